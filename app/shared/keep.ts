@@ -1,0 +1,35 @@
+/**
+ * The new value, with every part that equals the old one replaced by the old one itself. After this, `===` tells
+ * whether something changed, and nothing below restarts because a record was rebuilt with the same content.
+ */
+export function keep<T>(previous: T, next: T): T {
+  if (Object.is(previous, next)) return previous;
+  if (Array.isArray(previous) && Array.isArray(next)) return keepList(previous, next) as T;
+  if (isRecord(previous) && isRecord(next)) return keepRecord(previous, next) as T;
+  return next;
+}
+
+function keepList(previous: readonly unknown[], next: readonly unknown[]): readonly unknown[] {
+  let changed = previous.length !== next.length;
+  const kept = next.map((item, index) => {
+    const result = keep(previous[index], item);
+    changed ||= result !== previous[index];
+    return result;
+  });
+  return changed ? kept : previous;
+}
+
+function keepRecord(previous: Record<string, unknown>, next: Record<string, unknown>): Record<string, unknown> {
+  const keys = Object.keys(next);
+  let changed = Object.keys(previous).length !== keys.length;
+  const kept: Record<string, unknown> = {};
+  for (const key of keys) {
+    kept[key] = keep(previous[key], next[key]);
+    changed ||= !Object.hasOwn(previous, key) || kept[key] !== previous[key];
+  }
+  return changed ? kept : previous;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+}

@@ -1,0 +1,39 @@
+import type { ProgramState } from '../../program/model/program-state.ts';
+
+/** What an output does to Program: all of it, the background alone, or the words alone. */
+export type OutputFeed = 'program' | 'clean' | 'stage';
+
+export type OutputChannel = {
+  readonly id: string;
+  readonly label: string;
+  readonly feed: OutputFeed;
+  readonly displayId?: string;
+  /** Frozen content of its own. */
+  readonly content?: ProgramState;
+  /** Program with this cue instead; `follow-main` on the stream's channel marks that it follows Program. */
+  readonly contentCueId?: string;
+};
+
+/** A detected screen, in the coordinates of the whole desktop. */
+export type DetectedDisplay = {
+  readonly label: string;
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly availLeft?: number;
+  readonly availTop?: number;
+  readonly availWidth?: number;
+  readonly availHeight?: number;
+  readonly isPrimary: boolean;
+};
+
+export type OutputState = {
+  readonly channels: readonly OutputChannel[];
+  readonly displays: readonly DetectedDisplay[];
+  readonly programDisplayId: string;
+  /** Six digits and a relay id: what a receiver on another computer needs to follow this one. */
+  readonly relayCode: string;
+  readonly relayId: string;
+  readonly status: string;
+};

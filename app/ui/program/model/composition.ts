@@ -1,0 +1,22 @@
+import type { CompositeLayer } from './layer.ts';
+
+/** Time without ticking: any window computes the same position from it. */
+export type CompositionTransport = {
+  readonly playing: boolean;
+  /** Seconds at `startedAt`. */
+  readonly position: number;
+  /** Wall clock, milliseconds. */
+  readonly startedAt: number;
+};
+
+/** A timed set of layers; later layers lie on top. */
+export type Composition = {
+  readonly name: string;
+  readonly layers: readonly CompositeLayer[];
+  /** Seconds. */
+  readonly duration: number;
+  readonly loop: boolean;
+  readonly transport?: CompositionTransport;
+  /** The camera of `video-feed` layers that name none. */
+  readonly activeDeviceId?: string;
+};

@@ -1,0 +1,85 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+
+/**
+ * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
+ * answers when that failed. Other windows get key and value in one message.
+ */
+export interface KeyValueStore {
+  get(key: string): unknown;
+  set(key: string, value: unknown): Promise<void>;
+  delete(key: string): Promise<void>;
+  /** Changes made by other windows. */
+  onChange(listener: (key: string, value: unknown) => void): () => void;
+  close(): void;
+}
+
+interface Schema extends DBSchema {
+  values: { key: string; value: unknown };
+}
+
+type Change = { readonly key: string; readonly value: unknown };
+
+const NAME = 'corvellan-values-v1';
+
+/** Opens the store. An output page names the few keys that it reads; without `keys` all are loaded. */
+export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyValueStore> {
+  const database = await openDB<Schema>(NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+  return new BrowserStore(database, await load(database, keys), keys && new Set(keys));
+}
+
+async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): Promise<Map<string, unknown>> {
+  const transaction = database.transaction('values');
+  const wanted = keys ?? (await transaction.store.getAllKeys());
+  const values = await Promise.all(wanted.map((key) => transaction.store.get(key)));
+  return new Map(wanted.map((key, index) => [key, values[index]] as const).filter(([, value]) => value !== undefined));
+}
+
+class BrowserStore implements KeyValueStore {
+  private readonly channel = new BroadcastChannel(NAME);
+  private readonly listeners = new Set<(key: string, value: unknown) => void>();
+  private readonly database: IDBPDatabase<Schema>;
+  private readonly values: Map<string, unknown>;
+  private readonly wanted: ReadonlySet<string> | undefined;
+
+  constructor(database: IDBPDatabase<Schema>, values: Map<string, unknown>, wanted?: ReadonlySet<string>) {
+    this.database = database;
+    this.values = values;
+    this.wanted = wanted;
+    this.channel.onmessage = ({ data }: MessageEvent<Change>) => {
+      if (this.wanted && !this.wanted.has(data.key)) return;
+      this.remember(data.key, data.value);
+      for (const listener of this.listeners) listener(data.key, data.value);
+    };
+  }
+
+  get(key: string): unknown {
+    return this.values.get(key);
+  }
+
+  async set(key: string, value: unknown): Promise<void> {
+    this.remember(key, value);
+    this.channel.postMessage({ key, value } satisfies Change);
+    await this.database.put('values', value, key);
+  }
+
+  async delete(key: string): Promise<void> {
+    this.remember(key, undefined);
+    this.channel.postMessage({ key, value: undefined } satisfies Change);
+    await this.database.delete('values', key);
+  }
+
+  onChange(listener: (key: string, value: unknown) => void): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  close(): void {
+    this.channel.close();
+    this.database.close();
+  }
+
+  private remember(key: string, value: unknown): void {
+    if (value === undefined) this.values.delete(key);
+    else this.values.set(key, value);
+  }
+}

@@ -1,0 +1,46 @@
+// Builds everything that runs: the interface, the host, the service and the scripts that the host gives to pages.
+import { rm } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import react from '@vitejs/plugin-react';
+import { build } from 'vite';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Programs that Node runs. A native library stays outside its bundle. */
+const programs = {
+  keeper: 'app/keeper.ts',
+  main: 'app/main.ts',
+  'runtime/service/service': 'helpers/service/service.ts',
+};
+
+const quiet = { configFile: false, logLevel: 'warn', root };
+
+await rm(`${root}build`, { recursive: true, force: true });
+await Promise.all([
+  build({
+    ...quiet,
+    root: `${root}app/ui`,
+    plugins: [react()],
+    build: {
+      outDir: `${root}build/ui`,
+      target: 'chrome140',
+      sourcemap: true,
+      rollupOptions: { input: { index: `${root}app/ui/index.html`, kit: `${root}app/ui/kit.html` } },
+    },
+  }),
+  build({
+    ...quiet,
+    build: {
+      ssr: true,
+      outDir: `${root}build`,
+      emptyOutDir: false,
+      target: 'node20',
+      sourcemap: true,
+      rollupOptions: {
+        input: Object.fromEntries(Object.entries(programs).map(([name, path]) => [name, root + path])),
+        output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name]-[hash].js' },
+      },
+    },
+    ssr: { noExternal: true, external: ['libsql'] },
+  }),
+]);
