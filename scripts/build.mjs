@@ -13,6 +13,7 @@ const programs = {
   'runtime/service/service': 'helpers/service/service.ts',
 };
 
+/** @type {import('vite').InlineConfig} */
 const quiet = { configFile: false, logLevel: 'warn', root };
 
 await rm(`${root}build`, { recursive: true, force: true });

@@ -11,6 +11,7 @@ export function findChromium() {
   return process.env.CORVELLAN_CHROMIUM || candidates.find(isProgram);
 }
 
+/** @param {string} path */
 function isProgram(path) {
   try {
     accessSync(path, constants.X_OK);
