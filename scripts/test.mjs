@@ -25,7 +25,13 @@ const sound = [
   step('Format and lint', ['node_modules/@biomejs/biome/bin/biome', 'check', '.']),
   step('Types', ['node_modules/typescript/bin/tsc', '--noEmit']),
   step('Types of the pure floors', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.pure.json']),
-  step('Tests', ['node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`]),
+  step('Tests', [
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile=${report}`,
+  ]),
 ].every(Boolean);
 
 const { passed, failed } = results();
