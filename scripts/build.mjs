@@ -26,7 +26,8 @@ await Promise.all([
       outDir: `${root}build/ui`,
       target: 'chrome140',
       sourcemap: true,
-      rollupOptions: { input: { index: `${root}app/ui/index.html`, kit: `${root}app/ui/kit.html` } },
+      emptyOutDir: false,
+      rollupOptions: { input: ['index', 'manual', 'kit'].map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
   build({
