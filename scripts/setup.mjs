@@ -34,8 +34,9 @@ export async function prepare({ for: command }) {
   installNpmPackages();
   const missing = missingSystemPackages(needs[command]);
   if (missing.length === 0 || (await installSystemPackages(missing))) return;
+  const debian = findProgram('apt-get');
   console.error(
-    `Please install ${sentenceList(missing)}${process.platform === 'linux' ? '' : ' (names of Debian packages)'}.`,
+    debian ? `Please run: sudo apt-get install ${missing.join(' ')}` : `Please install ${sentenceList(missing)}.`,
   );
   if (command !== 'start') process.exit(1);
 }
