@@ -19,6 +19,7 @@ const service = await startService({
 console.log(`Corvellan Halvane: ${service.address}`);
 if (settings.networkAddress) console.log(`For other devices: ${settings.networkAddress}`);
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => service.close().then(() => process.exit(0)));
+// The channel to the desktop program, if that started us, closes when it dies.
+for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) {
+  process.once(ending, () => service.close().then(() => process.exit(0)));
 }
