@@ -1,0 +1,133 @@
+import { type Cue, type CueType, cueAccentColors, cueLabel, type Playlist } from '../app/ui/queue/model/cue.ts';
+
+const amazingGrace = `[Verse 1]
+#Lead
+Amazing grace! how sweet the sound,
+That saved a wretch like me!
+I once was lost, but now am found,
+Was blind, but now I see.
+
+[Verse 2]
+#Crowd
+’Twas grace that taught my heart to fear,
+And grace my fears relieved;
+How precious did that grace appear
+The hour I first believed!
+
+[Verse 3]
+Through many dangers, toils and snares,
+I have already come;
+’Tis grace has brought me safe thus far,
+And grace will lead me home.`;
+
+const holyHolyHoly = `[Verse 1]
+#Crowd
+Holy, holy, holy! Lord God Almighty!
+Early in the morning our song shall rise to Thee;
+Holy, holy, holy, merciful and mighty!
+God in three Persons, blessed Trinity!
+
+[Verse 2]
+Holy, holy, holy! All the saints adore Thee,
+Casting down their golden crowns around the glassy sea;
+Cherubim and seraphim falling down before Thee,
+Which wert, and art, and evermore shalt be.`;
+
+const itIsWell = `[Verse 1]
+#Lead
+When peace, like a river, attendeth my way,
+When sorrows like sea billows roll;
+Whatever my lot, Thou hast taught me to say,
+It is well, it is well with my soul.
+
+[Chorus]
+#Crowd
+It is well with my soul,
+It is well, it is well with my soul.
+
+[Verse 2]
+#Lead
+Though Satan should buffet, though trials should come,
+Let this blest assurance control,
+That Christ hath regarded my helpless estate,
+And hath shed His own blood for my soul.
+
+[Chorus]
+#Crowd
+It is well with my soul,
+It is well, it is well with my soul.
+
+[Verse 3]
+#Lead
+And, Lord, haste the day when the faith shall be sight,
+The clouds be rolled back as a scroll;
+The trump shall resound, and the Lord shall descend,
+Even so, it is well with my soul.
+
+[Chorus]
+#Crowd
+It is well with my soul,
+It is well, it is well with my soul.`;
+
+const comeThouFount = `[Verse 1]
+#Crowd
+Come, Thou Fount of every blessing,
+Tune my heart to sing Thy grace;
+Streams of mercy, never ceasing,
+Call for songs of loudest praise.
+
+[Verse 2]
+Here I raise my Ebenezer;
+Hither by Thy help I’m come;
+And I hope, by Thy good pleasure,
+Safely to arrive at home.
+
+[Verse 3]
+O to grace how great a debtor
+Daily I’m constrained to be!
+Let Thy goodness, like a fetter,
+Bind my wandering heart to Thee.`;
+
+const doxology = `#Crowd
+Praise God, from whom all blessings flow;
+Praise Him, all creatures here below;
+Praise Him above, ye heavenly host;
+Praise Father, Son, and Holy Ghost.`;
+
+const psalm100 = `Shout for joy to Yahweh, all you lands!
+Serve Yahweh with gladness.
+Come before his presence with singing.`;
+
+const psalm46 = `God is our refuge and strength,
+a very present help in trouble.
+Therefore we won’t be afraid, though the earth changes,
+though the mountains are shaken into the heart of the seas.`;
+
+const order: readonly (readonly [CueType, title: string, reference: string, content: string])[] = [
+  ['announcement', 'Welcome', 'Before the service', 'Welcome\nWe begin at 10:30'],
+  ['bible', 'Psalm 100:1-2', 'WEB', psalm100],
+  ['song', 'Holy, Holy, Holy', 'Reginald Heber, 1826', holyHolyHoly],
+  ['song', 'Amazing Grace', 'John Newton, 1779', amazingGrace],
+  ['bible', 'Psalm 46:1-2', 'WEB', psalm46],
+  ['song', 'It Is Well with My Soul', 'Horatio Spafford, 1873', itIsWell],
+  ['announcement', 'Soup Lunch', 'After the service', 'Soup lunch in the main hall\nEverybody is welcome'],
+  ['song', 'Come, Thou Fount', 'Robert Robinson, 1758', comeThouFount],
+  ['song', 'Doxology', 'Thomas Ken, 1674', doxology],
+];
+
+/** A whole Sunday, in words that everybody may project. */
+export const longerService: Playlist = {
+  id: 'playlist-longer-service',
+  name: 'Hymns and Psalms',
+  cues: order.map(
+    ([type, title, reference, content], position): Cue => ({
+      id: `longer-${position + 1}`,
+      label: cueLabel(type, position),
+      type,
+      title,
+      reference,
+      content,
+      accent: cueAccentColors[type],
+    }),
+  ),
+};
