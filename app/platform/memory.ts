@@ -33,6 +33,7 @@ export function createMemoryPlatform(): MemoryPlatform {
 /** A desktop without a screen. Its own methods do what people, pages and accidents do. */
 export class MemoryPlatform implements Platform {
   readonly windows: MemoryWindow[] = [];
+  mainWindow: MemoryWindow | undefined;
   readonly rights = new Map<string, boolean>();
   displayList = twoDisplays;
   readonly displays = createDisplays(async () => this.displayList);
@@ -42,7 +43,9 @@ export class MemoryPlatform implements Platform {
 
   async openMainWindow(options: MainWindowOptions): Promise<MemoryWindow> {
     const { width, height, title, pageScript, show = true } = options;
-    return this.#add(new MemoryWindow('about:blank', { x: 0, y: 0, width, height }, { title, pageScript, show }));
+    const window = new MemoryWindow('about:blank', { x: 0, y: 0, width, height }, { title, pageScript, show });
+    this.mainWindow = this.#add(window);
+    return window;
   }
 
   setWindowRule(rule: (request: WindowRequest) => WindowDecision): void {

@@ -6,6 +6,8 @@ export interface Platform {
   readonly displays: Displays;
   /** Every top-level window of the program that still exists, the main window included. */
   readonly windows: readonly PlatformWindow[];
+  /** Set before the rule is asked about any window that it opened. */
+  readonly mainWindow: PlatformWindow | undefined;
   /**
    * Opens the main window, blank. After a crash of the host it is the window that already stood there, on its page, and
    * the windows that it had opened are put to the rule and announced once more: a host needs no second way to start.

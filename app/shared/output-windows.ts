@@ -7,7 +7,9 @@ const KEY = /^(program|channel:[a-zA-Z0-9_-]{1,160}|receiver:(program|stage|clea
 export const MOST_OUTPUT_WINDOWS = 32;
 
 /** A parsed address, as the browser and Node have it. */
-type Address = {
+export type Address = {
+  readonly href: string;
+  readonly protocol: string;
   readonly origin: string;
   readonly pathname: string;
   readonly searchParams: { get(name: string): string | null };
