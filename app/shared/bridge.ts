@@ -16,16 +16,12 @@ export type RestoreResult = { readonly missing: readonly string[]; readonly warn
 export type HelperState = { readonly state: string; readonly owned: boolean; readonly restarts: number };
 export type HelperStatus = { readonly encoder: HelperState; readonly lighting: HelperState };
 
-export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';
-
 /**
  * The interface's handle on the host: `window.corvellanDesktop`. Absent when the page runs in a plain browser. A request
  * that the host refuses fails with one sentence for the operator, in an error named `Refusal`.
  */
 export interface DesktopBridge {
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
-  /** Hears the File menu. Ends with the returned function. */
-  onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
   outputs(request: { readonly op: 'restore'; readonly windows: readonly OutputWindowLayout[] }): Promise<RestoreResult>;
   /**
@@ -63,6 +59,9 @@ declare global {
     readonly corvellanFrames?: FrameBridge;
   }
 }
+
+/** Where pages find the host, at the service origin. */
+export const BRIDGE_PATH = '/desktop-bridge';
 
 /** Who may send a request: the console alone, or outputs too. Anybody else hears the refusal. */
 export type RequestRule = { readonly from: 'console' | 'console and outputs'; readonly refusal: string };
