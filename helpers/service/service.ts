@@ -19,6 +19,7 @@ const service = await startService({
 console.log(`Corvellan Halvane: ${service.address}`);
 if (settings.networkAddress) console.log(`For other devices: ${settings.networkAddress}`);
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => service.close().then(() => process.exit(0)));
-}
+const end = () => service.close().then(() => process.exit(0));
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end);
+// The desktop program that started us is gone, perhaps by a crash. The next one starts its own.
+process.once('disconnect', end);
