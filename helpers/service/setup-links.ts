@@ -52,7 +52,7 @@ export class SetupLinks {
     try {
       return readFileSync(this.file, 'utf8')
         .split('\n')
-        .filter((line) => /^\d/.test(line) && line > now);
+        .filter((line) => /^\d/.test(line) && line.slice(0, now.length) > now);
     } catch {
       return [];
     }
