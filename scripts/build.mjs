@@ -45,4 +45,19 @@ await Promise.all([
     },
     ssr: { noExternal: true, external: ['libsql'] },
   }),
+  build({
+    ...quiet,
+    build: {
+      outDir: `${root}build`,
+      emptyOutDir: false,
+      target: 'chrome140',
+      // One script without imports: it runs before the page's own.
+      lib: {
+        entry: `${root}app/desktop-bridge.ts`,
+        name: 'bridge',
+        formats: ['iife'],
+        fileName: () => 'desktop-bridge.js',
+      },
+    },
+  }),
 ]);

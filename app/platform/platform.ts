@@ -6,15 +6,28 @@ export interface Platform {
   readonly displays: Displays;
   /** Every top-level window of the program that still exists, the main window included. */
   readonly windows: readonly PlatformWindow[];
-  createWindow(options: WindowOptions): Promise<PlatformWindow>;
-  /** Asked before a page's new window runs its first script. The page learns the answer at once. */
+  /** Set before the rule is asked about any window that it opened. */
+  readonly mainWindow: PlatformWindow | undefined;
+  /**
+   * Opens the main window, blank. After a crash of the host it is the window that already stood there, on its page, and
+   * the windows that it had opened are put to the rule and announced once more: a host needs no second way to start.
+   */
+  openMainWindow(options: MainWindowOptions): Promise<PlatformWindow>;
+  /** Asked before a page's new window runs its first script. Without a rule every new window is denied. */
   setWindowRule(rule: (request: WindowRequest) => WindowDecision): void;
   /** A window that a page opened and the rule allowed. */
   onChildCreated(listener: (child: PlatformWindow, request: WindowRequest) => void): Ending;
-  /** Grants or refuses a device or a right to an origin, at once and for every window. */
+  /** Grants or refuses a right to an origin, at once and for every window. What was never granted is refused. */
   setPermission(right: PageRight, origin: string, granted: boolean): Promise<void>;
-  /** The last window is gone, or the browser itself ended. */
+  /** Forgets an origin's service workers and its cache storage. */
+  clearOfflineCopies(origin: string): Promise<void>;
+  /** Somebody started the program again: its arguments, and the folder that relative paths start from. */
+  onSecondStart(listener: (args: readonly string[], folder: string) => void): Ending;
+  /** The start is complete: a host that crashes from now on is started again. */
+  started(): void;
+  /** The browser ended, by `quit` or by itself. */
   onClosed(listener: () => void): Ending;
+  /** Closes every window without asking and ends the program. */
   quit(): Promise<void>;
 }
 
@@ -22,7 +35,20 @@ export interface Platform {
 export type Ending = () => void;
 
 export type PageRight =
-  'autoplay' | 'camera' | 'fullscreen' | 'microphone' | 'midi' | 'midi-sysex' | 'window-placement';
+  | 'camera'
+  | 'clipboard-read'
+  | 'display-capture'
+  | 'fullscreen'
+  | 'local-fonts'
+  | 'local-network'
+  | 'local-network-access'
+  | 'loopback-network'
+  | 'microphone'
+  | 'midi'
+  | 'midi-sysex'
+  | 'notifications'
+  | 'speaker-selection'
+  | 'window-management';
 
 export type Bounds = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
@@ -31,19 +57,26 @@ export type Display = { readonly id: string; readonly bounds: Bounds; readonly w
 export interface Displays {
   all(): Promise<readonly Display[]>;
   primary(): Promise<Display>;
-  /** The display that holds most of the given place. */
+  /** The display that holds most of the given place, else the nearest. */
   matching(bounds: Bounds): Promise<Display>;
 }
 
-export type WindowOptions = {
+/**
+ * Gives the script that runs in a window's top frame before the page's own, after every navigation. It is handed the
+ * window's secret, by which the host recognises whoever speaks to it: keep it in a closure.
+ */
+export type PageScript = (secret: string) => string;
+
+export type MainWindowOptions = {
   readonly width: number;
   readonly height: number;
   readonly minWidth?: number;
   readonly minHeight?: number;
+  /** `false`: the window works unseen until `show`. */
   readonly show?: boolean;
+  /** Stands in the title bar until the page names itself. */
   readonly title: string;
-  /** Runs in the page before its own scripts, after every navigation. */
-  readonly pageScript?: string;
+  readonly pageScript?: PageScript;
 };
 
 export type WindowRequest = {
@@ -52,14 +85,15 @@ export type WindowRequest = {
   readonly frameName: string;
 };
 
-export type WindowDecision = { readonly allow: false } | { readonly allow: true; readonly pageScript?: string };
+export type WindowDecision = { readonly allow: false } | { readonly allow: true; readonly pageScript?: PageScript };
 
 export type WindowEvents = {
-  /** Return `false` to refuse: the window then stays, or is hidden by whoever refused. */
+  /** Somebody closes the window. Return `false` to refuse: it stays, or is hidden by whoever refused. */
   close: () => boolean | undefined;
   closed: () => void;
   focus: () => void;
   blur: () => void;
+  hide: () => void;
   /** The page's process ended. */
   'page-gone': () => void;
   /** The top frame starts to go elsewhere, in-page steps included. */
@@ -69,33 +103,38 @@ export type WindowEvents = {
   'console-error': (text: string) => void;
 };
 
+/** Pages of a window stay on https: a step to any other address is cancelled. */
 export interface PlatformWindow {
-  /** Stays the same when a new host takes the window over. */
+  /** Stays the same when a new host takes the window over, as does the secret. */
   readonly id: string;
+  readonly secret: string;
+  /** The address that its top frame shows now. */
   readonly url: string;
   readonly isDestroyed: boolean;
   /** Fails when the page can't be loaded. */
   load(url: string): Promise<void>;
   show(): Promise<void>;
   showInactive(): Promise<void>;
+  /** Takes the window off the screen; its page goes on painting and sounding. */
   hide(): Promise<void>;
   focus(): Promise<void>;
-  /** Asks the page; `destroy` doesn't. */
+  /** May be refused by a `close` listener; `destroy` may not. */
   close(): Promise<void>;
   destroy(): Promise<void>;
   setTitle(title: string): Promise<void>;
   bounds(): Promise<Bounds>;
-  /** The place it returns to from full screen or maximised. */
+  /** The place that it returns to from full screen or maximised. */
   normalBounds(): Promise<Bounds>;
   setBounds(bounds: Bounds): Promise<void>;
   isMaximized(): Promise<boolean>;
   maximize(): Promise<void>;
   unmaximize(): Promise<void>;
   isFullScreen(): Promise<boolean>;
+  /** Waits until the window has changed, at most a second. */
   setFullScreen(value: boolean): Promise<void>;
   /** Makes an element that fills the window step back. */
   leavePageFullScreen(): Promise<void>;
-  /** Runs an expression in the page and gives its value, awaited. */
+  /** Runs an expression in the page and gives its value, awaited. Fails with the page's own message. */
   evaluate<T>(expression: string, options?: { readonly userGesture?: boolean }): Promise<T>;
   /** A PNG of the page. */
   capturePage(): Promise<Uint8Array>;

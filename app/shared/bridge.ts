@@ -1,46 +1,79 @@
+export type Bounds = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+
 /** Where an output window stands, as the host or the page reports it. */
 export type OutputWindowLayout = {
   /** `program`, `channel:<id>` or `receiver:<feed>`. */
   readonly key: string;
-  readonly bounds: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
+  /** In the screen's own coordinates, as the page's screen details have them. */
+  readonly bounds: Bounds;
   readonly displayId: string;
   readonly fullscreen: boolean;
   readonly maximized: boolean;
 };
 
+export type RestoreResult = { readonly missing: readonly string[]; readonly warnings: readonly string[] };
+
 export type HelperState = { readonly state: string; readonly owned: boolean; readonly restarts: number };
 export type HelperStatus = { readonly encoder: HelperState; readonly lighting: HelperState };
 
-export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';
-
-/** Everything the page may ask of the host: one line an operation, its request and its reply. */
-export type HostRequests = {
-  status: { request: undefined; reply: HelperStatus };
-  openDiagnostics: { request: undefined; reply: string };
-  outputs:
-    | { request: { readonly op: 'capture' }; reply: readonly OutputWindowLayout[] }
-    | {
-        request: { readonly op: 'restore'; readonly windows: readonly OutputWindowLayout[] };
-        reply: { readonly missing: readonly string[]; readonly warnings: readonly string[] };
-      };
-  projectFiles: { request: { readonly op: 'title'; readonly name: string }; reply: undefined };
-};
-
-/** The interface's handle on the host. Absent when the page runs in a plain browser. */
+/**
+ * The interface's handle on the host: `window.corvellanDesktop`. Absent when the page runs in a plain browser. A request
+ * that the host refuses fails with one sentence for the operator, in an error named `Refusal`.
+ */
 export interface DesktopBridge {
-  status(): Promise<HelperStatus>;
-  openDiagnostics(): Promise<string>;
-  outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
-  outputs(request: {
-    readonly op: 'restore';
-    readonly windows: readonly OutputWindowLayout[];
-  }): Promise<{ readonly missing: readonly string[]; readonly warnings: readonly string[] }>;
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
-  onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
+  outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
+  outputs(request: { readonly op: 'restore'; readonly windows: readonly OutputWindowLayout[] }): Promise<RestoreResult>;
+  /**
+   * Moves an open output window to a place on the desktop, and into full screen on the display there. An output runs in
+   * a process of its own, so the page that opened it can't. `false`: no window of this key has opened yet.
+   */
+  outputs(request: {
+    readonly op: 'place';
+    readonly key: string;
+    readonly bounds: Bounds;
+    readonly fullscreen: boolean;
+  }): Promise<boolean>;
+  status(): Promise<HelperStatus>;
+  /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
+  openDiagnostics(): Promise<string>;
+}
+
+type WebLinkRequest = { readonly url: string; readonly version?: number };
+type WebLinkFrame = { readonly status: string; readonly version?: number; readonly frame?: Uint8Array };
+
+/** `window.corvellanFrames`: the pictures that the host renders, for the main window and for outputs. */
+export interface FrameBridge {
+  webLink(request: WebLinkRequest): Promise<WebLinkFrame>;
+  cameraVideo(request: { readonly op: 'open'; readonly id: string }): Promise<{ readonly lease: string }>;
+  cameraVideo(request: { readonly op: 'frame'; readonly lease: string; readonly sequence: number }): Promise<{
+    readonly sequence: number;
+    readonly frame: Uint8Array | null;
+  }>;
+  cameraVideo(request: { readonly op: 'release'; readonly lease: string }): Promise<{ readonly ok: true }>;
 }
 
 declare global {
   interface Window {
     readonly corvellanDesktop?: DesktopBridge;
+    readonly corvellanFrames?: FrameBridge;
   }
 }
+
+/** Where pages find the host, at the service origin. */
+export const BRIDGE_PATH = '/desktop-bridge';
+
+/** Who may send a request: the console alone, or outputs too. Anybody else hears the refusal. */
+export type RequestRule = { readonly from: 'console' | 'console and outputs'; readonly refusal: string };
+
+/** Everything that a page may ask of the host. */
+export const requestRules = {
+  projectFiles: { from: 'console', refusal: 'Unavailable' },
+  outputs: { from: 'console', refusal: 'Unavailable' },
+  status: { from: 'console', refusal: 'Unavailable' },
+  openDiagnostics: { from: 'console', refusal: 'Unavailable' },
+  webLink: { from: 'console and outputs', refusal: 'Web Link is unavailable' },
+  cameraVideo: { from: 'console and outputs', refusal: 'Network video unavailable.' },
+} as const satisfies Record<string, RequestRule>;
+
+export type RequestName = keyof typeof requestRules;

@@ -1,0 +1,98 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { ORIGIN } from './asset-router.ts';
+import type { Platform, PlatformWindow } from './platform/platform.ts';
+import { BRIDGE_PATH, type RequestName, requestRules } from './shared/bridge.ts';
+import { type BridgeMessage, MessageReader, toFrames } from './shared/bridge-message.ts';
+import { outputKey } from './shared/output-windows.ts';
+import { Refusal } from './shared/refusal.ts';
+import { parse } from './window-rules.ts';
+
+export type Handler = (request: unknown, window: PlatformWindow) => unknown;
+
+/** What this host can do. A request without a handler is refused like one that isn't allowed. */
+export type Handlers = { readonly [name in RequestName]?: Handler };
+
+export type BridgeOptions = {
+  readonly platform: Pick<Platform, 'windows' | 'mainWindow'>;
+  readonly outputs: ReadonlySet<PlatformWindow>;
+  readonly handlers: Handlers;
+};
+
+/** A page that hasn't said by then who it is isn't one of ours. */
+const PATIENCE_MS = 5000;
+
+/** Answers what pages ask of the host. Each socket belongs to one window, which proves itself by its secret. */
+export class BridgeServer {
+  readonly #options: BridgeOptions;
+  readonly #sockets = new WebSocketServer({ noServer: true });
+
+  constructor(options: BridgeOptions) {
+    this.#options = options;
+  }
+
+  take(request: IncomingMessage, connection: Duplex, head: Buffer): void {
+    if (request.url !== BRIDGE_PATH || request.headers.origin !== ORIGIN) connection.destroy();
+    else this.#sockets.handleUpgrade(request, connection, head, (socket) => this.#serve(socket));
+  }
+
+  close(): void {
+    for (const socket of this.#sockets.clients) socket.terminate();
+  }
+
+  #serve(socket: WebSocket): void {
+    const reader = new MessageReader();
+    const patience = setTimeout(() => socket.terminate(), PATIENCE_MS);
+    let window: PlatformWindow | undefined;
+    socket.binaryType = 'arraybuffer';
+    socket.on('close', () => clearTimeout(patience));
+    // A broken socket closes; the page opens another one.
+    socket.on('error', () => {});
+    socket.on('message', (data, isBinary) => {
+      try {
+        const message = reader.read(isBinary ? (data as ArrayBuffer) : String(data));
+        if (window && message?.kind === 'ask')
+          void this.#answer(message, window).then((answer) => send(socket, answer));
+        else if (!window && message?.kind === 'push' && message.name === 'secret') {
+          window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
+          if (window) clearTimeout(patience);
+          else socket.terminate();
+        }
+      } catch {
+        socket.terminate();
+      }
+    });
+  }
+
+  async #answer(ask: Extract<BridgeMessage, { kind: 'ask' }>, window: PlatformWindow): Promise<BridgeMessage> {
+    const { id, name, value } = ask;
+    try {
+      return { kind: 'answer', id, value: await this.#handlerFor(name, window)(value, window) };
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error(`${name}:`, error);
+      const { name: kind, message } = error instanceof Error ? error : new Error(String(error));
+      return { kind: 'failure', id, name: kind, message };
+    }
+  }
+
+  /** Looks at window and address anew each time: a page can go elsewhere while its socket lives. */
+  #handlerFor(name: string, window: PlatformWindow): Handler {
+    if (!isRequestName(name)) throw new Refusal('Unavailable');
+    const { from, refusal } = requestRules[name];
+    const address = parse(window.url);
+    const isConsole = window === this.#options.platform.mainWindow && address?.origin === ORIGIN;
+    const isOutput = this.#options.outputs.has(window) && outputKey(address, ORIGIN) !== undefined;
+    const handler = this.#options.handlers[name];
+    if (!handler || !(isConsole || (isOutput && from === 'console and outputs'))) throw new Refusal(refusal);
+    return handler;
+  }
+}
+
+function isRequestName(name: string): name is RequestName {
+  return Object.hasOwn(requestRules, name);
+}
+
+function send(socket: WebSocket, message: BridgeMessage): void {
+  for (const frame of toFrames(message)) socket.send(frame);
+}

@@ -1,0 +1,114 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { generate } from 'selfsigned';
+import { build, type Rolldown } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findChromium } from '../scripts/find-chromium.mjs';
+import { handleAppRequest } from './app-request.ts';
+import { ORIGIN } from './asset-router.ts';
+import { BridgeServer } from './bridge-server.ts';
+import { type OriginServer, openOriginServer } from './origin-server.ts';
+import { pageScripts } from './page-scripts.ts';
+import { createMemoryPlatform, type MemoryWindow } from './platform/memory.ts';
+import type { PlatformWindow } from './platform/platform.ts';
+import { Refusal } from './shared/refusal.ts';
+
+const frame = new Uint8Array(3 * 2 ** 20).fill(9);
+const { host } = new URL(ORIGIN);
+
+let folder: string;
+let browser: Browser;
+let server: OriginServer;
+let openServer: () => Promise<OriginServer>;
+let main: MemoryWindow;
+let output: MemoryWindow;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'bridge-'));
+  await writeFile(join(folder, 'index.html'), '<!doctype html><title>Console</title>');
+  const entry = fileURLToPath(new URL('desktop-bridge.ts', import.meta.url));
+  const lib = { entry, name: 'bridge', formats: ['iife' as const] };
+  const built = (await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib },
+  })) as Rolldown.RolldownOutput[];
+  const scripts = pageScripts(built[0]?.output[0].code ?? '');
+
+  const platform = createMemoryPlatform();
+  platform.setWindowRule(() => ({ allow: true, pageScript: scripts.output }));
+  main = await platform.openMainWindow({ width: 800, height: 600, title: 'Console', pageScript: scripts.console });
+  await main.load(`${ORIGIN}/`);
+  output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
+  const bridge = new BridgeServer({
+    platform,
+    outputs: new Set<PlatformWindow>([output]),
+    handlers: {
+      status: () => ({ encoder: 'Ready' }),
+      outputs: () => Promise.reject(new Refusal('Invalid output action')),
+      webLink: () => ({ status: 'ready', frame }),
+    },
+  });
+  const { private: key, cert } = await generate([{ name: 'commonName', value: host }]);
+  const service = () => Promise.reject(new Error('No service'));
+  openServer = () =>
+    openOriginServer({
+      port: server?.port ?? 0,
+      key,
+      cert,
+      answer: (request) => handleAppRequest(request, { ui: folder, service }),
+      takeSocket: (...request) => bridge.take(...request),
+    });
+  server = await openServer();
+  browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: [`--host-resolver-rules=MAP ${host}:443 127.0.0.1:${server.port}`, '--ignore-certificate-errors'],
+  });
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** The page that the host's window shows, with the script that the host gives it. */
+async function show(window: MemoryWindow): Promise<Page> {
+  const page = await browser.newPage();
+  await page.addInitScript(window.pageScript ?? '');
+  await page.goto(window.url);
+  return page;
+}
+
+const failure = `(error) => error.name + ': ' + error.message`;
+
+test('the console asks the host, also after the host was started anew', async () => {
+  const page = await show(main);
+  expect(await page.evaluate('performance.getEntriesByType("navigation")[0].nextHopProtocol')).toBe('h2');
+  expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+  expect(await page.evaluate(`corvellanDesktop.outputs({ op: 'x' }).catch(${failure})`)).toBe(
+    'Refusal: Invalid output action',
+  );
+  await server.close();
+  expect(await page.evaluate(`corvellanDesktop.status().catch(${failure})`)).toMatch(/^Refusal: .*starting again/);
+  server = await openServer();
+  expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+});
+
+test('an output reads pictures and has nothing else', async () => {
+  const page = await show(output);
+  expect(await page.evaluate('[typeof corvellanDesktop, Object.keys(corvellanFrames)]')).toEqual([
+    'undefined',
+    ['webLink', 'cameraVideo'],
+  ]);
+  const sum = 'corvellanFrames.webLink({}).then(({ frame }) => frame.reduce((sum, value) => sum + value, 0))';
+  expect(await page.evaluate(sum)).toBe(9 * frame.length);
+});
+
+test('a page hears at once that a window is denied, and that its service is out of reach', async () => {
+  const page = await show(main);
+  expect(await page.evaluate(`open('http://example.org/') ?? 'denied'`)).toBe('denied');
+  expect(await page.evaluate(`fetch('/api/accounts').catch(${failure})`)).toBe('TypeError: Failed to fetch');
+});

@@ -1,0 +1,100 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2';
+import type { AddressInfo } from 'node:net';
+import { type Duplex, Readable, type Writable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import { ORIGIN } from './asset-router.ts';
+
+type Answer = (request: Request) => Promise<Response>;
+type Incoming = IncomingMessage | Http2ServerRequest;
+type Outgoing = ServerResponse | Http2ServerResponse;
+
+export type OriginServerOptions = {
+  /** On loopback. The browser is told that the service origin lives there. */
+  readonly port: number;
+  readonly key: string | Buffer;
+  readonly cert: string | Buffer;
+  /** Where it fails, the page sees a failed connection: a status would be taken for the service's own word. */
+  readonly answer: Answer;
+  /** A page wants a socket. */
+  readonly takeSocket: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+};
+
+export type OriginServer = { readonly port: number; close(): Promise<void> };
+
+/**
+ * The service origin on this computer. Pages speak HTTP/2 to it, where polls never hold other requests back; sockets
+ * come by HTTP/1.1.
+ */
+export async function openOriginServer(options: OriginServerOptions): Promise<OriginServer> {
+  const { key, cert, answer, takeSocket } = options;
+  const server = createSecureServer(
+    { key, cert, allowHTTP1: true },
+    (incoming, outgoing) => void respond(incoming, outgoing, answer),
+  );
+  const connections = new Set<Duplex>();
+  server.on('secureConnection', (socket: Duplex) => {
+    connections.add(socket);
+    socket.on('close', () => connections.delete(socket));
+  });
+  server.on('upgrade', takeSocket);
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, '127.0.0.1', resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        for (const connection of connections) connection.destroy();
+      }),
+  };
+}
+
+async function respond(incoming: Incoming, outgoing: Outgoing, answer: Answer): Promise<void> {
+  const reader = new AbortController();
+  outgoing.on('close', () => reader.abort());
+  try {
+    const request = toRequest(incoming, reader.signal);
+    // Under another name this server would tell a foreign page that it is of the same origin.
+    const isOurs = new URL(request.url).origin === ORIGIN;
+    const response = isOurs ? await answer(request) : new Response(null, { status: 421 });
+    (outgoing as ServerResponse).writeHead(response.status, toRecord(response.headers));
+    if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing as Writable);
+    else outgoing.end();
+    // An upload that was refused half-way would hold up whatever else travels on this connection.
+    if (!incoming.complete) breakOff(outgoing);
+  } catch (error) {
+    breakOff(outgoing, error as Error);
+  }
+}
+
+function toRequest(incoming: Incoming, signal: AbortSignal): Request {
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(incoming.headers)) {
+    if (value !== undefined && !name.startsWith(':')) headers.set(name, String(value));
+  }
+  const host = incoming.headers[':authority'] ?? incoming.headers.host;
+  const { method = 'GET' } = incoming;
+  const body = ['GET', 'HEAD'].includes(method) ? null : (Readable.toWeb(incoming) as BodyInit);
+  return new Request(`https://${host}${incoming.url}`, {
+    method,
+    headers,
+    body,
+    signal,
+    duplex: 'half',
+  } as RequestInit);
+}
+
+function toRecord(headers: Headers): Record<string, string | string[]> {
+  const cookies = headers.getSetCookie();
+  return { ...Object.fromEntries(headers), ...(cookies.length && { 'set-cookie': cookies }) };
+}
+
+/** Ends one exchange; others on the same connection go on. */
+function breakOff(outgoing: Outgoing, error?: Error): void {
+  if ('stream' in outgoing) outgoing.stream.destroy(error);
+  else outgoing.destroy();
+}

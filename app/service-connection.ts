@@ -1,0 +1,53 @@
+import { type IncomingHttpHeaders, request as startRequest } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import type { Fetch } from './request-forwarder.ts';
+
+/** Headers that concern one connection only. */
+const ofConnection = ['connection', 'keep-alive', 'proxy-connection', 'transfer-encoding', 'upgrade'];
+const withoutBody = [204, 205, 304];
+
+/**
+ * Reaches the service on this computer. Everything passes as it is and as it comes: whole videos, parts of files,
+ * redirects and cookies are between the page and the service.
+ */
+export function serviceConnection(port: number): Fetch {
+  return (request, headers) =>
+    new Promise((resolve, reject) => {
+      const { host, pathname, search } = new URL(request.url);
+      const outgoing = startRequest({
+        host: '127.0.0.1',
+        port,
+        method: request.method,
+        path: pathname + search,
+        headers: { ...Object.fromEntries(passedOn(headers)), host },
+        signal: request.signal,
+        agent: false,
+      });
+      outgoing.on('error', reject);
+      outgoing.on('response', (incoming) => {
+        const { statusCode: status = 502, headers } = incoming;
+        const isEmpty = request.method === 'HEAD' || withoutBody.includes(status);
+        if (isEmpty) incoming.resume();
+        const body = isEmpty ? null : (Readable.toWeb(incoming) as BodyInit);
+        resolve(new Response(body, { status, headers: passedOn(toHeaders(headers)) }));
+      });
+      if (request.body) pipeline(Readable.fromWeb(request.body as ReadableStream), outgoing).catch(reject);
+      else outgoing.end();
+    });
+}
+
+function toHeaders(incoming: IncomingHttpHeaders): Headers {
+  const headers = new Headers();
+  for (const [name, value = []] of Object.entries(incoming)) {
+    for (const one of [value].flat()) headers.append(name, one);
+  }
+  return headers;
+}
+
+function passedOn(headers: Headers): Headers {
+  const passed = new Headers(headers);
+  for (const name of ofConnection) passed.delete(name);
+  return passed;
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { type BridgeMessage, MessageReader, toFrames } from './bridge-message.ts';
+
+/** Frames as a socket delivers them. */
+const received = (message: BridgeMessage) =>
+  toFrames(message).map((frame) => (typeof frame === 'string' ? frame : frame.slice().buffer));
+
+test.each<[string, BridgeMessage]>([
+  ['a record', { kind: 'ask', id: 1, name: 'outputs', value: { op: 'capture' } }],
+  ['a list', { kind: 'answer', id: 1, value: [1, 2] }],
+  ['a text', { kind: 'answer', id: 2, value: 'Ready' }],
+  ['nothing', { kind: 'answer', id: 3 }],
+  [
+    'sound and picture',
+    { kind: 'push', name: 'frame', value: { at: 7, pcm: new Uint8Array([1, 0, 255]), png: new Uint8Array(0) } },
+  ],
+])('%s arrives as it was sent', (_, message) => {
+  const reader = new MessageReader();
+  const frames = received(message);
+  const results = [...frames, ...frames].map((frame) => reader.read(frame));
+  expect(results.filter(Boolean)).toEqual([message, message]);
+});
+
+test('binary without a head, and no JSON, are refused', () => {
+  expect(() => new MessageReader().read(new ArrayBuffer(4))).toThrow();
+  expect(() => new MessageReader().read('{')).toThrow();
+});
