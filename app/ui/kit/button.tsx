@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef } from 'react';
 import css from './button.module.css';
+import { names } from './names.ts';
 
 export type ButtonProps = Omit<ComponentPropsWithRef<'button'>, 'className'> & {
   /**
@@ -16,6 +17,6 @@ export type ButtonProps = Omit<ComponentPropsWithRef<'button'>, 'className'> & {
 };
 
 export function Button({ tone = 'plain', size = 'small', icon, pressed, type = 'button', ...rest }: ButtonProps) {
-  const names = [css.button, tone !== 'plain' && css[tone], size === 'large' && css.large, icon && css.icon];
-  return <button {...rest} type={type} aria-pressed={pressed} className={names.filter(Boolean).join(' ')} />;
+  const className = names(css.button, tone !== 'plain' && css[tone], size === 'large' && css.large, icon && css.icon);
+  return <button {...rest} type={type} aria-pressed={pressed} className={className} />;
 }
