@@ -40,7 +40,7 @@ export function confirmDeletion(text: string, page: Document = document): Promis
 function question(page: Document, text: string) {
   const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string | undefined, words = '') =>
     Object.assign(page.createElement(tag), { className: className ?? '', textContent: words });
-  const dialog = make('dialog', names(css.dialog, css.native));
+  const dialog = make('dialog', css.dialog);
   const detail = make('p', css.body, text);
   const actions = make('div', css.actions);
   const cancel = make('button', buttonCss.button, 'Cancel');

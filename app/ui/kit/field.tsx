@@ -3,123 +3,137 @@ import css from './field.module.css';
 import { names } from './names.ts';
 
 /** Every field is labelled: by words that stand beside it, or by an `aria-label` where its place says it. */
-export type Labelled = { readonly label: ReactNode } | { readonly label?: undefined; readonly 'aria-label': string };
+type Labelled = { readonly label: ReactNode } | { readonly label?: undefined; readonly 'aria-label': string };
 
-/**
- * What native control `Tag` takes, all of it passed through. `style` places the whole field, its label included.
- * `size` is the kit's: there are two heights, and the width comes from the layout.
- */
+type Place = {
+  /** Takes the room that is left in a row. */
+  readonly grow?: boolean;
+  /** For the whole field, its words included. */
+  readonly style?: CSSProperties;
+};
+
+/** Whatever the native control takes passes through to it, but for its look. */
 export type FieldProps<Tag extends 'input' | 'select' | 'textarea'> = Omit<
   ComponentPropsWithRef<Tag>,
-  'className' | 'size' | 'type'
+  'className' | 'size' | 'style' | 'type'
 > &
-  Labelled & { readonly size?: 'small' | 'large' };
+  Labelled &
+  Place;
 
-type BoxProps = { readonly label: ReactNode; readonly style?: CSSProperties; readonly children: ReactNode };
+type Sized = {
+  /** `large` is for what is hit in a hurry. The width comes from the layout. */
+  readonly size?: 'small' | 'large';
+};
 
-/** The words above a control. */
-export function LabelAbove({ label, style, children }: BoxProps) {
+type FieldBoxProps = Place & { readonly label?: ReactNode; readonly children: ReactNode };
+
+/** A control with its words above it. */
+export function FieldBox({ label, grow, style, children }: FieldBoxProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-    <label className={css.field} style={style}>
-      <span className={css.label}>{label}</span>
+    <label className={names(css.field, grow && css.grow)} style={style}>
+      {label !== undefined && <span className={css.label}>{label}</span>}
       {children}
     </label>
   );
 }
 
+export const controlClass = (size: Sized['size'], ...more: (string | undefined)[]): string =>
+  names(css.control, ...more, size === 'large' && css.large);
+
 type TextType = 'text' | 'search' | 'email' | 'password' | 'url' | 'tel' | 'date' | 'time' | 'datetime-local';
 
-export function TextField({
-  label,
-  size,
-  style,
-  type = 'text',
-  ...rest
-}: FieldProps<'input'> & { readonly type?: TextType }) {
-  const className = names(css.control, size === 'large' && css.large);
-  if (label === undefined) return <input {...rest} type={type} style={style} className={className} />;
+export function TextField(props: FieldProps<'input'> & Sized & { readonly type?: TextType }) {
+  const { label, grow, style, size, type = 'text', ...rest } = props;
   return (
-    <LabelAbove label={label} style={style}>
-      <input {...rest} type={type} className={className} />
-    </LabelAbove>
+    <FieldBox label={label} grow={grow} style={style}>
+      <input {...rest} type={type} className={controlClass(size)} />
+    </FieldBox>
   );
 }
 
-export function TextArea({ label, size: _, style, ...rest }: FieldProps<'textarea'>) {
-  const className = names(css.control, css.area);
-  if (label === undefined) return <textarea {...rest} style={style} className={className} />;
+export function TextArea({ label, grow, style, ...rest }: FieldProps<'textarea'>) {
   return (
-    <LabelAbove label={label} style={style}>
-      <textarea {...rest} className={className} />
-    </LabelAbove>
+    <FieldBox label={label} grow={grow} style={style}>
+      <textarea {...rest} className={controlClass('small', css.area)} />
+    </FieldBox>
   );
 }
 
-export function Select({ label, size, style, ...rest }: FieldProps<'select'>) {
-  const className = names(css.control, css.select, size === 'large' && css.large);
-  if (label === undefined) return <select {...rest} style={style} className={className} />;
+/** Its children are native options. */
+export function Select({ label, grow, style, size, ...rest }: FieldProps<'select'> & Sized) {
   return (
-    <LabelAbove label={label} style={style}>
-      <select {...rest} className={className} />
-    </LabelAbove>
+    <FieldBox label={label} grow={grow} style={style}>
+      <select {...rest} className={controlClass(size, css.select)} />
+    </FieldBox>
   );
 }
 
-export function ColorField({ label, size, style, ...rest }: FieldProps<'input'>) {
-  const className = names(css.control, css.color, size === 'large' && css.large);
-  if (label === undefined) return <input {...rest} type="color" style={style} className={className} />;
+export function ColorField({ label, grow, style, size, ...rest }: FieldProps<'input'> & Sized) {
   return (
-    <LabelAbove label={label} style={style}>
-      <input {...rest} type="color" className={className} />
-    </LabelAbove>
+    <FieldBox label={label} grow={grow} style={style}>
+      <input {...rest} type="color" className={controlClass(size, css.color)} />
+    </FieldBox>
   );
 }
 
-/** `reading` is the value in the operator's words ("80%"), at the end of the label. */
-export function Slider({
-  label,
-  size: _,
-  style,
-  reading,
-  ...rest
-}: FieldProps<'input'> & { readonly reading?: ReactNode }) {
-  if (label === undefined) return <input {...rest} type="range" style={style} className={css.slider} />;
+type SliderProps = FieldProps<'input'> & {
+  readonly value: number;
+  /** The value in the operator's words: "80%", "-6 dB". */
+  readonly reading?: ReactNode;
+};
+
+export function Slider({ label, grow, style, reading, value, min = 0, max = 100, ...rest }: SliderProps) {
+  const words = label !== undefined && (
+    <>
+      {label}
+      <output className={css.reading}>{reading}</output>
+    </>
+  );
   return (
-    <LabelAbove
-      label={
-        <>
-          {label} <output className={css.reading}>{reading}</output>
-        </>
-      }
-      style={style}
-    >
-      <input {...rest} type="range" className={css.slider} />
-    </LabelAbove>
+    <FieldBox label={words || undefined} grow={grow} style={style}>
+      <input
+        {...rest}
+        type="range"
+        value={value}
+        min={min}
+        max={max}
+        className={css.slider}
+        style={filled(value, Number(min), Number(max))}
+      />
+    </FieldBox>
   );
 }
 
-function Choice({ label, style, children }: BoxProps) {
+/** The track is filled from zero to the value, to either side. */
+function filled(value: number, min: number, max: number): CSSProperties {
+  const part = (at: number) => Math.min(1, Math.max(0, (at - min) / (max - min)));
+  const ends = [part(0), part(value)];
+  return { '--from': Math.min(...ends), '--to': Math.max(...ends) } as CSSProperties;
+}
+
+function Choice({ label, grow, style, children }: FieldBoxProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-    <label className={css.choice} style={style}>
+    <label className={names(css.choice, grow && css.grow)} style={style}>
       {children}
       {label}
     </label>
   );
 }
 
-export function CheckBox({ label, size: _, style, ...rest }: FieldProps<'input'>) {
+export function CheckBox({ label, grow, style, ...rest }: FieldProps<'input'>) {
   return (
-    <Choice label={label} style={style}>
+    <Choice label={label} grow={grow} style={style}>
       <input {...rest} type="checkbox" className={css.check} />
     </Choice>
   );
 }
 
-export function Switch({ label, size: _, style, ...rest }: FieldProps<'input'>) {
+/** For what is on or off at once; a `CheckBox` belongs to a form or a list. */
+export function Switch({ label, grow, style, ...rest }: FieldProps<'input'>) {
   return (
-    <Choice label={label} style={style}>
+    <Choice label={label} grow={grow} style={style}>
       {/* biome-ignore lint/a11y/useAriaPropsForRole: a native check box tells its own state */}
       <input {...rest} type="checkbox" role="switch" className={css.switch} />
     </Choice>

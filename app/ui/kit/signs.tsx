@@ -10,7 +10,7 @@ type NoticeProps = {
   readonly tone?: 'info' | 'warn' | 'error';
   /** One sentence. */
   readonly children: ReactNode;
-  /** A button that solves it. */
+  /** A button that solves it or puts it away. */
   readonly action?: ReactNode;
 };
 
@@ -31,19 +31,38 @@ export function Badge({ tone = 'plain', children }: BadgeProps) {
   return <span className={names(css.badge, tone !== 'plain' && css[tone])}>{children}</span>;
 }
 
-/** For work of 100 ms to a second. `label` says what is being done. */
-export function Spinner({ label }: { readonly label: string }) {
-  return <span role="status" aria-label={label} className={css.spinner} />;
+/** For work of 100 ms to a second. Its words say what is being done. */
+export function Spinner({ children }: { readonly children: ReactNode }) {
+  return (
+    <span role="status" className={css.spinner}>
+      <span className={css.turning} />
+      {children}
+    </span>
+  );
 }
 
-type ProgressProps = { readonly label: string /** 0 to 1. */; readonly value: number };
+type ProgressProps = {
+  /** What is being done. */
+  readonly label: string;
+  /** From 0 to 1. */
+  readonly value: number;
+};
 
 /** For work over a second. */
 export function Progress({ label, value }: ProgressProps) {
-  return <progress aria-label={label} value={value} className={css.progress} />;
+  return (
+    <div className={css.progress}>
+      <span>
+        {label}
+        <span>{Math.floor(value * 100)}%</span>
+      </span>
+      <progress aria-label={label} value={value} />
+    </div>
+  );
 }
 
 type EmptyStateProps = {
+  /** What isn't there. */
   readonly title: ReactNode;
   /** What to do next. */
   readonly children?: ReactNode;
