@@ -1,0 +1,48 @@
+// `npm test`: sets up, builds, checks and proves the program. The last line reads "N passed, N failed".
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { prepare } from './setup.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const report = `${root}build/test-report.json`;
+
+await prepare({ for: 'test' });
+
+/** @param {string} title @param {string[]} command */
+function step(title, command) {
+  console.log(`\n== ${title}`);
+  const started = Date.now();
+  const { status } = spawnSync(process.execPath, command, { cwd: root, stdio: 'inherit' });
+  console.log(`${title}: ${status === 0 ? 'done' : 'FAILED'} in ${((Date.now() - started) / 1000).toFixed(1)} s`);
+  return status === 0;
+}
+
+mkdirSync(`${root}build`, { recursive: true });
+rmSync(report, { force: true });
+const sound = [
+  step('Build', ['scripts/build.mjs']),
+  step('Format and lint', ['node_modules/@biomejs/biome/bin/biome', 'check', '.']),
+  step('Types', ['node_modules/typescript/bin/tsc', '--noEmit']),
+  step('Types of the pure floors', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.pure.json']),
+  step('Tests', [
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile=${report}`,
+  ]),
+].every(Boolean);
+
+const { passed, failed } = results();
+process.exitCode = sound && failed === 0 && passed > 0 ? 0 : 1;
+console.log(`\n${passed} passed, ${failed} failed`);
+
+function results() {
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+    return { passed: numPassedTests, failed: numFailedTests };
+  } catch {
+    return { passed: 0, failed: 0 };
+  }
+}
