@@ -1,22 +1,44 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
 /**
  * What one deployment may set differently. The host and the service read it from here; the interface asks the service
  * for its share (`/api/settings`), so a plain browser and the desktop program agree.
  */
 const env = (name: string, fallback: string): string => process.env[name] || fallback;
 
+/** Where programs keep a person's data on this system. */
+const dataHome =
+  {
+    darwin: join(homedir(), 'Library', 'Application Support'),
+    win32: process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'),
+  }[process.platform as string] ?? env('XDG_DATA_HOME', join(homedir(), '.local', 'share'));
+
 export const settings = {
   /** The https origin that the interface lives under. `.internal` is reserved for private use: nobody else owns it. */
   serviceOrigin: env('CORVELLAN_ORIGIN', 'https://corvellan.internal'),
+  /** Accounts, the browser profile, certificates and logs of this installation. */
+  dataFolder: env('CORVELLAN_DATA', join(dataHome, 'corvellan-halvane')),
+  /** Where the service listens on this computer. */
+  servicePort: Number(env('PORT', '19300')),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */
   administratorEmail: env('CORVELLAN_ADMIN_EMAIL', 'administrator@corvellan.internal'),
+  /**
+   * Where phones and receivers in the building reach this computer, such as `http://192.168.1.20:19300`. The service
+   * then listens to the local network. Empty: to this computer only.
+   */
+  networkAddress: env('CORVELLAN_NETWORK_ADDRESS', '').replace(/\/+$/, ''),
 } as const;
 
 /** What the interface may know of the settings. */
-export type InterfaceSettings = Pick<typeof settings, 'version' | 'manualAddress' | 'administratorEmail'>;
+export type InterfaceSettings = Pick<
+  typeof settings,
+  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress'
+>;
 
 export function interfaceSettings(): InterfaceSettings {
-  const { version, manualAddress, administratorEmail } = settings;
-  return { version, manualAddress, administratorEmail };
+  const { version, manualAddress, administratorEmail, networkAddress } = settings;
+  return { version, manualAddress, administratorEmail, networkAddress };
 }

@@ -1,14 +1,18 @@
-// Where Chromium, or a browser of its family, stands on this machine.
+// Where programs stand on this machine: Chromium, or a browser of its family, and others.
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
+const browsers = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
 
 /** The path in `CORVELLAN_CHROMIUM`, else the first browser on PATH, else nothing. */
 export function findChromium() {
+  return process.env.CORVELLAN_CHROMIUM || findProgram(...browsers);
+}
+
+/** The first of the named programs that is on PATH. @param {string[]} names */
+export function findProgram(...names) {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  const candidates = names.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return process.env.CORVELLAN_CHROMIUM || candidates.find(isProgram);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
 }
 
 /** @param {string} path */

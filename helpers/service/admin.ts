@@ -1,0 +1,53 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Hono } from 'hono';
+import { settings } from '../../app/settings.ts';
+import type { Attempts } from './attempts.ts';
+import { atMost, connection, emailOf, Refusal, readFields, text } from './requests.ts';
+import type { Sessions } from './sessions.ts';
+import { hashToken } from './tokens.ts';
+
+const ADMINISTRATOR = 'admin-account';
+
+export type AdminServices = { readonly folder: string; readonly sessions: Sessions; readonly attempts: Attempts };
+
+/** The administrator's sign-in. The password stands in a file for the owner of this computer, who may change it there. */
+export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono {
+  const file = join(folder, 'administrator-password.txt');
+  readOrMakePassword(file);
+  const email = settings.administratorEmail;
+
+  return new Hono()
+    .get('/admin-auth', (c) => {
+      return c.json({ authenticated: sessions.account(c, 'corvellan-admin') === ADMINISTRATOR, email });
+    })
+    .post('/admin-auth', atMost(1), async (c) => {
+      const fields = await readFields(c);
+      const attempt = `administrator ${connection(c).device}`;
+      attempts.take(attempt);
+      const right = isSame(text(fields.password), readOrMakePassword(file));
+      if (!right || emailOf(fields.email) !== emailOf(email)) {
+        throw new Refusal(401, 'The e-mail address or the password is wrong.', { authenticated: false });
+      }
+      attempts.succeeded(attempt);
+      sessions.start(c, 'corvellan-admin', ADMINISTRATOR);
+      return c.json({ authenticated: true, email });
+    })
+    .delete('/admin-auth', (c) => {
+      sessions.end(c, 'corvellan-admin');
+      return c.json({ authenticated: false, email });
+    });
+}
+
+/** An emptied or deleted file gets a new password. */
+function readOrMakePassword(file: string): string {
+  const written = existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
+  if (written) return written;
+  const password = randomBytes(15).toString('base64url');
+  writeFileSync(file, `${password}\n`, { mode: 0o600 });
+  return password;
+}
+
+/** Takes the same time wherever two passwords differ. */
+const isSame = (a: string, b: string) => timingSafeEqual(Buffer.from(hashToken(a)), Buffer.from(hashToken(b)));

@@ -1,0 +1,51 @@
+import { Hono } from 'hono';
+import { accountRoutes } from './accounts.ts';
+import { adminRoutes } from './admin.ts';
+import { Attempts } from './attempts.ts';
+import { openDatabase } from './database.ts';
+import { type Interference, interfere } from './interference.ts';
+import { outputRelayRoutes } from './output-relay.ts';
+import { pageRoutes } from './pages.ts';
+import { ownPagesOnly, Refusal } from './requests.ts';
+import { Sessions } from './sessions.ts';
+import { settingsRoutes } from './settings.ts';
+import { SetupLinks } from './setup-links.ts';
+
+export type ServiceOptions = {
+  /** The folder of the database and of the files for the owner of this computer. */
+  readonly data: string;
+  /** The folder of the built interface. */
+  readonly ui: string;
+  readonly now?: () => number;
+  /** For tests: what happens to a request in place of its answer. */
+  readonly interfere?: (request: Request) => Interference | undefined;
+};
+
+/** The web service of one installation: accounts, the relay for receivers, and the interface for browsers. */
+export function createService({ data, ui, now = Date.now, interfere: choose }: ServiceOptions) {
+  const database = openDatabase(data);
+  const sessions = new Sessions(database, now);
+  const attempts = new Attempts(now);
+  const setupLinks = new SetupLinks(data, database, now);
+
+  const app = new Hono();
+  app.onError((error, c) => {
+    if (error instanceof Refusal) return c.json({ ok: false, ...error.details, error: error.message }, error.status);
+    console.error(error);
+    return c.json({ ok: false, error: 'The service failed. Please try again.' }, 500);
+  });
+  if (choose) app.use(interfere(choose));
+  app.use(ownPagesOnly);
+  app.use('/api/*', async (c, next) => {
+    await next();
+    c.header('Cache-Control', 'no-store');
+  });
+  app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, now }));
+  app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
+  app.route('/api', outputRelayRoutes({ sessions, now }));
+  app.route('/api', settingsRoutes());
+  app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
+  app.route('/', pageRoutes(ui));
+
+  return { fetch: app.fetch, close: () => database.close() };
+}

@@ -1,0 +1,39 @@
+// Builds the program unless it was built from the sources as they are.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const stamp = `${root}build/sources`;
+
+export function buildChanges() {
+  const sources = describeSources();
+  if (sources === readStamp()) return;
+  console.log('Building ...');
+  const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
+  if (status !== 0) process.exit(1);
+  writeFileSync(stamp, sources);
+}
+
+function readStamp() {
+  try {
+    return readFileSync(stamp, 'utf8');
+  } catch {
+    return;
+  }
+}
+
+/** Changes with every name, size and time. */
+function describeSources() {
+  const hash = createHash('sha256');
+  const folders = ['app', 'helpers'].flatMap((folder) =>
+    readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
+  );
+  for (const path of [...folders.sort(), 'scripts/build.mjs', 'package-lock.json']) {
+    const { size, mtimeMs } = statSync(root + path);
+    hash.update(`${path} ${size} ${mtimeMs}\n`);
+  }
+  return hash.digest('hex');
+}

@@ -1,0 +1,127 @@
+// Sets up what a command needs. Runs before anything is installed, so it uses nothing but Node itself.
+import { spawnSync } from 'node:child_process';
+import { lstatSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { findChromium, findProgram } from './find-chromium.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** A program of each Debian package, by which it is found. */
+const desktop = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
+const virtualDesktop = {
+  xvfb: 'Xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  imagemagick: 'convert',
+  'x11-utils': 'xwininfo',
+  'x11-xserver-utils': 'xrandr',
+  dbus: 'dbus-daemon',
+};
+const needs = {
+  serve: {},
+  start: desktop,
+  try: { ...desktop, ...virtualDesktop },
+  test: { ...desktop, ...virtualDesktop },
+};
+
+/**
+ * Ends the process, with one sentence, when the command can't work here. Only `start` goes on without its system
+ * packages: a browser elsewhere can show the console too.
+ * @param {{ for: keyof typeof needs }} purpose
+ */
+export async function prepare({ for: command }) {
+  checkNode();
+  installNpmPackages();
+  const missing = missingSystemPackages(needs[command]);
+  if (missing.length === 0 || (await installSystemPackages(missing))) return;
+  console.error(
+    `Please install ${sentenceList(missing)}${process.platform === 'linux' ? '' : ' (names of Debian packages)'}.`,
+  );
+  if (command !== 'start') process.exit(1);
+}
+
+function checkNode() {
+  const [wanted = ''] = /\d+/.exec(readJson('package.json').engines.node) ?? [];
+  if (Number.parseInt(process.versions.node, 10) >= Number(wanted)) return;
+  console.error(`Node ${wanted} or newer is needed; this is Node ${process.versions.node}.`);
+  process.exit(1);
+}
+
+function installNpmPackages() {
+  if (hasLocked(readJson('package-lock.json'), readJson('node_modules/.package-lock.json'))) return;
+  if (lstatSync(`${root}node_modules`, { throwIfNoEntry: false })?.isSymbolicLink()) {
+    // npm would empty the folder that others share.
+    console.error('node_modules is a link to packages of another version. Run "npm ci" where it leads.');
+    process.exit(1);
+  }
+  console.log('Installing npm packages ...');
+  const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  if (status === 0) return;
+  console.error('The npm packages could not be installed. Is this computer online?');
+  process.exit(1);
+}
+
+/** @typedef {{ packages?: Record<string, { version?: string, optional?: boolean, devOptional?: boolean }> }} Lock */
+
+/**
+ * Whether every locked package is installed in its version. Optional ones may be missing: they are for other systems.
+ * @param {Lock} locked
+ * @param {Lock} installed what npm notes in `node_modules`
+ */
+export function hasLocked({ packages = {} }, { packages: installed = {} }) {
+  return Object.entries(packages).every(([path, { version, optional, devOptional }]) => {
+    const found = installed[path];
+    return path === '' || (found ? found.version === version : optional || devOptional);
+  });
+}
+
+/** @param {string} path @returns {any} */
+function readJson(path) {
+  try {
+    return JSON.parse(readFileSync(root + path, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+/** @param {Record<string, string>} packages */
+function missingSystemPackages(packages) {
+  return Object.entries(packages)
+    .filter(([name, program]) => !(name === 'chromium' ? findChromium() : findProgram(program)))
+    .map(([name]) => name);
+}
+
+/** @param {string[]} names @returns {Promise<boolean>} whether they are installed now */
+async function installSystemPackages(names) {
+  const isRoot = process.getuid?.() === 0;
+  const mayInstall = isRoot || spawnSync('sudo', ['-n', 'true']).status === 0;
+  if (!findProgram('apt-get') || !mayInstall || !(await isWanted(names))) return false;
+  console.log(`Installing ${sentenceList(names)} ...`);
+  /** @param {string[]} args */
+  const aptGet = (...args) => {
+    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args];
+    const [program = '', ...rest] = isRoot ? command : ['sudo', '-n', ...command];
+    return spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+  };
+  // Without fresh lists the packages may still be found in the old ones.
+  aptGet('update');
+  return aptGet('install', '--yes', ...names);
+}
+
+/** Asks whoever sits at the terminal. A build machine wants what it needs. @param {string[]} names */
+async function isWanted(names) {
+  if (!process.stdin.isTTY || process.env.CI) return true;
+  // Loaded late: a Node that is too old for it must still get to say so.
+  const { createInterface } = await import('node:readline/promises');
+  const terminal = createInterface({ input: process.stdin, output: process.stdout });
+  const answer = await terminal.question(`Corvellan needs ${sentenceList(names)}. Install now? [Y/n] `);
+  terminal.close();
+  return !/^n/i.test(answer.trim());
+}
+
+/** @param {string[]} names */
+const sentenceList = (names) => new Intl.ListFormat('en').format(names);

@@ -1,0 +1,19 @@
+// `npm start`: sets up what is missing, builds what changed, and opens the program.
+import { buildChanges } from './build-changes.mjs';
+import { findChromium } from './find-chromium.mjs';
+import { prepare } from './setup.mjs';
+
+const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+await prepare({ for: hasScreen ? 'start' : 'serve' });
+buildChanges();
+
+const opensWindows = hasScreen && findChromium();
+if (!opensWindows) {
+  console.log(
+    `${hasScreen ? 'Without Chromium' : 'Without a screen'} the console opens in a browser, at this address:`,
+  );
+}
+await import(
+  new URL(opensWindows ? '../build/keeper.js' : '../build/runtime/service/service.js', import.meta.url).href
+);
