@@ -157,7 +157,8 @@ export class AccountSession {
       ...(deviceName && { deviceName }),
     });
     if (!ok || body?.ok !== true || !isAccount(body.account)) {
-      const otherwise = status === 0 ? 'The account service did not answer. Please try again.' : 'Account could not be created.';
+      const otherwise =
+        status === 0 ? 'The account service did not answer. Please try again.' : 'Account could not be created.';
       this.change({ needsPassword: body?.requiresPasswordSetup === true, ...trouble(said(body?.error, otherwise)) });
       return;
     }
@@ -177,6 +178,7 @@ export class AccountSession {
 
   /** Asks for the link with which a first or a forgotten password is set. */
   readonly requestPasswordSetup = async (): Promise<void> => {
+    this.turn += 1;
     this.change({ busy: true, ...info('') });
     const { ok, body } = await this.ask('/api/customer-auth', { action: 'setup-request', email: this.gate.form.email });
     const answer = said(body?.message, said(body?.error, 'Request unavailable.'));
@@ -221,6 +223,8 @@ export class AccountSession {
     const account = signedInAccount(this.gate);
     if (account) this.change({ accounts: withAccount(this.gate.accounts, { ...account, ...fields }) });
   };
+
+  readonly say = (sentence: string): void => this.change(info(sentence));
 
   readonly edit = (fields: Partial<AccountForm>): void => this.change({ form: { ...this.gate.form, ...fields } });
 
