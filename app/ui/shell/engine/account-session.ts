@@ -38,7 +38,6 @@ export type AccountWorld = {
 export class AccountSession {
   private readonly world: AccountWorld;
   private readonly listeners = new Set<() => void>();
-  private readonly working = new Set<() => boolean>();
   private gate: GateState;
   /** Grows when a person acts: answers to earlier questions no longer count. */
   private turn = 0;
@@ -185,13 +184,13 @@ export class AccountSession {
     this.change({ busy: false, status: body ? answer : 'Setup request failed. Please retry.', trouble: !ok || !body });
   };
 
-  /** Is this computer still signed in? Work in progress outlives the session; the workspace closes when it is done. */
+  /** Is this computer still signed in? While an audience looks on, the workspace outlives its session. */
   readonly checkSession = async (): Promise<void> => {
     if (!this.gate.confirmed || this.watching) return;
     const { turn } = this;
     this.watching = true;
     const { ok, status } = await this.ask('/api/customer-auth');
-    const inUse = status === 401 && ([...this.working].some((busy) => busy()) || (await this.world.outputOpen()));
+    const inUse = status === 401 && (await this.world.outputOpen());
     this.watching = false;
     if (turn !== this.turn) return;
 
@@ -201,12 +200,6 @@ export class AccountSession {
     this.world.forgetPairings();
     const email = this.gate.form.email || this.gate.sessionEmail;
     this.change({ ...nobody, mode: 'signin', form: { ...this.gate.form, email }, ...trouble(SESSION_GONE) });
-  };
-
-  /** While the function says that work is in progress, a lost session doesn't close the workspace. */
-  readonly keepWhile = (busy: () => boolean): (() => void) => {
-    this.working.add(busy);
-    return () => void this.working.delete(busy);
   };
 
   /** Signs out here at once; the service is told as soon as it answers. */
