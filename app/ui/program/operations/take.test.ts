@@ -43,7 +43,7 @@ test('the same Preview again changes nothing, even while Program is black', () =
 
 test.each<[string, Partial<ProgramSlice>]>([
   ['text format', { textFormat: { ...openTestShell().shell.state.program.textFormat, size: 70 } }],
-  ['background', { programBackground: starterCompositeLayers[0] ?? null }],
+  ['background', { programBackground: starterCompositeLayers[0] }],
   ['master effects', { previewMasterEffects: { bypass: true, items: [] } }],
 ])('another %s lets the same cue be taken again, and ends FTB and CLR', (_, part) => {
   const { shell } = openTestShell();
@@ -70,7 +70,7 @@ test('taking a listed cue lets Preview follow, unless it is on Program already',
 });
 
 const layer = (part: Partial<CompositeLayer>): CompositeLayer => ({
-  ...(starterCompositeLayers[2] as CompositeLayer),
+  ...starterCompositeLayers[2],
   ...part,
 });
 const clocks = [
