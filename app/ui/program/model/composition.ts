@@ -20,3 +20,11 @@ export type Composition = {
   /** The camera of `video-feed` layers that name none. */
   readonly activeDeviceId?: string;
 };
+
+/** Where a transport stands, in seconds. */
+export function mediaPosition(transport: CompositionTransport, now: number, duration: number, loop = true): number {
+  const run = transport.playing ? Math.max(0, now - transport.startedAt) / 1000 : 0;
+  const position = Math.max(0, transport.position + run);
+  const length = Math.max(1, duration);
+  return loop ? position % length : Math.min(position, length);
+}

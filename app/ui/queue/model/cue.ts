@@ -24,3 +24,21 @@ export const cueAccentColors: Readonly<Record<CueType, string>> = {
   media: '#70a7ff',
   song: '#42d392',
 };
+
+const letters: Readonly<Record<CueType, string>> = { announcement: 'A', bible: 'B', media: 'M', song: 'S' };
+
+const categories: Readonly<Record<CueType, string>> = {
+  announcement: 'Announcements',
+  bible: 'Bible',
+  media: 'Media',
+  song: 'Songs',
+};
+
+/** `position` counts from 0. */
+export function cueLabel(type: CueType, position: number): string {
+  return `${letters[type]}${String(position + 1).padStart(2, '0')}`;
+}
+
+export function cueCategoryLabel(type: CueType): string {
+  return categories[type];
+}
