@@ -1,4 +1,13 @@
-import { Activity, type ComponentType, lazy, type ReactNode, Suspense, useLayoutEffect, useMemo, useState } from 'react';
+import {
+  Activity,
+  type ComponentType,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react';
 import { Notice, Spinner, Tabs } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import type { State } from '../../state.ts';
