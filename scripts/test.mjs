@@ -22,9 +22,7 @@ mkdirSync(`${root}build`, { recursive: true });
 rmSync(report, { force: true });
 const sound = [
   step('Build', ['scripts/build.mjs']),
-  step('Format and lint', ['node_modules/@biomejs/biome/bin/biome', 'check', '.']),
-  step('Types', ['node_modules/typescript/bin/tsc', '--noEmit']),
-  step('Types of the pure floors', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.pure.json']),
+  step('Format, lint and types', ['scripts/check.mjs']),
   step('Tests', [
     'node_modules/vitest/vitest.mjs',
     'run',

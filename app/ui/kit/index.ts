@@ -8,6 +8,7 @@ export { Column, Grid, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
 export { Menu, MenuItem, MenuLine } from './menu.tsx';
 export { NumberField } from './number-field.tsx';
+export { Popover } from './popover.tsx';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
 export { Tabs } from './tabs.tsx';
 export { Tile } from './tile.tsx';

@@ -1,4 +1,5 @@
 import { asRecord } from '../../../shared/record.ts';
+import type { ProgramState } from '../../program/model/program-state.ts';
 import { outputFeeds } from './feed.ts';
 import type { OutputChannel } from './output-channel.ts';
 
@@ -32,4 +33,18 @@ export function withChannel(channels: readonly OutputChannel[], channel: OutputC
   return channels.some(({ id }) => id === channel.id)
     ? channels.map((old) => (old.id === channel.id ? channel : old))
     : [...channels, channel];
+}
+
+/** For the id and the label of an added channel. The first three numbers belong to the fixed ones. */
+export function freeChannelNumber(channels: readonly OutputChannel[]): number {
+  let number = fixedOutputChannels.length + 1;
+  while (channels.some(({ id }) => id === addedChannelId(number))) number += 1;
+  return number;
+}
+
+export const addedChannelId = (number: number): string => `output-aux-${number}`;
+
+/** Program as an output keeps it for itself. A passing fade to black or cleared graphics would stay for good. */
+export function frozen(program: ProgramState): ProgramState {
+  return { ...program, blackout: false, graphicsCleared: false };
 }

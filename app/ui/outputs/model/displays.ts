@@ -20,8 +20,11 @@ export function displayLabel(display: DetectedDisplay, index: number): string {
 }
 
 /** The screen that Program goes to when nobody chose one: the first that is not the operator's own. */
-export function projectorIndex(displays: readonly DetectedDisplay[]): number | undefined {
+export function projector(
+  displays: readonly DetectedDisplay[],
+): { readonly id: string; readonly label: string } | undefined {
   const other = displays.findIndex((display) => !display.isPrimary);
-  if (other >= 0) return other;
-  return displays.length > 1 ? 1 : undefined;
+  const index = other >= 0 ? other : 1;
+  const display = displays[index];
+  return display && { id: displayIdFor(display, index), label: displayLabel(display, index) };
 }

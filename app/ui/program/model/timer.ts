@@ -83,3 +83,7 @@ export function defaultTimer(countdown = true): TimerState {
 export function timerOrDefault(value: unknown, countdown = true): TimerState {
   return isTimer(value) ? value : defaultTimer(countdown);
 }
+
+export function startTimer(timer: TimerState, now: number): TimerState {
+  return timer.startedAt === null ? { ...timer, startedAt: now } : timer;
+}

@@ -38,3 +38,18 @@ export function selectedCue(queue: QueueState): Cue {
 export function firstCueId(cues: readonly Cue[]): string {
   return cues[0]?.id ?? starterSong.id;
 }
+
+/** The queue with other cues in its active playlist. When the selected one is gone, the first takes its place. */
+export function withActiveCues(queue: QueueState, cues: readonly Cue[]): QueueState {
+  const active = activePlaylist(queue);
+  return {
+    ...queue,
+    playlists: queue.playlists.map((playlist) => (playlist === active ? { ...playlist, cues } : playlist)),
+    selectedCueId: cues.some((cue) => cue.id === queue.selectedCueId) ? queue.selectedCueId : firstCueId(cues),
+  };
+}
+
+/** The queue with this playlist in front and its first cue in Preview. */
+export function withPlaylistOpen(queue: QueueState, playlist: Playlist): QueueState {
+  return { ...queue, activePlaylistId: playlist.id, selectedCueId: firstCueId(playlist.cues) };
+}

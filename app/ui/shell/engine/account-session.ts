@@ -157,7 +157,8 @@ export class AccountSession {
       ...(deviceName && { deviceName }),
     });
     if (!ok || body?.ok !== true || !isAccount(body.account)) {
-      const otherwise = status === 0 ? 'The account service did not answer. Please try again.' : 'Account could not be created.';
+      const otherwise =
+        status === 0 ? 'The account service did not answer. Please try again.' : 'Account could not be created.';
       this.change({ needsPassword: body?.requiresPasswordSetup === true, ...trouble(said(body?.error, otherwise)) });
       return;
     }
