@@ -11,7 +11,8 @@ test.each([
   expect(clampMonitorDockSize({ width, height }, { width: pageWidth, height: pageHeight }, 320)).toEqual({
     width: fitWidth,
     height: fitHeight,
-  }));
+  }),
+);
 
 test('pulling the upper left corner outwards makes the dock larger', () =>
   expect(pulled({ width: 840, height: 330 }, 'nw', -50, -20)).toEqual({ width: 890, height: 350 }));
