@@ -12,7 +12,8 @@ export function MonitorFrame({ children }: { readonly children: ReactNode }) {
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
-      if (monitor.current) monitor.current.style.scale = String(Math.min(width / WIDTH, height / HEIGHT));
+      const scale = Math.min(width / WIDTH, height / HEIGHT);
+      monitor.current?.style.setProperty('--monitor-scale', String(scale));
     });
     if (frame.current) observer.observe(frame.current);
     return () => observer.disconnect();

@@ -1,12 +1,29 @@
+import type { MouseEventHandler } from 'react';
+import { names } from '../../kit/names.ts';
 import type { ProgramState } from '../model/program-state.ts';
+import { Stage } from '../stage/stage.tsx';
+import css from './output-preview.module.css';
 
-export function OutputPreview({ title, program, live }: { title: string; program: ProgramState; live?: boolean }) {
+type OutputPreviewProps = {
+  readonly title: string;
+  readonly program: ProgramState;
+  /** The audience sees it now. */
+  readonly live?: boolean;
+  readonly onContextMenu?: MouseEventHandler;
+};
+
+/** A monitor: the picture as it goes out, under its name, with the edges that some screens cut off marked. */
+export function OutputPreview({ title, program, live = false, onContextMenu }: OutputPreviewProps) {
   return (
-    <div style={{ height: '100%', border: `${live ? 6 : 2}px solid var(${live ? '--program' : '--preview'})` }}>
-      <header style={{ fontSize: 24, height: 66, lineHeight: '66px', padding: '0 16px' }}>
-        {title} {live ? 'LIVE' : 'READY'}
+    <section aria-label={title} className={names(css.card, live && css.live)} onContextMenu={onContextMenu}>
+      <header className={css.header}>
+        {title}
+        <strong className={css.state}>{live ? 'LIVE' : 'READY'}</strong>
       </header>
-      <pre style={{ fontSize: 28 }}>{program.blackout ? '' : program.cue.content}</pre>
-    </div>
+      <div className={css.screen}>
+        <Stage program={program} />
+        <div className={css.safeArea} />
+      </div>
+    </section>
   );
 }
