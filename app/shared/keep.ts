@@ -33,3 +33,18 @@ function keepRecord(previous: Record<string, unknown>, next: Record<string, unkn
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 }
+
+/** Whether both hold the same content. */
+export function sameContent(a: unknown, b: unknown): boolean {
+  return keep(a, b) === a;
+}
+
+/** A selector that builds a record, and gives the same record again while its content is the same. */
+export function steady<A extends readonly unknown[], T>(build: (...input: A) => T): (...input: A) => T {
+  let latest: T | undefined;
+  return (...input) => {
+    const built = build(...input);
+    latest = latest === undefined ? built : keep(latest, built);
+    return latest;
+  };
+}

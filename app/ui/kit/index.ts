@@ -1,2 +1,15 @@
 export { Button, type ButtonProps } from './button.tsx';
+export { confirmDeletion, runAfterDeleteConfirmation, withDeleteConfirmation } from './confirm-deletion.ts';
+export { Dialog } from './dialog.tsx';
+export { Disclosure } from './disclosure.tsx';
+export { CheckBox, ColorField, Select, Slider, Switch, TextArea, TextField } from './field.tsx';
+export { Icon } from './icon.tsx';
 export { Column, Grid, Panel, Row } from './layout.tsx';
+export { List, ListRow } from './list-row.tsx';
+export { Menu, MenuItem, MenuLine } from './menu.tsx';
+export { NumberField } from './number-field.tsx';
+export { Popover } from './popover.tsx';
+export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
+export { Tabs } from './tabs.tsx';
+export { Tile } from './tile.tsx';
+export { Tooltip } from './tooltip.tsx';

@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react';
 import css from './layout.module.css';
+import { names } from './names.ts';
 
 type Box = Omit<ComponentPropsWithRef<'div'>, 'className'> & {
   /** Takes the room that is left. */
@@ -7,8 +8,6 @@ type Box = Omit<ComponentPropsWithRef<'div'>, 'className'> & {
   /** Pixels between the parts; the usual distance when absent. */
   readonly gap?: number;
 };
-
-const names = (...list: (string | false | undefined)[]): string => list.filter(Boolean).join(' ');
 
 export function Row({ grow, gap, wrap, style, ...rest }: Box & { readonly wrap?: boolean }) {
   return <div {...rest} style={{ gap, ...style }} className={names(css.row, grow && css.grow, wrap && css.wrap)} />;

@@ -5,6 +5,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
  * answers when that failed. Other windows get key and value in one message.
  */
 export interface KeyValueStore {
+  keys(): readonly string[];
   get(key: string): unknown;
   set(key: string, value: unknown): Promise<void>;
   delete(key: string): Promise<void>;
@@ -50,6 +51,10 @@ class BrowserStore implements KeyValueStore {
       this.remember(data.key, data.value);
       for (const listener of this.listeners) listener(data.key, data.value);
     };
+  }
+
+  keys(): readonly string[] {
+    return [...this.values.keys()];
   }
 
   get(key: string): unknown {

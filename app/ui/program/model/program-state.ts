@@ -1,8 +1,11 @@
-import type { Cue } from '../../queue/model/cue.ts';
+import { isFlag, isNullOr, isRecordOf } from '../../../shared/check.ts';
+import { type Cue, isCue } from '../../queue/model/cue.ts';
+import { starterPsalm } from '../../queue/model/starter.ts';
 import type { CompositionTransport } from './composition.ts';
-import type { MasterEffects } from './effects.ts';
+import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './effects.ts';
 import type { CompositeLayer } from './layer.ts';
-import type { TextFormat } from './text-format.ts';
+import { isLayer } from './layer-check.ts';
+import { defaultTextFormat, isTextFormat, type TextFormat } from './text-format.ts';
 
 /** What the audience sees: the one record that outputs, receivers and the stream draw. */
 export type ProgramState = {
@@ -16,9 +19,44 @@ export type ProgramState = {
   readonly programBackground: CompositeLayer | null;
 };
 
+export const isProgramState = isRecordOf<ProgramState>({
+  cue: isCue,
+  masterEffects: isMasterEffects,
+  streamClean: isFlag,
+  blackout: isFlag,
+  graphicsCleared: isFlag,
+  textFormat: isTextFormat,
+  programBackground: isNullOr(isLayer),
+});
+
+/** What an output shows before it has heard anything. */
+export const defaultProgramState: ProgramState = {
+  cue: starterPsalm,
+  masterEffects: defaultMasterEffects,
+  streamClean: false,
+  blackout: false,
+  graphicsCleared: false,
+  textFormat: defaultTextFormat,
+  programBackground: null,
+};
+
+/** `playlist`: one cue at a time. `layer`: a stack of layers that loops. */
+export type LiveMode = 'playlist' | 'layer';
+
+/** All that decides what a TAKE puts on Program: the same again does nothing. */
+export type Take = {
+  readonly mode: LiveMode;
+  readonly cue: Cue;
+  readonly lineOffset: number;
+  readonly masterEffects: MasterEffects;
+  readonly programBackground: CompositeLayer | null;
+  readonly textFormat: TextFormat;
+};
+
 /** The operator's side of Program: what is live, what the next TAKE would add, and the switches over it. */
 export type ProgramSlice = {
-  readonly liveTabMode: 'playlist' | 'layer';
+  readonly liveTabMode: LiveMode;
+  /** A song stands here with all its lines. */
   readonly liveCue: Cue;
   readonly liveSongLineOffset: number;
   readonly previewMasterEffects: MasterEffects;
@@ -34,6 +72,6 @@ export type ProgramSlice = {
   readonly liveLayerProgramLayers: readonly CompositeLayer[];
   readonly liveLayerProgramDuration: number;
   readonly liveLayerTransport: CompositionTransport;
-  /** What the last applied TAKE was made of; empty when the next one must go through. */
-  readonly takeKey: string;
+  /** `null`: the next TAKE goes through in any case. */
+  readonly lastTake: Take | null;
 };

@@ -1,4 +1,5 @@
-import type { Composition } from '../../program/model/composition.ts';
+import { isListOf, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { type Composition, isComposition } from '../../program/model/composition.ts';
 
 export type CueType = 'song' | 'bible' | 'media' | 'announcement';
 
@@ -24,3 +25,34 @@ export const cueAccentColors: Readonly<Record<CueType, string>> = {
   media: '#70a7ff',
   song: '#42d392',
 };
+
+const letters: Readonly<Record<CueType, string>> = { announcement: 'A', bible: 'B', media: 'M', song: 'S' };
+
+const categories: Readonly<Record<CueType, string>> = {
+  announcement: 'Announcements',
+  bible: 'Bible',
+  media: 'Media',
+  song: 'Songs',
+};
+
+/** `position` counts from 0. */
+export function cueLabel(type: CueType, position: number): string {
+  return `${letters[type]}${String(position + 1).padStart(2, '0')}`;
+}
+
+export function cueCategoryLabel(type: CueType): string {
+  return categories[type];
+}
+
+export const isCue = isRecordOf<Cue>({
+  id: isText,
+  label: isText,
+  type: isOneOf(['song', 'bible', 'media', 'announcement']),
+  title: isText,
+  reference: isText,
+  content: isText,
+  accent: isText,
+  composition: isOptional(isComposition),
+});
+
+export const isPlaylist = isRecordOf<Playlist>({ id: isText, name: isText, cues: isListOf(isCue) });

@@ -1,4 +1,5 @@
 import type { Cue, CueType, Playlist } from './cue.ts';
+import type { LayerStackEntry } from './layer-stack.ts';
 
 export type NewCueForm = {
   readonly title: string;
@@ -6,6 +7,12 @@ export type NewCueForm = {
   readonly content: string;
   readonly type: CueType;
 };
+
+/** What the Quick Edit panel edits. `timeline`: the layer of the compositor's own composition, not of a cue. */
+export type QuickEditTarget =
+  | { readonly type: 'cue' }
+  | { readonly type: 'composition-layer'; readonly layerId: string; readonly timeline: boolean }
+  | { readonly type: 'live-layer'; readonly layerId: string };
 
 /** The running order, and where Preview stands in it. */
 export type QueueState = {
@@ -16,5 +23,7 @@ export type QueueState = {
   readonly lastSelectedCue: Cue | null;
   readonly selectedSongLineOffset: number;
   readonly linesPerScroll: number;
+  readonly layerStack: readonly LayerStackEntry[];
   readonly newCue: NewCueForm;
+  readonly quickEditTarget: QuickEditTarget;
 };

@@ -1,0 +1,106 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { BuildBadge } from '../../control/views/build-badge.tsx';
+import { Button, Column, Row, TextField } from '../../kit/index.ts';
+import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
+import { type Account, localAdminAccount } from '../../shell/model/account.ts';
+import { useServices } from '../../shell/use-services.ts';
+import { Entrance } from '../../shell/views/entrance.tsx';
+import css from './admin-gate.module.css';
+
+const SESSION = '/api/admin-auth';
+const SIGNED_IN = 'Administrator signed in';
+const UNAVAILABLE = 'Administrator login unavailable';
+
+type AdminGateProps = { readonly children: (administrator: Account) => ReactNode };
+
+/** Shows its children once the service has confirmed an administrator. */
+export function AdminGate({ children }: AdminGateProps) {
+  const { fetch } = useServices();
+  const [administrator, setAdministrator] = useState<Account>();
+  const [status, setStatus] = useState('Checking administrator session');
+  const [loading, setLoading] = useState(true);
+  const [submitting, setSubmitting] = useState(false);
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+
+  useEffect(() => {
+    let closed = false;
+    void askService(fetch, SESSION).then((reply) => {
+      if (closed) return;
+      const confirmed = confirmedAdministrator(reply);
+      setAdministrator(confirmed);
+      if (reply.body) setStatus(confirmed ? SIGNED_IN : 'Administrator login required');
+      else setStatus(UNAVAILABLE);
+      setLoading(false);
+    });
+    return () => {
+      closed = true;
+    };
+  }, [fetch]);
+
+  async function signIn(): Promise<void> {
+    setSubmitting(true);
+    setStatus('Signing in');
+    const reply = await askService(fetch, SESSION, { email, password });
+    const confirmed = confirmedAdministrator(reply);
+    setSubmitting(false);
+    if (!confirmed) return setStatus(reply.body ? said(reply.body.error, 'Invalid administrator login') : UNAVAILABLE);
+    setPassword('');
+    setStatus(SIGNED_IN);
+    setAdministrator(confirmed);
+    if (window.location.pathname === '/admin') window.history.replaceState(null, '', '/');
+  }
+
+  if (administrator) return children(administrator);
+  return (
+    <Entrance>
+      <Row gap={8} wrap>
+        <strong className={css.name}>Corvellan Halvane</strong>
+        <BuildBadge />
+      </Row>
+      <h1 className={css.heading}>{loading ? 'Loading admin workspace' : 'Administrator login'}</h1>
+      <p className={css.status} role="status">
+        {status}
+      </p>
+      {!loading && (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            void signIn();
+          }}
+        >
+          <Column gap={12}>
+            <TextField
+              size="large"
+              type="email"
+              aria-label="Administrator email"
+              placeholder="Administrator email"
+              autoComplete="username"
+              inputMode="email"
+              value={email}
+              onChange={(event) => setEmail(event.target.value)}
+            />
+            <TextField
+              size="large"
+              type="password"
+              aria-label="Password"
+              placeholder="Password"
+              autoComplete="current-password"
+              value={password}
+              onChange={(event) => setPassword(event.target.value)}
+            />
+            <Button type="submit" tone="primary" size="large" disabled={submitting}>
+              {submitting ? 'Signing in' : 'Sign In'}
+            </Button>
+          </Column>
+        </form>
+      )}
+    </Entrance>
+  );
+}
+
+/** Nobody unless the reply names a signed-in administrator. */
+function confirmedAdministrator({ ok, body }: ServiceReply): Account | undefined {
+  const email = ok && body?.authenticated === true && said(body.email, '');
+  return email ? localAdminAccount(email, new Date().toISOString()) : undefined;
+}

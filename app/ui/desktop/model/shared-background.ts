@@ -1,0 +1,20 @@
+/** A looping video that every account may use, with its poster. */
+export type SharedBackground = {
+  readonly key: string;
+  readonly url: string;
+  readonly poster: string;
+  readonly name: string;
+  readonly collection: string;
+};
+
+/** The items of a collection, or of `All`, whose name holds the words. */
+export function foundBackgrounds(
+  backgrounds: readonly SharedBackground[],
+  collection: string,
+  words: string,
+): readonly SharedBackground[] {
+  const wanted = words.toLowerCase();
+  return backgrounds.filter(
+    (item) => (collection === 'All' || item.collection === collection) && item.name.toLowerCase().includes(wanted),
+  );
+}

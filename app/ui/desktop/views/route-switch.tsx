@@ -1,0 +1,35 @@
+import { useState } from 'react';
+import { AdminGate } from '../../admin/views/admin-gate.tsx';
+import { areas } from '../../areas.ts';
+import { initialState } from '../../initial-state.ts';
+import { useServices } from '../../shell/use-services.ts';
+import { AccountGate } from '../../shell/views/account-gate.tsx';
+import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
+import { chosenRoute } from '../model/route.ts';
+
+/** The workspace, for whoever the address and the service let in. */
+export function RouteSwitch() {
+  // Signing in as administrator changes the address, and must not change the page.
+  const [route] = useState(() => chosenRoute(window.location));
+  const services = useServices();
+  const production = { areas, services, initial: initialState };
+
+  if (route === 'admin') {
+    const signOut = async () => {
+      await services.fetch('/api/admin-auth', { method: 'DELETE' }).catch(() => {});
+      window.location.reload();
+    };
+    return (
+      <AdminGate>
+        {(account) => <WorkspaceShell {...production} account={account} onSignOut={() => void signOut()} />}
+      </AdminGate>
+    );
+  }
+  return (
+    <AccountGate>
+      {(account, { signOut, notice }) => (
+        <WorkspaceShell {...production} key={account.id} account={account} onSignOut={signOut} notice={notice} />
+      )}
+    </AccountGate>
+  );
+}

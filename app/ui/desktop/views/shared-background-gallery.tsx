@@ -1,0 +1,110 @@
+import { useEffect, useState } from 'react';
+import { Button, EmptyState, Grid, Row, Select, TextField } from '../../kit/index.ts';
+import { useServices } from '../../shell/use-services.ts';
+import { foundBackgrounds, type SharedBackground } from '../model/shared-background.ts';
+import css from './shared-background-gallery.module.css';
+
+type SharedBackgroundGalleryProps = { readonly onUse?: (background: SharedBackground) => void };
+
+export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps) {
+  const { backgrounds, status } = useCatalogue();
+  const [words, setWords] = useState('');
+  const [collection, setCollection] = useState('All');
+  const [previewed, setPreviewed] = useState('');
+  const collections = ['All', ...new Set(backgrounds.map((item) => item.collection))];
+  const found = foundBackgrounds(backgrounds, collection, words);
+
+  return (
+    <section className={css.gallery}>
+      <Row>
+        <div className={css.words}>
+          <h2>Shared background gallery</h2>
+          <p role="status">{status} · Free for every user · 16:9</p>
+        </div>
+        <TextField
+          type="search"
+          aria-label="Search shared backgrounds"
+          placeholder="Search backgrounds…"
+          value={words}
+          onChange={(event) => setWords(event.target.value)}
+        />
+        <Select
+          aria-label="Shared background collection"
+          value={collection}
+          onChange={(event) => setCollection(event.target.value)}
+        >
+          {collections.map((name) => (
+            <option key={name}>{name}</option>
+          ))}
+        </Select>
+      </Row>
+      {backgrounds.length > 0 && found.length === 0 && <EmptyState title="No backgrounds match your search." />}
+      <Grid least={240} gap={16}>
+        {found.map((item) => (
+          <article key={item.key}>
+            {item.key === previewed ? (
+              <video
+                aria-label={`Preview ${item.name}`}
+                src={item.url}
+                poster={item.poster}
+                autoPlay
+                controls
+                muted
+                loop
+                playsInline
+              />
+            ) : (
+              <button type="button" aria-label={`Preview ${item.name}`} onClick={() => setPreviewed(item.key)}>
+                <img src={item.poster} alt="" loading="lazy" />
+                <span>▶ Preview</span>
+              </button>
+            )}
+            <h3>{item.name}</h3>
+            <p>{item.collection} · 8 seconds</p>
+            <Row>
+              {onUse && <Button onClick={() => onUse(item)}>Use background</Button>}
+              <a href={item.url} download={`${item.key}.mp4`}>
+                Download MP4
+              </a>
+            </Row>
+          </article>
+        ))}
+      </Grid>
+    </section>
+  );
+}
+
+const UNREADABLE = 'Shared backgrounds could not load. Refresh to try again.';
+
+/** The catalogue of this computer, read again when a pack has been added. */
+function useCatalogue() {
+  const { fetch } = useServices();
+  const [backgrounds, setBackgrounds] = useState<readonly SharedBackground[]>([]);
+  const [status, setStatus] = useState('Loading shared backgrounds…');
+
+  useEffect(() => {
+    let latest = new AbortController();
+    async function load(): Promise<void> {
+      latest.abort();
+      latest = new AbortController();
+      const { signal } = latest;
+      try {
+        const response = await fetch('/shared-backgrounds/catalog.json', { signal });
+        if (!response.ok) return setStatus(UNREADABLE);
+        const items: readonly SharedBackground[] = await response.json();
+        setBackgrounds(items);
+        setStatus(`${items.length} shared motion backgrounds`);
+      } catch (problem) {
+        if (!signal.aborted) setStatus(problem instanceof Error ? problem.message : UNREADABLE);
+      }
+    }
+    void load();
+    window.addEventListener('corvellan-backgrounds-updated', load);
+    return () => {
+      latest.abort();
+      window.removeEventListener('corvellan-backgrounds-updated', load);
+    };
+  }, [fetch]);
+
+  return { backgrounds, status };
+}

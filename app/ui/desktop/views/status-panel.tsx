@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react';
+import type { HelperStatus } from '../../../shared/bridge.ts';
+import { Button } from '../../kit/index.ts';
+import { useSettings } from '../../shell/settings.tsx';
+import { useServices } from '../../shell/use-services.ts';
+import css from './status-panel.module.css';
+
+const STATUS_MS = 3_000;
+
+const raise = (event: string) => () => void window.dispatchEvent(new Event(event));
+
+/** How the programs beside this one are doing. Has its own place below the page, and so covers nothing. */
+export function StatusPanel() {
+  const { bridge } = useServices();
+  const { version } = useSettings();
+  const [shown, setShown] = useState(true);
+  const [helpers, setHelpers] = useState<HelperStatus>();
+  const [problem, setProblem] = useState('');
+
+  useEffect(() => {
+    const show = () => setShown(true);
+    window.addEventListener('corvellan-desktop-show-status', show);
+    return () => window.removeEventListener('corvellan-desktop-show-status', show);
+  }, []);
+
+  useEffect(() => {
+    if (!bridge) return;
+    // While the host starts again nobody answers; what it said last stands until then.
+    const ask = () => void bridge.status().then(setHelpers, () => {});
+    ask();
+    const timer = setInterval(ask, STATUS_MS);
+    return () => clearInterval(timer);
+  }, [bridge]);
+
+  if (!shown) return null;
+  return (
+    <section className={css.panel} aria-label="Connection status" aria-live="polite">
+      <div className={css.line}>
+        <span>Corvellan Desktop · {version}</span>
+        <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
+        <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
+        <span>Checking motion backgrounds installed locally</span>
+        {problem && <span className={css.problem}>{problem}</span>}
+      </div>
+      <div className={css.actions}>
+        <a href="/desktop-backgrounds">Open offline backgrounds</a>
+        {bridge && (
+          <>
+            <Button
+              tone="quiet"
+              onClick={() =>
+                void bridge.openDiagnostics().then(setProblem, (refusal: Error) => setProblem(refusal.message))
+              }
+            >
+              Open diagnostics folder
+            </Button>
+            <Button tone="quiet" onClick={raise('corvellan-update-check')}>
+              Check app updates
+            </Button>
+            <Button tone="quiet" onClick={raise('corvellan-backgrounds-check')}>
+              Check background updates
+            </Button>
+          </>
+        )}
+        <Button tone="quiet" onClick={() => setShown(false)}>
+          Hide status
+        </Button>
+      </div>
+      <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>
+    </section>
+  );
+}

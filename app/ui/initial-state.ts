@@ -1,0 +1,18 @@
+import { initialOutputs } from './outputs/model/initial.ts';
+import { initialProgram } from './program/model/initial.ts';
+import { initialQueue } from './queue/model/initial.ts';
+import { initialActivity } from './shell/model/activity.ts';
+import { initialWorkspace } from './shell/model/workspace.ts';
+import type { Moment } from './shell/operation.ts';
+import type { State } from './state.ts';
+
+/** What somebody finds who starts for the first time. */
+export function initialState({ now, newId }: Moment): State {
+  return {
+    activity: initialActivity,
+    workspace: initialWorkspace,
+    queue: initialQueue(),
+    program: initialProgram(now),
+    outputs: initialOutputs(newId),
+  };
+}

@@ -1,0 +1,49 @@
+import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react';
+import css from './list-row.module.css';
+import { names } from './names.ts';
+import { Badge } from './signs.tsx';
+
+/** Holds `ListRow`s. */
+export function List(props: Omit<ComponentPropsWithRef<'ul'>, 'className'>) {
+  return <ul {...props} className={css.list} />;
+}
+
+type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' | 'style' | 'children'> & {
+  readonly title: ReactNode;
+  readonly detail?: ReactNode;
+  /** A short code before the title. */
+  readonly code?: ReactNode;
+  /** The colour of the row's type, for the bar at its left edge. What is on air or next shows that instead. */
+  readonly color?: string;
+  readonly selected?: boolean;
+  /** Whether it stands on Program or in Preview. */
+  readonly onAir?: 'live' | 'ready';
+  /** Quiet buttons that show while the row is under the pointer, focused or selected. */
+  readonly actions?: ReactNode;
+};
+
+/** A row is a button, to which its other properties go, with actions of its own beside it. */
+export function ListRow({ title, detail, code, color, selected, onAir, actions, ...rest }: ListRowProps) {
+  const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
+  return (
+    <li className={names(css.row, selected && css.selected, onAir && css[onAir])} style={mark}>
+      <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
+        {code !== undefined && (
+          <span className={css.code}>
+            <Badge>{code}</Badge>
+          </span>
+        )}
+        <span className={css.words}>
+          <span className={css.title}>{title}</span>
+          {detail !== undefined && <span className={css.detail}>{detail}</span>}
+        </span>
+      </button>
+      {actions && <div className={css.actions}>{actions}</div>}
+      {onAir && (
+        <span className={css.air}>
+          <Badge tone={onAir}>{onAir === 'live' ? 'LIVE' : 'READY'}</Badge>
+        </span>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,54 @@
+import { type KeyboardEvent, useState } from 'react';
+import { controlClass, FieldBox, type FieldProps } from './field.tsx';
+
+type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'onChange'> & {
+  readonly value: number;
+  /** Hears a number within `min` and `max`, and only when it is another one. */
+  readonly onValue: (value: number) => void;
+  readonly size?: 'small' | 'large';
+};
+
+/**
+ * What is typed applies on Enter or on leaving the field, and Escape puts the old number back: a half-typed number
+ * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
+ */
+export function NumberField(props: NumberFieldProps) {
+  const { label, grow, style, size, value, onValue, onBlur, onKeyDown, ...rest } = props;
+  const [typed, setTyped] = useState<string>();
+
+  const apply = (text: string | undefined) => {
+    setTyped(undefined);
+    if (!text) return;
+    const next = Math.min(Number(rest.max ?? Infinity), Math.max(Number(rest.min ?? -Infinity), Number(text)));
+    if (next !== value) onValue(next);
+  };
+
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    onKeyDown?.(event);
+    if (event.key === 'Enter') apply(typed);
+    if (event.key === 'Escape' && typed !== undefined) {
+      event.stopPropagation(); // the dialog around it stays open
+      setTyped(undefined);
+    }
+  };
+
+  return (
+    <FieldBox label={label} grow={grow} style={style}>
+      <input
+        {...rest}
+        type="number"
+        value={typed ?? value}
+        className={controlClass(size)}
+        // Only typing tells its kind.
+        onChange={({ target, nativeEvent }) =>
+          'inputType' in nativeEvent ? setTyped(target.value) : apply(target.value)
+        }
+        onBlur={(event) => {
+          apply(typed);
+          onBlur?.(event);
+        }}
+        onKeyDown={press}
+      />
+    </FieldBox>
+  );
+}

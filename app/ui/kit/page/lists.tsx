@@ -1,0 +1,114 @@
+import { Pencil, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+import { Button, Disclosure, Grid, Icon, List, ListRow, Panel, Select, Slider, Tabs, Tile } from '../index.ts';
+import css from './page.module.css';
+
+const actions = (
+  <>
+    <Button tone="quiet" icon aria-label="Edit">
+      <Icon of={Pencil} />
+    </Button>
+    <Button tone="quiet" icon aria-label="Delete">
+      <Icon of={Trash2} />
+    </Button>
+  </>
+);
+
+export function Rows() {
+  return (
+    <Panel
+      title="Rows"
+      tools={
+        <Button tone="quiet" icon aria-label="Hide">
+          <Icon of={X} />
+        </Button>
+      }
+    >
+      <List aria-label="Rows">
+        <ListRow code="A1" title="At rest" detail="Announcement" actions={actions} />
+        <ListRow code="S2" title="On air" detail="Verse 1" onAir="live" actions={actions} />
+        <ListRow code="S3" title="Next" detail="Verse 2" onAir="ready" actions={actions} />
+        <ListRow
+          code="B4"
+          title="Selected"
+          detail="With the colour of its type"
+          selected
+          color="#a78bfa"
+          actions={actions}
+        />
+        <ListRow code="S5" title="Selected and on air" detail="Verse 1" selected onAir="live" actions={actions} />
+        <ListRow code="M6" title="Disabled" detail="Missing file" disabled />
+      </List>
+      <List aria-label="Under the pointer" data-show="hover">
+        <ListRow code="M7" title="Under the pointer, its title too long" detail="Media" actions={actions} />
+      </List>
+      <List aria-label="In focus" data-show="focus">
+        <ListRow title="In focus, without a code" />
+      </List>
+    </Panel>
+  );
+}
+
+const sky = (hue: number) => (
+  <span style={{ background: `radial-gradient(at 20% 10%, hsl(${hue} 60% 45%), hsl(${hue + 30} 50% 8%) 80%)` }} />
+);
+
+export function Tiles() {
+  return (
+    <Panel
+      title="Tiles"
+      tools={
+        <Select aria-label="Collection">
+          <option>Worship / 24</option>
+          <option>Sky / 6</option>
+        </Select>
+      }
+    >
+      <Grid least={90} gap={8}>
+        <Tile title="At rest" picture={sky(260)} />
+        <Tile title="Chosen" picture={sky(220)} chosen />
+        <div data-show="hover" className={css.cell}>
+          <Tile title="Hover" picture={sky(160)} />
+        </div>
+        <div data-show="focus" className={css.cell}>
+          <Tile title="Focus" picture={sky(20)} />
+        </div>
+        <Tile title="Disabled" picture={sky(90)} disabled />
+      </Grid>
+      <Grid least={110} gap={8}>
+        <Tile title="Projector" detail="1920 × 1080" chosen />
+        <Tile title="Stream" detail="Open output" />
+      </Grid>
+    </Panel>
+  );
+}
+
+export function Drawers() {
+  const [tab, setTab] = useState('live');
+  const [level, setLevel] = useState(-6);
+  return (
+    <Panel title="Tabs and drawers">
+      <Tabs
+        aria-label="Places"
+        value={tab}
+        onValue={setTab}
+        tabs={[
+          { id: 'live', label: 'Chosen' },
+          { id: 'library', label: 'At rest' },
+          { id: 'screens', label: 'Disabled', disabled: true },
+        ]}
+      />
+      <Disclosure title="Open" state="Stage, 4 lines" open>
+        <Slider
+          label="Level"
+          reading={`${level} dB`}
+          min={-60}
+          max={12}
+          value={level}
+          onChange={({ target }) => setLevel(target.valueAsNumber)}
+        />
+      </Disclosure>
+      <Disclosure title="Closed" state="Off" />
+    </Panel>
+  );
+}

@@ -1,0 +1,88 @@
+import { useState } from 'react';
+import {
+  Badge,
+  Button,
+  CheckBox,
+  Dialog,
+  EmptyState,
+  Menu,
+  MenuItem,
+  MenuLine,
+  Notice,
+  Panel,
+  Popover,
+  Progress,
+  Row,
+  Spinner,
+  TextField,
+  Tooltip,
+  withDeleteConfirmation,
+} from '../index.ts';
+
+const ignore = () => {};
+
+export function Signs() {
+  return (
+    <Panel title="Signs">
+      <Row wrap>
+        <Badge>S02</Badge>
+        <Badge tone="live">LIVE</Badge>
+        <Badge tone="ready">READY</Badge>
+        <Spinner>Connecting</Spinner>
+      </Row>
+      <Progress label="Copying pictures" value={0.62} />
+      <Notice>A new version is ready.</Notice>
+      <Notice tone="warn">The second projector is off.</Notice>
+      <Notice tone="error" action={<Button>Try again</Button>}>
+        The file could not be read.
+      </Notice>
+      <EmptyState title="No songs yet" action={<Button tone="primary">Add a song</Button>}>
+        Write one or bring in a file.
+      </EmptyState>
+    </Panel>
+  );
+}
+
+export function Popups() {
+  const [open, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  return (
+    <Panel title="Popups">
+      <Row wrap>
+        <Menu label="Menu">
+          <MenuItem onClick={ignore} keys="Ctrl S">
+            Save
+          </MenuItem>
+          <MenuItem onClick={ignore} disabled>
+            Disabled
+          </MenuItem>
+          <MenuLine />
+          <MenuItem onClick={ignore}>Delete</MenuItem>
+        </Menu>
+        <Button onClick={() => setOpen(true)}>Dialog</Button>
+        <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
+        <Popover button={<Button>Popover</Button>} title="A few settings">
+          <CheckBox label="Loop" />
+        </Popover>
+        <Tooltip text="Next cue" keys="→">
+          <Button>Tooltip</Button>
+        </Tooltip>
+      </Row>
+      <Dialog
+        open={open}
+        onClose={close}
+        title="Rename the song"
+        actions={
+          <>
+            <Button onClick={close}>Cancel</Button>
+            <Button tone="primary" onClick={close}>
+              Rename
+            </Button>
+          </>
+        }
+      >
+        <TextField label="Name" defaultValue="Morning" />
+      </Dialog>
+    </Panel>
+  );
+}

@@ -1,0 +1,54 @@
+import { isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { isProgramState, type ProgramState } from '../../program/model/program-state.ts';
+import { outputFeeds } from './feed.ts';
+import type { OutputChannel } from './output-channel.ts';
+
+/** In place of a cue's id: the stream shows Program itself, not content of its own. */
+export const FOLLOW_MAIN = 'follow-main';
+
+export const MOST_CHANNELS = 6;
+
+export const streamChannel: OutputChannel = { id: 'output-stream', label: 'Live stream output', feed: 'program' };
+
+export const fixedOutputChannels: readonly OutputChannel[] = [
+  streamChannel,
+  { id: 'output-projection', label: 'Projection output', feed: 'stage' },
+  { id: 'output-aux', label: 'Aux monitor output', feed: 'clean' },
+];
+
+/** The stored list with the three channels that are always there, in their places. */
+export function loadOutputChannels(stored: readonly OutputChannel[]): readonly OutputChannel[] {
+  const fixed = fixedOutputChannels.map((channel) => stored.find(({ id }) => id === channel.id) ?? channel);
+  const added = stored.filter(({ id }) => !fixedOutputChannels.some((channel) => channel.id === id));
+  return [...fixed, ...added].slice(0, MOST_CHANNELS);
+}
+
+export const isOutputChannel = isRecordOf<OutputChannel>({
+  id: isText,
+  label: isText,
+  feed: isOneOf(outputFeeds),
+  displayId: isOptional(isText),
+  content: isOptional(isProgramState),
+  contentCueId: isOptional(isText),
+});
+
+/** The list with this channel in place of the one with its id, or at the end. */
+export function withChannel(channels: readonly OutputChannel[], channel: OutputChannel): readonly OutputChannel[] {
+  return channels.some(({ id }) => id === channel.id)
+    ? channels.map((old) => (old.id === channel.id ? channel : old))
+    : [...channels, channel];
+}
+
+/** For the id and the label of an added channel. The first three numbers belong to the fixed ones. */
+export function freeChannelNumber(channels: readonly OutputChannel[]): number {
+  let number = fixedOutputChannels.length + 1;
+  while (channels.some(({ id }) => id === addedChannelId(number))) number += 1;
+  return number;
+}
+
+export const addedChannelId = (number: number): string => `output-aux-${number}`;
+
+/** Program as an output keeps it for itself. A passing fade to black or cleared graphics would stay for good. */
+export function frozen(program: ProgramState): ProgramState {
+  return { ...program, blackout: false, graphicsCleared: false };
+}

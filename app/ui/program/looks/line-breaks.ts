@@ -1,0 +1,61 @@
+/** The width of a text in ems. */
+export type Measure = (text: string) => number;
+
+/** Words that stand on one row of the picture, and their width in ems. */
+export type Row = { readonly text: string; readonly width: number };
+
+/** A text whose words have been measured; it can be broken to any width without measuring again. */
+export type MeasuredText = { readonly lines: readonly (readonly Row[])[]; readonly blank: number };
+
+/** A word that is wider than `longest` (a web address, as a rule) comes in pieces. */
+export function measuredText(lines: readonly string[], measure: Measure, longest: number): MeasuredText {
+  const word = (text: string): readonly Row[] => {
+    const width = measure(text);
+    return width <= longest ? [{ text, width }] : pieces(text, measure, longest);
+  };
+  return {
+    lines: lines.map((line) => line.split(/\s+/).filter(Boolean).flatMap(word)),
+    blank: measure(' '),
+  };
+}
+
+/** Never parts a letter from its accent. */
+function pieces(text: string, measure: Measure, longest: number): readonly Row[] {
+  const letters = [...new Intl.Segmenter().segment(text)].map(({ segment }) => ({
+    text: segment,
+    width: measure(segment),
+  }));
+  return joined(letters, '', 0, longest);
+}
+
+/** The rows of each line, broken at blanks. A word that is wider than the limit has a row to itself. */
+export function broken({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
+  return lines.map((words) => joined(words, ' ', blank, limit));
+}
+
+/** As `broken`, with the rows of a line as even as they can be: no last word is left alone under a full row. */
+export function evenlyBroken({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
+  return lines.map((words) => {
+    let rows = joined(words, ' ', blank, limit);
+    for (;;) {
+      const tighter = joined(words, ' ', blank, widest(rows) - 0.001);
+      if (tighter.length > rows.length || widest(tighter) >= widest(rows)) return rows;
+      rows = tighter;
+    }
+  });
+}
+
+export function widest(rows: readonly Row[]): number {
+  return rows.reduce((width, row) => Math.max(width, row.width), 0);
+}
+
+function joined(parts: readonly Row[], glue: string, glueWidth: number, limit: number): readonly Row[] {
+  const rows: Row[] = [];
+  for (const part of parts) {
+    const last = rows.at(-1);
+    const width = last ? last.width + glueWidth + part.width : 0;
+    if (last && width <= limit) rows[rows.length - 1] = { text: last.text + glue + part.text, width };
+    else rows.push(part);
+  }
+  return rows;
+}

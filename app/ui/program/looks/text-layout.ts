@@ -1,0 +1,120 @@
+import type { SingerRole } from '../../queue/model/singer-role.ts';
+import { pictureHeight, pictureWidth, type SlideLine, type TextFace, type TextSlide } from '../scene/scene.ts';
+import { broken, evenlyBroken, measuredText, type Row, widest } from './line-breaks.ts';
+
+/** A row of text on the picture: where the feet of its letters stand, and how large they are. */
+export type PlacedRow = { readonly text: string; readonly baseline: number; readonly size: number };
+
+export type PlacedLine = { readonly rows: readonly PlacedRow[]; readonly singer: SingerRole | undefined };
+
+/**
+ * A slide with its lines broken and its size settled, in the measures of the whole picture. It is worked out once: a
+ * small monitor, the projector and the stream have the same words in the same places.
+ */
+export type TextLayout = {
+  /** The column in which the rows are aligned. */
+  readonly left: number;
+  readonly width: number;
+  readonly heading: readonly PlacedRow[];
+  readonly lines: readonly PlacedLine[];
+};
+
+/** The width of a text in ems of a face. */
+export type MeasureFace = (text: string, face: TextFace) => number;
+
+const linePitch = 1.2;
+/** Text becomes smaller than this for the number of its lines, but not for the sake of one long word. */
+const smallestForWord = 44;
+
+export function layOutText(slide: TextSlide, measure: MeasureFace): TextLayout {
+  return slide.form === 'page' ? layOutPage(slide, measure) : layOutPassage(slide, measure);
+}
+
+/** A heading and the lines under it, each from a fixed height. The lines shrink by tenths until the last one fits. */
+function layOutPage(slide: TextSlide, measure: MeasureFace): TextLayout {
+  const [left, width, height] = [0.14 * pictureWidth, 0.72 * pictureWidth, 0.49 * pictureHeight];
+  const lines = slide.lines.filter(({ text }) => text.trim() !== '');
+  const text = measuredText(textsOf(lines), (part) => measure(part, slide.face), width / smallestForWord);
+  const fits = (size: number): boolean => {
+    const rows = broken(text, width / size);
+    return heightOf(rows, size) <= height && widest(rows.flat()) * size <= width;
+  };
+  let size = slide.size;
+  while (!fits(size)) size *= 0.9;
+
+  const headingSize = Math.min(0.025 * pictureWidth, width / measure(slide.heading, slide.headingFace));
+  return {
+    left,
+    width,
+    heading: slide.heading ? [{ text: slide.heading, baseline: 0.34 * pictureHeight, size: headingSize }] : [],
+    lines: withSingers(lines, placed(evenlyBroken(text, width / size), size, 0.43 * pictureHeight)),
+  };
+}
+
+/** A heading and its text as one block in the middle of the picture, as large as it fits. */
+function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
+  const [left, width, height] = [0.08 * pictureWidth, 0.84 * pictureWidth, 0.76 * pictureHeight];
+  const longest = width / smallestForWord;
+  const heading = measuredText([slide.heading], (part) => measure(part, slide.headingFace), longest);
+  const text = measuredText(textsOf(slide.lines), (part) => measure(part, slide.face), longest);
+
+  const block = (size: number, breakLines: typeof broken) => {
+    const headingSize = 0.45 * size;
+    const headingRows = breakLines(heading, width / headingSize);
+    const rows = breakLines(text, width / size);
+    const textTop = (slide.heading ? heightOf(headingRows, headingSize) : 0) + 0.22 * size;
+    return { headingSize, headingRows, rows, textTop, height: textTop + heightOf(rows, size) };
+  };
+  const size = largest(slide.size, (candidate) => {
+    const { headingSize, headingRows, rows, height: needed } = block(candidate, broken);
+    const needs = Math.max(widest(headingRows.flat()) * headingSize, widest(rows.flat()) * candidate);
+    return needed <= height && needs <= width;
+  });
+
+  const { headingSize, headingRows, rows, textTop, height: used } = block(size, evenlyBroken);
+  const top = (pictureHeight - used) / 2;
+  return {
+    left,
+    width,
+    heading: placed(headingRows, headingSize, top + firstBaseline(headingSize)).flat(),
+    lines: withSingers(slide.lines, placed(rows, size, top + textTop + firstBaseline(size))),
+  };
+}
+
+function textsOf(lines: readonly SlideLine[]): readonly string[] {
+  return lines.map(({ text }) => text);
+}
+
+function withSingers(lines: readonly SlideLine[], rows: readonly (readonly PlacedRow[])[]): readonly PlacedLine[] {
+  return rows.map((placedRows, index) => ({ rows: placedRows, singer: lines[index]?.singer }));
+}
+
+/** From the top of a row to the feet of its letters: capitals then stand in its middle. */
+function firstBaseline(size: number): number {
+  return (linePitch / 2 + 0.36) * size;
+}
+
+/** An empty line is as high as any other. */
+function heightOf(lines: readonly (readonly Row[])[], size: number): number {
+  return lines.reduce((rows, line) => rows + Math.max(1, line.length), 0) * linePitch * size;
+}
+
+function placed(lines: readonly (readonly Row[])[], size: number, baseline: number): readonly (readonly PlacedRow[])[] {
+  let next = baseline;
+  return lines.map((rows) => {
+    const first = next;
+    next += Math.max(1, rows.length) * linePitch * size;
+    return rows.map(({ text }, index) => ({ text, baseline: first + index * linePitch * size, size }));
+  });
+}
+
+function largest(size: number, fits: (size: number) => boolean): number {
+  if (fits(size)) return size;
+  let [small, large] = [0, size];
+  for (let step = 0; step < 24; step += 1) {
+    const middle = (small + large) / 2;
+    if (fits(middle)) small = middle;
+    else large = middle;
+  }
+  return small;
+}

@@ -1,0 +1,107 @@
+import { steady } from '../../../shared/keep.ts';
+import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import type { QueueState } from '../../queue/model/queue-state.ts';
+import { songPage } from '../../queue/model/song-lines.ts';
+import type { CompositeLayer } from './layer.ts';
+import type { ProgramSlice, ProgramState } from './program-state.ts';
+
+/** The two slices that Preview and Program are made of. */
+export type Production = { readonly queue: QueueState; readonly program: ProgramSlice };
+
+/** The program background as it lies under the live layers. It is no layer of the operator's. */
+export const LAYER_BACKGROUND_ID = 'live-layer-mode-background';
+
+type LayerStack = {
+  readonly id: string;
+  readonly label: string;
+  readonly title: string;
+  readonly content: string;
+  readonly accent: string;
+  readonly name: string;
+  readonly layers: readonly CompositeLayer[];
+  /** Seconds. */
+  readonly duration: number;
+};
+
+function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack: LayerStack): Cue {
+  const { id, label, title, content, accent, name, layers, duration } = stack;
+  const background = programBackground && {
+    ...programBackground,
+    id: LAYER_BACKGROUND_ID,
+    name: 'Program Background',
+    enabled: true,
+    start: 0,
+    duration,
+  };
+  return {
+    id,
+    label,
+    type: 'media',
+    title,
+    reference: `${layers.filter((layer) => layer.enabled).length} layers / ${duration}s loop`,
+    content,
+    accent,
+    composition: {
+      name,
+      layers: background ? [background, ...layers] : layers,
+      duration,
+      loop: true,
+      transport: liveLayerTransport,
+    },
+  };
+}
+
+/** The live layers as they are being prepared. */
+export function layerPreviewCue(program: ProgramSlice): Cue {
+  return layerCue(program, {
+    id: 'live-layer-preview-cue',
+    label: 'LYR',
+    title: 'Layer Mode Preview',
+    content: 'Live layer preview',
+    accent: cueAccentColors.media,
+    name: 'Live Layer Preview',
+    layers: program.liveLayerDraftLayers,
+    duration: program.liveLayerDuration,
+  });
+}
+
+/** The live layers that the last TAKE put on Program. */
+export function layerProgramCue(program: ProgramSlice): Cue {
+  return layerCue(program, {
+    id: 'live-layer-program-cue',
+    label: 'PGM',
+    title: 'Layer Mode Program',
+    content: 'Live layer program',
+    accent: cueAccentColors.song,
+    name: 'Live Layer Program',
+    layers: program.liveLayerProgramLayers,
+    duration: program.liveLayerProgramDuration,
+  });
+}
+
+/** The cue as the Preview monitor shows it: one page of a song. */
+export const previewCue = steady(({ queue, program }: Production): Cue => {
+  if (program.liveTabMode === 'layer') return layerPreviewCue(program);
+  return songPage(selectedCue(queue), queue.selectedSongLineOffset, queue.linesPerScroll);
+});
+
+/** The cue as the audience sees it. */
+export const programCue = steady(({ queue, program }: Production): Cue => {
+  if (program.liveTabMode === 'layer') return layerProgramCue(program);
+  return songPage(program.liveCue, program.liveSongLineOffset, queue.linesPerScroll);
+});
+
+export const programState = steady((production: Production): ProgramState => {
+  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat, programBackground } =
+    production.program;
+  return {
+    cue: programCue(production),
+    masterEffects: programMasterEffects,
+    streamClean,
+    blackout,
+    graphicsCleared,
+    textFormat,
+    programBackground,
+  };
+});

@@ -1,0 +1,24 @@
+import { defaultProgramState, type ProgramSlice } from './program-state.ts';
+import { starterCompositeLayers } from './starter.ts';
+
+/** Seconds. */
+const LAYER_LOOP = 30;
+
+export function initialProgram(now: number): ProgramSlice {
+  const { cue, masterEffects, ...switches } = defaultProgramState;
+  const layers = starterCompositeLayers.map((layer) => ({ ...layer, start: 0, duration: LAYER_LOOP }));
+  return {
+    ...switches,
+    liveTabMode: 'playlist',
+    liveCue: cue,
+    liveSongLineOffset: 0,
+    previewMasterEffects: masterEffects,
+    programMasterEffects: masterEffects,
+    liveLayerDraftLayers: layers,
+    liveLayerDuration: LAYER_LOOP,
+    liveLayerProgramLayers: layers,
+    liveLayerProgramDuration: LAYER_LOOP,
+    liveLayerTransport: { playing: true, position: 0, startedAt: now },
+    lastTake: null,
+  };
+}

@@ -1,0 +1,35 @@
+import { asRecord } from '../../../shared/record.ts';
+
+/** In interface pixels. */
+export type MonitorDockSize = { readonly width: number; readonly height: number };
+
+export const defaultMonitorDockSize: MonitorDockSize = { width: 840, height: 330 };
+
+export const monitorDockResizeEdges = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
+export type DockEdge = (typeof monitorDockResizeEdges)[number];
+
+/** Leaves room for the controls beside the dock and for the workspace below it. */
+export function clampMonitorDockSize(
+  { width, height }: MonitorDockSize,
+  page: MonitorDockSize,
+  minimumHeight = 200,
+): MonitorDockSize {
+  const widest = Math.max(280, page.width - (page.width > 760 ? 280 : 32));
+  const highest = Math.max(160, Math.floor(page.height / 2));
+  return {
+    width: Math.round(Math.min(widest, Math.max(Math.min(360, widest), width))),
+    height: Math.round(Math.min(highest, Math.max(Math.min(minimumHeight, highest), height))),
+  };
+}
+
+export function isMonitorDockSize(value: unknown): value is MonitorDockSize {
+  const { width, height } = asRecord(value);
+  return Number.isFinite(width) && Number.isFinite(height);
+}
+
+/** The size after the edge was pulled by that much. */
+export function pulled({ width, height }: MonitorDockSize, edge: DockEdge, dx: number, dy: number): MonitorDockSize {
+  const across = Number(edge.includes('e')) - Number(edge.includes('w'));
+  const down = Number(edge.includes('s')) - Number(edge.includes('n'));
+  return { width: width + across * dx, height: height + down * dy };
+}

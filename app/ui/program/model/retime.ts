@@ -1,0 +1,46 @@
+import { sameContent } from '../../../shared/keep.ts';
+import type { Cue } from '../../queue/model/cue.ts';
+import type { CompositeLayer } from './layer.ts';
+import { normalizeQuiz, startQuiz } from './quiz.ts';
+import { startTimer, timerOrDefault } from './timer.ts';
+
+/** Starts a quiz or a clock that waits for its TAKE. Every other layer stays as it is. */
+export function startLayerOnTake(layer: CompositeLayer, now: number): CompositeLayer {
+  if (layer.kind === 'quiz') {
+    const quiz = normalizeQuiz(layer.quiz);
+    return quiz.startOnTake && quiz.startedAt === null ? { ...layer, quiz: startQuiz(quiz, now) } : layer;
+  }
+  const hasClock =
+    layer.kind === 'countdown' || layer.kind === 'timer' || (layer.kind === 'scoreboard' && layer.timer !== undefined);
+  if (!hasClock) return layer;
+  const timer = timerOrDefault(layer.timer, layer.kind !== 'timer');
+  const counts = timer.mode === 'countdown' || timer.mode === 'stopwatch';
+  return timer.startOnTake && counts && timer.startedAt === null ? { ...layer, timer: startTimer(timer, now) } : layer;
+}
+
+const startOf = ({ kind, quiz, timer }: CompositeLayer): number | null =>
+  (kind === 'quiz' ? quiz?.startedAt : timer?.startedAt) ?? null;
+
+/** As it runs on Program, when Preview changed nothing of its clock; else started now. */
+function retimed(layer: CompositeLayer, onAir: CompositeLayer | undefined, now: number): CompositeLayer {
+  const startedAt = onAir ? startOf(onAir) : null;
+  if (onAir && startedAt !== null) {
+    const running = startLayerOnTake(layer, startedAt);
+    if (sameContent(running.timer, onAir.timer) && sameContent(running.quiz, onAir.quiz)) return running;
+  }
+  return startLayerOnTake(layer, now);
+}
+
+/** The cue with its clocks started. One that runs already goes on, so that a second TAKE doesn't restart a countdown. */
+export function retimeLayersOnTake(cue: Cue, onAir: Cue | undefined, now: number): Cue {
+  if (!cue.composition) return cue;
+  const before = onAir?.id === cue.id ? (onAir.composition?.layers ?? []) : [];
+  const layers = cue.composition.layers.map((layer) =>
+    retimed(
+      layer,
+      before.find(({ id, kind }) => id === layer.id && kind === layer.kind),
+      now,
+    ),
+  );
+  return { ...cue, composition: { ...cue.composition, layers } };
+}

@@ -1,0 +1,76 @@
+import { sameContent } from '../../../shared/keep.ts';
+import type { Cue } from '../../queue/model/cue.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import type { Operation } from '../../shell/operation.ts';
+import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue } from '../model/derived.ts';
+import { fitLayerToDuration } from '../model/fit-layer.ts';
+import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
+import { retimeLayersOnTake } from '../model/retime.ts';
+
+/**
+ * Puts what Preview shows on Program. The same Preview again does nothing at all, whatever happened to Program
+ * meanwhile: a double press or a repeating note must not undo a fade to black. The outcome holds a state when Program
+ * changed. A song comes whole; its offset tells the page.
+ */
+export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: number]> = (
+  state,
+  { now },
+  cue,
+  mode,
+  lineOffset,
+) => {
+  const { program } = state;
+  const { previewMasterEffects, programBackground, textFormat } = program;
+  const take: Take = { mode, cue, lineOffset, masterEffects: previewMasterEffects, programBackground, textFormat };
+  if (sameContent(program.lastTake, take)) return {};
+  return {
+    state: {
+      ...state,
+      program: {
+        ...program,
+        ...(mode === 'layer' ? takenLayers(program, cue, now) : takenCue(program, cue, lineOffset, now)),
+        programMasterEffects: previewMasterEffects,
+        blackout: false,
+        graphicsCleared: false,
+        lastTake: take,
+      },
+    },
+    say: mode === 'layer' ? 'Layer preview is now on Program' : `${cue.title} is now live`,
+  };
+};
+
+function takenCue({ liveCue }: ProgramSlice, cue: Cue, lineOffset: number, now: number): Partial<ProgramSlice> {
+  return { liveCue: retimeLayersOnTake(cue, liveCue, now), liveSongLineOffset: lineOffset };
+}
+
+function takenLayers(program: ProgramSlice, cue: Cue, now: number): Partial<ProgramSlice> {
+  const onAir = { ...layerProgramCue(program), id: cue.id };
+  const layers = retimeLayersOnTake(cue, onAir, now).composition?.layers ?? [];
+  return {
+    liveLayerProgramLayers: layers
+      .filter((layer) => layer.id !== LAYER_BACKGROUND_ID)
+      .map((layer) => fitLayerToDuration(layer, program.liveLayerDuration)),
+    liveLayerProgramDuration: program.liveLayerDuration,
+  };
+}
+
+/** Takes the cue in Preview, a song at its page. */
+const takePreviewCue: Operation = (state, moment) => {
+  const cue = selectedCue(state.queue);
+  return takeToProgram(state, moment, cue, 'playlist', cue.type === 'song' ? state.queue.selectedSongLineOffset : 0);
+};
+
+/** TAKE. */
+export const takeSelected: Operation = (state, moment) =>
+  state.program.liveTabMode === 'layer'
+    ? takeToProgram(state, moment, layerPreviewCue(state.program), 'layer', 0)
+    : takePreviewCue(state, moment);
+
+/** Takes any cue of the running order, and lets Preview follow to it. */
+export const takeCue: Operation<[cue: Cue]> = (state, moment, cue) => {
+  if (cue.id === selectedCue(state.queue).id) return takePreviewCue(state, moment);
+  const outcome = takeToProgram(state, moment, cue, 'playlist', 0);
+  if (!outcome.state) return outcome;
+  const queue = { ...outcome.state.queue, selectedCueId: cue.id, selectedSongLineOffset: 0 };
+  return { ...outcome, state: { ...outcome.state, queue } };
+};

@@ -1,0 +1,48 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { songPage } from '../../queue/model/song-lines.ts';
+import { starterSong } from '../../queue/model/starter.ts';
+import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
+import { Stage } from './stage.tsx';
+
+const song: ProgramState = { ...defaultProgramState, cue: songPage(starterSong, 0, 4) };
+const opened: Root[] = [];
+
+afterEach(() => {
+  for (const root of opened.splice(0)) root.unmount();
+  document.body.replaceChildren();
+});
+
+async function show(program: ProgramState, width: number): Promise<HTMLElement> {
+  const place = document.createElement('div');
+  Object.assign(place.style, { position: 'absolute', left: '0', top: '0', width: `${width}px`, aspectRatio: '16 / 9' });
+  document.body.append(place);
+  const root = createRoot(place);
+  opened.push(root);
+  root.render(<Stage program={program} />);
+  await expect.poll(() => place.querySelector('p')).not.toBeNull();
+  await document.fonts.ready;
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  return place;
+}
+
+/** Each row of words, with its place as a share of the picture's width. */
+function rowsIn(place: HTMLElement): readonly { readonly text: string | null; readonly place: readonly number[] }[] {
+  return [...place.querySelectorAll('p > span')].map((row) => {
+    const words = document.createRange();
+    words.selectNodeContents(row);
+    const { left, right, bottom } = words.getBoundingClientRect();
+    return { text: row.textContent, place: [left, right, bottom].map((edge) => edge / place.clientWidth) };
+  });
+}
+
+test('a small monitor breaks the lines where the projector does, and has them in the same places', async () => {
+  const projector = rowsIn(await show(song, 1920));
+  const monitor = rowsIn(await show(song, 300));
+  expect(projector.length).toBeGreaterThan(4);
+  expect(monitor.map(({ text }) => text)).toEqual(projector.map(({ text }) => text));
+  for (const [index, { place }] of projector.entries()) {
+    for (const [edge, at] of place.entries()) expect(monitor[index]?.place[edge]).toBeCloseTo(at, 2);
+  }
+});

@@ -1,0 +1,29 @@
+import type { MouseEventHandler } from 'react';
+import { names } from '../../kit/names.ts';
+import type { ProgramState } from '../model/program-state.ts';
+import { Stage } from '../stage/stage.tsx';
+import css from './output-preview.module.css';
+
+type OutputPreviewProps = {
+  readonly title: string;
+  readonly program: ProgramState;
+  /** The audience sees it now. */
+  readonly live?: boolean;
+  readonly onContextMenu?: MouseEventHandler;
+};
+
+/** A monitor: the picture as it goes out, under its name, with the edges that some screens cut off marked. */
+export function OutputPreview({ title, program, live = false, onContextMenu }: OutputPreviewProps) {
+  return (
+    <section aria-label={title} className={names(css.card, live && css.live)} onContextMenu={onContextMenu}>
+      <header className={css.header}>
+        {title}
+        <strong className={css.state}>{live ? 'LIVE' : 'READY'}</strong>
+      </header>
+      <div className={css.screen}>
+        <Stage program={program} />
+        <div className={css.safeArea} />
+      </div>
+    </section>
+  );
+}

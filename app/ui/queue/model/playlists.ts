@@ -1,0 +1,55 @@
+import type { Cue, Playlist } from './cue.ts';
+import type { QueueState } from './queue-state.ts';
+import { starterQueueCues, starterSong } from './starter.ts';
+
+export const DEFAULT_PLAYLIST_ID = 'playlist-sunday-service';
+
+export const defaultPlaylist: Playlist = {
+  id: DEFAULT_PLAYLIST_ID,
+  name: 'Sunday Service',
+  cues: starterQueueCues,
+};
+
+/** Stands in Preview while the playlist is empty. */
+const emptyCue: Cue = {
+  ...starterSong,
+  id: 'empty-cue',
+  label: '',
+  title: 'No cue selected',
+  reference: '',
+  content: '',
+};
+
+export function activePlaylist(queue: QueueState): Playlist | undefined {
+  return queue.playlists.find((playlist) => playlist.id === queue.activePlaylistId) ?? queue.playlists[0];
+}
+
+export function activeCues(queue: QueueState): readonly Cue[] {
+  return queue.playlists.length === 0 ? starterQueueCues : (activePlaylist(queue)?.cues ?? []);
+}
+
+/** The cue in Preview, whole: a song with all its lines. */
+export function selectedCue(queue: QueueState): Cue {
+  const cues = activeCues(queue);
+  return cues.find((cue) => cue.id === queue.selectedCueId) ?? cues[0] ?? emptyCue;
+}
+
+/** What is selected when a list of cues comes to the front. An empty one keeps the id that a new playlist starts with. */
+export function firstCueId(cues: readonly Cue[]): string {
+  return cues[0]?.id ?? starterSong.id;
+}
+
+/** The queue with other cues in its active playlist. When the selected one is gone, the first takes its place. */
+export function withActiveCues(queue: QueueState, cues: readonly Cue[]): QueueState {
+  const active = activePlaylist(queue);
+  return {
+    ...queue,
+    playlists: queue.playlists.map((playlist) => (playlist === active ? { ...playlist, cues } : playlist)),
+    selectedCueId: cues.some((cue) => cue.id === queue.selectedCueId) ? queue.selectedCueId : firstCueId(cues),
+  };
+}
+
+/** The queue with this playlist in front and its first cue in Preview. */
+export function withPlaylistOpen(queue: QueueState, playlist: Playlist): QueueState {
+  return { ...queue, activePlaylistId: playlist.id, selectedCueId: firstCueId(playlist.cues) };
+}

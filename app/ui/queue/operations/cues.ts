@@ -1,0 +1,53 @@
+import type { Operation } from '../../shell/operation.ts';
+import { type Cue, cueAccentColors, cueLabel } from '../model/cue.ts';
+import { emptyCueForm } from '../model/initial.ts';
+import { activeCues, activePlaylist, selectedCue, withActiveCues } from '../model/playlists.ts';
+
+export const updateActivePlaylistCues: Operation<[change: (cues: readonly Cue[]) => readonly Cue[]]> = (
+  state,
+  _,
+  change,
+) => ({ state: { ...state, queue: withActiveCues(state.queue, change(activeCues(state.queue))) } });
+
+export const patchSelectedCue: Operation<[patch: Partial<Cue>]> = (state, moment, patch) => {
+  const selected = selectedCue(state.queue);
+  return updateActivePlaylistCues(state, moment, (cues) =>
+    cues.map((cue) => (cue === selected ? { ...cue, ...patch } : cue)),
+  );
+};
+
+export type NewCue = Pick<Cue, 'title' | 'reference' | 'content' | 'type' | 'composition'>;
+
+/** Adds a cue at the end of the active playlist and puts it into Preview. */
+export const addCueToPlaylist: Operation<[fields: NewCue]> = (state, { newId }, fields) => {
+  const cues = activeCues(state.queue);
+  const cue: Cue = {
+    ...fields,
+    id: newId('cue'),
+    label: cueLabel(fields.type, cues.length),
+    accent: cueAccentColors[fields.type],
+  };
+  return {
+    state: {
+      ...state,
+      queue: {
+        ...withActiveCues(state.queue, [...cues, cue]),
+        selectedCueId: cue.id,
+        newCue: { ...emptyCueForm, type: fields.type },
+      },
+    },
+    say: `${cue.title} added to ${activePlaylist(state.queue)?.name ?? 'Playlist'}`,
+  };
+};
+
+/** Deletes a cue. Program never shows a deleted cue while there is another: the first one takes its place at once. */
+export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => {
+  const { program, queue } = state;
+  const removed = activeCues(queue).find((cue) => cue.id === id);
+  const remaining = activeCues(queue).filter((cue) => cue !== removed);
+  const live = removed && program.liveCue.id === id ? (remaining[0] ?? program.liveCue) : program.liveCue;
+  return {
+    state: { ...state, queue: withActiveCues(queue, remaining), program: { ...program, liveCue: live } },
+    say: `${removed?.title ?? 'Cue'} deleted from playlist`,
+  };
+};

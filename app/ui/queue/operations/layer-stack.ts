@@ -1,0 +1,40 @@
+import type { Operation } from '../../shell/operation.ts';
+import type { LayerStackEntry, SceneMacro } from '../model/layer-stack.ts';
+import { activeCues, selectedCue } from '../model/playlists.ts';
+
+/** Puts the macro's cue on both monitors at once, without a TAKE, and switches the layer stack to fit. */
+export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, _, macro) => {
+  const { program, queue } = state;
+  const cues = activeCues(queue);
+  const cue = cues.find(({ id }) => id === macro.cueId) ?? cues[0];
+  if (!cue) return {};
+  return {
+    state: {
+      ...state,
+      queue: {
+        ...queue,
+        selectedCueId: cue.id,
+        lastSelectedCue: selectedCue(queue),
+        layerStack: queue.layerStack.map((entry) => ({ ...entry, enabled: macro.layers.includes(entry.id) })),
+      },
+      program: { ...program, liveCue: cue, blackout: false, graphicsCleared: false },
+    },
+    say: `${macro.label} macro fired`,
+  };
+};
+
+const changeEntry = (
+  stack: readonly LayerStackEntry[],
+  id: string,
+  change: (entry: LayerStackEntry) => Partial<LayerStackEntry>,
+): readonly LayerStackEntry[] => stack.map((entry) => (entry.id === id ? { ...entry, ...change(entry) } : entry));
+
+export const toggleLayerStackEntry: Operation<[id: string]> = (state, _, id) => {
+  const layerStack = changeEntry(state.queue.layerStack, id, ({ enabled }) => ({ enabled: !enabled }));
+  return { state: { ...state, queue: { ...state.queue, layerStack } }, say: 'Layer stack updated' };
+};
+
+export const patchLayerStackEntry: Operation<[id: string, patch: Partial<LayerStackEntry>]> = (state, _, id, patch) => {
+  const layerStack = changeEntry(state.queue.layerStack, id, () => patch);
+  return { state: { ...state, queue: { ...state.queue, layerStack } }, say: 'Live layer updated' };
+};

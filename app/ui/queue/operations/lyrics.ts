@@ -1,0 +1,70 @@
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { Cue } from '../model/cue.ts';
+import { selectedCue } from '../model/playlists.ts';
+import type { SectionLabel } from '../model/section-header.ts';
+import { cueDisplayLines, pageStart } from '../model/song-lines.ts';
+import { sectionLineIndex } from '../model/song-sections.ts';
+
+const NO_SONG = 'Select a song first';
+
+const FEWEST_LINES = 2;
+const MOST_LINES = 8;
+const USUAL_LINES = 4;
+
+function withPreviewLine(state: State, cue: Cue, line: number): State {
+  const { queue } = state;
+  const selectedSongLineOffset = pageStart(line, cueDisplayLines(cue).length, queue.linesPerScroll);
+  return { ...state, queue: { ...queue, selectedSongLineOffset } };
+}
+
+function withProgramLine(state: State, cue: Cue, line: number): State {
+  const liveSongLineOffset = pageStart(line, cueDisplayLines(cue).length, state.queue.linesPerScroll);
+  return { ...state, program: { ...state.program, liveSongLineOffset } };
+}
+
+/** Turns one page of lyrics, in Preview or straight on Program. */
+export const pageLyrics: Operation<[direction: 1 | -1, target: 'live' | 'selected']> = (
+  state,
+  _,
+  direction,
+  target,
+) => {
+  const { program, queue } = state;
+  const cue = target === 'live' ? program.liveCue : selectedCue(queue);
+  if (cue.type !== 'song') return { say: NO_SONG };
+  const step = direction * queue.linesPerScroll;
+  return {
+    state:
+      target === 'live'
+        ? withProgramLine(state, cue, program.liveSongLineOffset + step)
+        : withPreviewLine(state, cue, queue.selectedSongLineOffset + step),
+    say: direction > 0 ? 'Next lyric lines loaded' : 'Previous lyric lines loaded',
+  };
+};
+
+/** Begins the Preview page at a section. The outcome holds a state when it moved. */
+export const jumpToSongSection: Operation<[label: SectionLabel, occurrence: number]> = (
+  state,
+  _,
+  label,
+  occurrence,
+) => {
+  const cue = selectedCue(state.queue);
+  if (cue.type !== 'song') return { say: NO_SONG };
+  const line = sectionLineIndex(cue, label, occurrence);
+  if (line === undefined) return { say: `${label} ${occurrence} was not found in this song` };
+  return { state: withPreviewLine(state, cue, line), say: `${label} ${occurrence} loaded` };
+};
+
+/** Pages of another length begin at other lines, so both monitors return to the first. */
+export const setLinesPerScroll: Operation<[lines: number]> = (state, _, lines) => {
+  const linesPerScroll = Math.min(MOST_LINES, Math.max(FEWEST_LINES, Math.round(lines) || USUAL_LINES));
+  return {
+    state: {
+      ...state,
+      queue: { ...state.queue, linesPerScroll, selectedSongLineOffset: 0 },
+      program: { ...state.program, liveSongLineOffset: 0 },
+    },
+  };
+};

@@ -1,0 +1,42 @@
+import type { Operation } from '../../shell/operation.ts';
+import type { Cue } from '../model/cue.ts';
+import { activeCues, selectedCue } from '../model/playlists.ts';
+
+/** Puts a cue into Preview. What the operator wants to see next is never hidden: cleared graphics come back. */
+export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ...others }, _, cue) => ({
+  state: {
+    ...others,
+    queue: {
+      ...queue,
+      selectedCueId: cue.id,
+      lastSelectedCue: selectedCue(queue),
+      selectedSongLineOffset: 0,
+    },
+    program: { ...program, graphicsCleared: false },
+    workspace: {
+      ...workspace,
+      hiddenWindows: [...workspace.hiddenWindows.filter((id) => id !== 'live-text'), 'live-text'],
+      minimizedWindows: workspace.minimizedWindows.filter((id) => id !== 'live-text'),
+    },
+  },
+  say: `${cue.title} loaded in Preview`,
+});
+
+/** The next or the previous cue into Preview; behind the last comes the first. */
+export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction) => {
+  const cues = activeCues(state.queue);
+  const position = cues.indexOf(selectedCue(state.queue));
+  const cue = cues[(position + direction + cues.length) % cues.length];
+  return position >= 0 && cue ? selectCue(state, moment, cue) : {};
+};
+
+/** Back to the cue that was in Preview before; a second time returns. */
+export const undoCueSelection: Operation = (state) => {
+  const { queue } = state;
+  const cue = activeCues(queue).find(({ id }) => id === queue.lastSelectedCue?.id);
+  if (!cue) return { say: 'Nothing to undo yet' };
+  return {
+    state: { ...state, queue: { ...queue, selectedCueId: cue.id, lastSelectedCue: selectedCue(queue) } },
+    say: `${cue.title} restored to Preview`,
+  };
+};

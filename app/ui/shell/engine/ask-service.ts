@@ -1,0 +1,31 @@
+export type ServiceReply = {
+  readonly ok: boolean;
+  /** 0 when nobody answered. */
+  readonly status: number;
+  /** Absent when the reply was no JSON record. */
+  readonly body: Readonly<Record<string, unknown>> | undefined;
+};
+
+const PATIENCE_MS = 15_000;
+
+/** Asks the web service, with the browser's own session. Never throws: no answer is an answer too. */
+export async function askService(fetch: typeof globalThis.fetch, path: string, post?: object): Promise<ServiceReply> {
+  try {
+    const request: RequestInit = post
+      ? // Signing out must reach the service even when the window closes at once.
+        { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(post), keepalive: true }
+      : { cache: 'no-store' };
+    const response = await fetch(path, { ...request, signal: AbortSignal.timeout(PATIENCE_MS) });
+    const body: unknown = await response.json().catch(() => undefined);
+    return { ok: response.ok, status: response.status, body: isRecord(body) ? body : undefined };
+  } catch {
+    return { ok: false, status: 0, body: undefined };
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+/** A sentence from the reply, or the one that stands in for it. */
+export function said(text: unknown, otherwise: string): string {
+  return typeof text === 'string' && text ? text : otherwise;
+}

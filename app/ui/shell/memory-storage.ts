@@ -1,0 +1,14 @@
+import type { KeyValueStore } from './storage.ts';
+
+/** The store's twin without a disk, for tests. */
+export function createMemoryStore(kept: Readonly<Record<string, unknown>> = {}): KeyValueStore {
+  const values = new Map(Object.entries(kept));
+  return {
+    keys: () => [...values.keys()],
+    get: (key) => values.get(key),
+    set: async (key, value) => void values.set(key, value),
+    delete: async (key) => void values.delete(key),
+    onChange: () => () => {},
+    close: () => {},
+  };
+}

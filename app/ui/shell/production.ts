@@ -1,0 +1,73 @@
+import type { State } from '../state.ts';
+import type { Area } from './area.ts';
+import type { Engine, EngineMaker, Engines } from './engines.ts';
+import type { Account } from './model/account.ts';
+import { currentMoment } from './moment.ts';
+import type { Services } from './services.ts';
+import { createShell, type Shell } from './shell.ts';
+import { keepStored, withStored } from './stored.ts';
+
+/** Everything that runs for one signed-in account. */
+export interface Production {
+  readonly shell: Shell;
+  readonly engines: Engines;
+  /** Undoes the start, last step first. */
+  close(): void;
+}
+
+type Opening = {
+  readonly account: Account;
+  /** The state of somebody who starts for the first time. */
+  readonly initial: State;
+  readonly areas: readonly Area[];
+  readonly services: Services;
+  /** Hears when the computer refuses to store, and `null` when it stores again. */
+  readonly refused: (problem: unknown) => void;
+};
+
+/** Starts in order: what was stored, the shell, its storing, then the work of each area. */
+export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
+  const rows = areas.flatMap((area) => area.stored ?? []);
+  const shell = createShell(account, withStored(initial, rows, account, services.storage), currentMoment);
+  const endings: (() => void)[] = [];
+  const engines = createEngines(shell, services, endings);
+  const production: Production = { shell, engines, close: () => undo(endings) };
+
+  try {
+    endings.push(keepStored(shell, rows, services.storage, refused));
+    for (const area of areas) {
+      const end = area.start?.(shell, services, engines);
+      if (end) endings.push(end);
+    }
+  } catch (problem) {
+    production.close();
+    throw problem;
+  }
+  return production;
+}
+
+function createEngines(shell: Shell, services: Services, endings: (() => void)[]): Engines {
+  const made = new Map<unknown, Engine>();
+  const engines: Engines = {
+    get<T extends Engine>(make: EngineMaker<T>): T {
+      const known = made.get(make) as T | undefined;
+      if (known) return known;
+      const engine = make(shell, services, engines);
+      made.set(make, engine);
+      endings.push(() => engine.close());
+      return engine;
+    },
+  };
+  return engines;
+}
+
+/** One step that fails to end must not keep the others running: sound and windows of the last account among them. */
+function undo(endings: (() => void)[]): void {
+  for (let end = endings.pop(); end; end = endings.pop()) {
+    try {
+      end();
+    } catch (problem) {
+      console.error(problem);
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { Popover } from '../../kit/index.ts';
+import { useSelected } from '../use-shell.ts';
+import css from './activity-line.module.css';
+
+/** What happened last; a click shows what happened before. */
+export function ActivityLine() {
+  const { latest, earlier } = useSelected((state) => state.activity);
+  return (
+    <Popover
+      title="Before that"
+      button={
+        <button type="button" className={css.line}>
+          <span className={css.label}>Last action</span>
+          <output className={css.latest} aria-live="polite">
+            {latest}
+          </output>
+        </button>
+      }
+    >
+      {earlier.length === 0 ? (
+        <p>Nothing yet</p>
+      ) : (
+        <ol>
+          {earlier.map((sentence, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same sentence may stand there twice
+            <li key={index}>{sentence}</li>
+          ))}
+        </ol>
+      )}
+    </Popover>
+  );
+}

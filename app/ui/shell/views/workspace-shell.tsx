@@ -1,0 +1,133 @@
+import {
+  Activity,
+  type ComponentType,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react';
+import { Notice, Spinner, Tabs } from '../../kit/index.ts';
+import { names } from '../../kit/names.ts';
+import type { State } from '../../state.ts';
+import type { Area } from '../area.ts';
+import type { Account } from '../model/account.ts';
+import type { WorkspaceId } from '../model/workspace.ts';
+import { currentMoment } from '../moment.ts';
+import type { Moment } from '../operation.ts';
+import { openWorkspace } from '../operations/workspace.ts';
+import { openProduction, type Production } from '../production.ts';
+import type { Services } from '../services.ts';
+import { EnginesContext } from '../use-engine.ts';
+import { ServicesContext } from '../use-services.ts';
+import { ShellContext, useSelected, useShell } from '../use-shell.ts';
+import { listenForKeys } from '../workspace-keys.ts';
+import { ActivityLine } from './activity-line.tsx';
+import { Boundary } from './boundary.tsx';
+import { TopBar } from './top-bar.tsx';
+import css from './workspace-shell.module.css';
+
+type WorkspaceShellProps = {
+  readonly account: Account;
+  /** The state of somebody who starts for the first time. */
+  readonly initial: (moment: Moment) => State;
+  readonly areas: readonly Area[];
+  readonly services: Services;
+  readonly onSignOut: () => void;
+  /** What the account has to say while work goes on: a lost session, for one. */
+  readonly notice?: ReactNode;
+};
+
+/** Runs the production of one account, and shows its workspaces. */
+export function WorkspaceShell({ account, initial, areas, services, onSignOut, notice }: WorkspaceShellProps) {
+  const [production, setProduction] = useState<Production>();
+  const [unsaved, setUnsaved] = useState(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
+  useLayoutEffect(() => {
+    const refused = (problem: unknown) => setUnsaved(problem !== null);
+    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, refused });
+    const stopKeys = listenForKeys(opened.shell, areas, window);
+    setProduction(opened);
+    return () => {
+      stopKeys();
+      opened.close();
+    };
+  }, [account.id]);
+
+  if (!production) return null;
+  return (
+    <ServicesContext value={services}>
+      <ShellContext value={production.shell}>
+        <EnginesContext value={production.engines}>
+          <Workspaces account={account} areas={areas} onSignOut={onSignOut}>
+            {notice}
+            {unsaved && (
+              <Notice tone="warn">Changes can’t be saved on this computer. Live playback can continue.</Notice>
+            )}
+          </Workspaces>
+        </EnginesContext>
+      </ShellContext>
+    </ServicesContext>
+  );
+}
+
+type WorkspacesProps = Pick<WorkspaceShellProps, 'account' | 'areas' | 'onSignOut'> & { readonly children: ReactNode };
+
+function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
+  const shell = useShell();
+  const active = useSelected((state) => state.workspace.active);
+  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  const workspaces = useMemo(() => workspacesOf(areas), [areas]);
+  const docks = areas.filter((area) => area.dock);
+  const docked = pinned && docks.some((area) => area.dock?.workspaces.includes(active));
+
+  return (
+    <div className={names(css.shell, docked && css.docked)}>
+      <header className={css.bar}>
+        <TopBar account={account} areas={areas} onSignOut={onSignOut} />
+        <ActivityLine />
+        <nav className={css.tabs}>
+          <Tabs
+            aria-label="Workspace mode"
+            tabs={workspaces.map(({ id, tab }) => ({ id, label: tab }))}
+            value={active}
+            onValue={(id) => shell.run(openWorkspace, id, workspaces.find((one) => one.id === id)?.tab ?? id)}
+          />
+        </nav>
+      </header>
+      {pinned &&
+        docks.map(({ name, dock }) => (
+          <Shown key={name} when={dock?.workspaces.includes(active) ?? false}>
+            <Boundary name="The monitors">{dock && <dock.view />}</Boundary>
+          </Shown>
+        ))}
+      <main className={css.main}>
+        {children}
+        {workspaces.map(({ id, tab, View }) => (
+          <Shown key={id} when={id === active}>
+            <Boundary name={tab}>
+              <Suspense fallback={<Spinner>Opening {tab}</Spinner>}>
+                <View />
+              </Suspense>
+            </Boundary>
+          </Shown>
+        ))}
+      </main>
+    </div>
+  );
+}
+
+/** Out of sight a view keeps what was typed into it, but hears nothing and draws nothing. */
+function Shown({ when, children }: { readonly when: boolean; readonly children: ReactNode }) {
+  return <Activity mode={when ? 'visible' : 'hidden'}>{children}</Activity>;
+}
+
+type Workspace = { readonly id: WorkspaceId; readonly tab: string; readonly View: ComponentType };
+
+function workspacesOf(areas: readonly Area[]): readonly Workspace[] {
+  return areas.flatMap(({ workspace }) =>
+    workspace ? [{ id: workspace.id, tab: workspace.tab, View: lazy(workspace.load) }] : [],
+  );
+}
