@@ -1,0 +1,32 @@
+import { StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import './kit/tokens.css';
+import { chosenRoute } from './desktop/model/route.ts';
+import { openKeyValueStore } from './shell/storage.ts';
+import { ServicesContext } from './shell/use-services.ts';
+
+async function openConsole() {
+  const [{ DesktopRoot }, storage] = await Promise.all([
+    import('./desktop/views/desktop-root.tsx'),
+    openKeyValueStore(),
+  ]);
+  return { page: <DesktopRoot />, storage };
+}
+
+/** Loads nothing of the console: an output window is there at once, and stays small. */
+async function openOutput() {
+  const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts');
+  return { page: <ProgramOutputPage />, storage: await openKeyValueStore(storedKeys) };
+}
+
+const root = document.getElementById('root');
+if (!root) throw new Error('The page has no root');
+
+const { page, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
+const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window) };
+
+createRoot(root).render(
+  <StrictMode>
+    <ServicesContext value={services}>{page}</ServicesContext>
+  </StrictMode>,
+);
