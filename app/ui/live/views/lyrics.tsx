@@ -1,3 +1,4 @@
+import { Badge } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
@@ -42,13 +43,25 @@ type SectionProps = { readonly section: LyricSection; readonly preview: Page; re
 function Section({ section, preview, live }: SectionProps) {
   const shell = useShell();
   const { label = 'Verse', occurrence, start, lines } = section;
-  const shown = (page: Page | undefined, index: number) =>
-    page !== undefined && start + index >= page.from && start + index < page.to;
+  const shows = (page: Page | undefined, line: number) => page !== undefined && line >= page.from && line < page.to;
+  const onAir = lines.some((_, index) => shows(live, start + index));
+  const next = lines.some((_, index) => shows(preview, start + index));
   return (
     <button type="button" className={css.section} onClick={() => shell.run(goToSection, label, occurrence)}>
-      <strong className={css.label}>{`${label} ${occurrence}`}</strong>
+      <span className={css.heading}>
+        <strong>{`${label} ${occurrence}`}</strong>
+        {onAir && <Badge tone="live">LIVE</Badge>}
+        {next && <Badge tone="ready">READY</Badge>}
+      </span>
       {lines.map(({ id, text }, index) => (
-        <span key={id} className={names(css.line, shown(preview, index) && css.ready, shown(live, index) && css.live)}>
+        <span
+          key={id}
+          className={names(
+            css.line,
+            shows(preview, start + index) && css.ready,
+            shows(live, start + index) && css.live,
+          )}
+        >
           {text}
         </span>
       ))}

@@ -29,7 +29,15 @@ export function OutputRouting() {
         <Button onClick={openLink}>Open Program Link</Button>
         <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
       </Row>
-      <Grid least={170} gap={8}>
+      <Grid least={220} gap={8}>
+        {channels.map((channel) => (
+          <Tile
+            key={channel.id}
+            title={channel.label}
+            detail={`${outputFeedLabel(channel.feed)} / Open output`}
+            onClick={() => void windows.openOutputChannelWindow(channel)}
+          />
+        ))}
         {displays.map((display, index) => (
           <Tile
             key={displayIdFor(display, index)}
@@ -37,14 +45,6 @@ export function OutputRouting() {
             detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
             chosen={displayLabel(display, index) === chosen}
             onClick={() => shell.run(assignProgramDisplay, index)}
-          />
-        ))}
-        {channels.map((channel) => (
-          <Tile
-            key={channel.id}
-            title={channel.label}
-            detail={`${outputFeedLabel(channel.feed)} / Open output`}
-            onClick={() => void windows.openOutputChannelWindow(channel)}
           />
         ))}
       </Grid>

@@ -40,7 +40,7 @@ function CueRow({ cue }: { readonly cue: Cue }) {
       title={cue.title}
       detail={cue.reference}
       color={cue.accent}
-      selected={ready}
+      aria-current={ready || undefined}
       onAir={live ? 'live' : ready ? 'ready' : undefined}
       onClick={select}
       actions={
