@@ -9,7 +9,7 @@ const asking = new WeakSet<Document>();
 export function confirmDeletion(text: string, page: Document = document): Promise<boolean> {
   if (asking.has(page)) return Promise.resolve(false);
   asking.add(page);
-  const focused = page.activeElement;
+  const asker = whoAsks(page);
   const { dialog, cancel, confirm } = question(page, text.replace(/…+$/, ''));
 
   return new Promise((resolve) => {
@@ -17,7 +17,7 @@ export function confirmDeletion(text: string, page: Document = document): Promis
       if (!dialog.isConnected) return;
       dialog.remove();
       asking.delete(page);
-      if (focused?.isConnected) (focused as HTMLElement).focus();
+      if (asker?.isConnected) asker.focus();
       resolve(answer);
     };
     cancel.addEventListener('click', () => settle(false));
@@ -27,6 +27,7 @@ export function confirmDeletion(text: string, page: Document = document): Promis
       event.preventDefault();
       settle(false);
     });
+    dialog.addEventListener('keydown', (event) => event.stopPropagation()); // neither the dialog beneath nor a shortcut hears it
     page.body.append(dialog);
     try {
       dialog.showModal();
@@ -35,6 +36,13 @@ export function confirmDeletion(text: string, page: Document = document): Promis
       settle(false);
     }
   });
+}
+
+/** The focused control. An entry of a menu is gone by the answer: the button that opened the menu stands for it. */
+function whoAsks(page: Document): HTMLElement | null {
+  const focused = page.activeElement as HTMLElement | null;
+  const opener = focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby');
+  return opener ? page.getElementById(opener) : focused;
 }
 
 function question(page: Document, text: string) {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   Badge,
   Button,
+  CheckBox,
   Dialog,
   EmptyState,
   Menu,
@@ -9,6 +10,7 @@ import {
   MenuLine,
   Notice,
   Panel,
+  Popover,
   Progress,
   Row,
   Spinner,
@@ -59,6 +61,9 @@ export function Popups() {
         </Menu>
         <Button onClick={() => setOpen(true)}>Dialog</Button>
         <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
+        <Popover button={<Button>Popover</Button>} title="A few settings">
+          <CheckBox label="Loop" />
+        </Popover>
         <Tooltip text="Next cue" keys="→">
           <Button>Tooltip</Button>
         </Tooltip>

@@ -1,5 +1,5 @@
-import { asRecord } from '../../../shared/record.ts';
-import type { ProgramState } from '../../program/model/program-state.ts';
+import { isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { isProgramState, type ProgramState } from '../../program/model/program-state.ts';
 import { outputFeeds } from './feed.ts';
 import type { OutputChannel } from './output-channel.ts';
 
@@ -23,10 +23,14 @@ export function loadOutputChannels(stored: readonly OutputChannel[]): readonly O
   return [...fixed, ...added].slice(0, MOST_CHANNELS);
 }
 
-export function isOutputChannel(value: unknown): value is OutputChannel {
-  const { id, label, feed } = asRecord(value);
-  return typeof id === 'string' && typeof label === 'string' && outputFeeds.some((known) => known === feed);
-}
+export const isOutputChannel = isRecordOf<OutputChannel>({
+  id: isText,
+  label: isText,
+  feed: isOneOf(outputFeeds),
+  displayId: isOptional(isText),
+  content: isOptional(isProgramState),
+  contentCueId: isOptional(isText),
+});
 
 /** The list with this channel in place of the one with its id, or at the end. */
 export function withChannel(channels: readonly OutputChannel[], channel: OutputChannel): readonly OutputChannel[] {

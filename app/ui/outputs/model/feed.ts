@@ -19,3 +19,8 @@ export function receiverLabel(feed: OutputFeed): string {
   if (feed === 'clean') return 'Clean Feed';
   return feed === 'stage' ? 'Stage Display' : 'Program Screen';
 }
+
+/** The feed that a receiver's address asks for. */
+export function receiverFeed(receiver: string | null): OutputFeed {
+  return outputFeeds.find((feed) => feed === receiver) ?? 'program';
+}

@@ -2,8 +2,9 @@ import { steady } from '../../../shared/keep.ts';
 import { type Production, programState } from '../../program/model/derived.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
 import type { Cue } from '../../queue/model/cue.ts';
-import { applyFeedTreatment } from './feed.ts';
-import type { OutputChannel, OutputState } from './output-channel.ts';
+import { streamChannel } from './channels.ts';
+import { applyFeedTreatment, receiverFeed } from './feed.ts';
+import type { OutputChannel, OutputFeed, OutputState } from './output-channel.ts';
 
 /** Where every Program message is posted for the open windows of this computer. */
 export const PROGRAM_CHANNEL_NAME = 'corvellan-halvane-program';
@@ -35,14 +36,26 @@ export const programMessage = steady(
 );
 
 /** What a channel shows before its feed's treatment: content of its own, Program with its cue, or Program. */
-export function channelContent(message: ProgramMessage, channel: OutputChannel | undefined): ProgramState {
+function channelContent(message: ProgramMessage, channel: OutputChannel | undefined): ProgramState {
   const { outputChannels, channelCues, ...program } = message;
   const cue = channelCues[channel?.contentCueId ?? ''];
   return channel?.content ?? (cue ? { ...program, cue } : program);
 }
 
+/** What an output window is there for, as its address names it. */
+export type OutputAddress = { readonly channel: string | null; readonly receiver: string | null };
+
+/** The output's own part of a message, ready to draw. */
+export function outputContent(
+  message: ProgramMessage,
+  { channel: id, receiver }: OutputAddress,
+): { readonly feed: OutputFeed; readonly state: ProgramState } {
+  const channel = message.outputChannels.find((candidate) => candidate.id === id);
+  const feed = channel?.feed ?? receiverFeed(receiver);
+  return { feed, state: applyFeedTreatment(channelContent(message, channel), feed) };
+}
+
 /** What the stream shows. */
 export function streamOutputContent(message: ProgramMessage): ProgramState {
-  const channel = message.outputChannels.find(({ id }) => id === 'output-stream');
-  return applyFeedTreatment(channelContent(message, channel), channel?.feed ?? 'program');
+  return outputContent(message, { channel: streamChannel.id, receiver: null }).state;
 }

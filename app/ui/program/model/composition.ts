@@ -1,4 +1,6 @@
+import { isFlag, isListOf, isNumber, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import type { CompositeLayer } from './layer.ts';
+import { isLayer } from './layer-check.ts';
 
 /** Time without ticking: any window computes the same position from it. */
 export type CompositionTransport = {
@@ -20,6 +22,21 @@ export type Composition = {
   /** The camera of `video-feed` layers that name none. */
   readonly activeDeviceId?: string;
 };
+
+export const isTransport = isRecordOf<CompositionTransport>({
+  playing: isFlag,
+  position: isNumber,
+  startedAt: isNumber,
+});
+
+export const isComposition = isRecordOf<Composition>({
+  name: isText,
+  layers: isListOf(isLayer),
+  duration: isNumber,
+  loop: isFlag,
+  transport: isOptional(isTransport),
+  activeDeviceId: isOptional(isText),
+});
 
 /** Where a transport stands, in seconds. */
 export function mediaPosition(transport: CompositionTransport, now: number, duration: number, loop = true): number {

@@ -1,3 +1,4 @@
+import { isAnyRecord, isFlag, isListOf, isNumber, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { Lut3D } from '../../video/model/lut.ts';
 
@@ -30,3 +31,21 @@ export type MasterEffects = {
 };
 
 export const defaultMasterEffects: MasterEffects = { bypass: false, items: [] };
+
+const isItem = isRecordOf<MasterEffectItem>({
+  id: isText,
+  kind: isText,
+  enabled: isFlag,
+  amount: isNumber,
+  speed: isNumber,
+  color: isText,
+  params: isOptional(isAnyRecord),
+});
+
+export const isMasterEffects = isRecordOf<MasterEffects>({
+  bypass: isFlag,
+  items: isListOf(isItem),
+  lut: isOptional(isAnyRecord),
+  colorGrade: isOptional(isAnyRecord),
+  colorLayers: isOptional(isListOf(isAnyRecord)),
+});

@@ -25,6 +25,8 @@ const kindLabels = {
 
 export type CompositeLayerKind = keyof typeof kindLabels;
 
+export const layerKinds = Object.keys(kindLabels) as readonly CompositeLayerKind[];
+
 export function layerKindLabel(kind: CompositeLayerKind): string {
   return kindLabels[kind];
 }

@@ -1,9 +1,11 @@
-import type { Cue } from '../../queue/model/cue.ts';
+import { isFlag, isNullOr, isRecordOf } from '../../../shared/check.ts';
+import { type Cue, isCue } from '../../queue/model/cue.ts';
 import { starterPsalm } from '../../queue/model/starter.ts';
 import type { CompositionTransport } from './composition.ts';
-import { defaultMasterEffects, type MasterEffects } from './effects.ts';
+import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './effects.ts';
 import type { CompositeLayer } from './layer.ts';
-import { defaultTextFormat, type TextFormat } from './text-format.ts';
+import { isLayer } from './layer-check.ts';
+import { defaultTextFormat, isTextFormat, type TextFormat } from './text-format.ts';
 
 /** What the audience sees: the one record that outputs, receivers and the stream draw. */
 export type ProgramState = {
@@ -16,6 +18,16 @@ export type ProgramState = {
   readonly textFormat: TextFormat;
   readonly programBackground: CompositeLayer | null;
 };
+
+export const isProgramState = isRecordOf<ProgramState>({
+  cue: isCue,
+  masterEffects: isMasterEffects,
+  streamClean: isFlag,
+  blackout: isFlag,
+  graphicsCleared: isFlag,
+  textFormat: isTextFormat,
+  programBackground: isNullOr(isLayer),
+});
 
 /** What an output shows before it has heard anything. */
 export const defaultProgramState: ProgramState = {

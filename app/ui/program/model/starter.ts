@@ -1,7 +1,7 @@
 import type { CompositeLayer } from './layer.ts';
 
 /** The composition that a new operator finds: a title over a camera over a moving background. */
-export const starterCompositeLayers: readonly CompositeLayer[] = [
+export const starterCompositeLayers: readonly [CompositeLayer, CompositeLayer, CompositeLayer] = [
   {
     id: 'comp-bg',
     name: 'Motion Background',

@@ -1,3 +1,5 @@
+import { isFlag, isNumber, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+
 export const textFonts = ['Inter', 'Serif', 'Mono', 'Display', 'Condensed'] as const;
 export type TextFont = (typeof textFonts)[number];
 
@@ -26,3 +28,15 @@ export const defaultTextFormat: TextFormat = {
   scriptureColor: '#fff2c7',
   scriptureFont: 'Serif',
 };
+
+export const isTextFormat = isRecordOf<TextFormat>({
+  bold: isFlag,
+  italic: isFlag,
+  uppercase: isFlag,
+  align: isOneOf(['left', 'center', 'right']),
+  size: isNumber,
+  songColor: isText,
+  songFont: isOneOf(textFonts),
+  scriptureColor: isText,
+  scriptureFont: isOneOf(textFonts),
+});

@@ -1,4 +1,4 @@
-import { asRecord } from '../../../shared/record.ts';
+import { isFlag, isNullOr, isOneOf, isOptional, isRecordOf, isWithin } from '../../../shared/check.ts';
 
 /** A countdown or a clock. Holds wall-clock times, never a ticking value: every window shows the same second. */
 export type TimerState = {
@@ -29,38 +29,26 @@ export type TimerState = {
 const LONGEST_MS = 3_599_999_000;
 const LATEST_DATE = 8_640_000_000_000_000;
 
-const isFlag = (value: unknown): boolean => typeof value === 'boolean';
-const isWithin = (least: number, most: number) => (value: unknown) =>
-  typeof value === 'number' && value >= least && value <= most;
-const isOneOf =
-  (...choices: readonly unknown[]) =>
-  (value: unknown) =>
-    choices.includes(value);
-const isSize = (value: unknown): boolean => value === undefined || isWithin(1, 400)(value);
+const isSize = isOptional(isWithin(1, 400));
 
-const fields: Readonly<Record<keyof TimerState, (value: unknown) => boolean>> = {
-  mode: isOneOf('countdown', 'target', 'stopwatch', 'clock'),
+export const isTimer = isRecordOf<TimerState>({
+  mode: isOneOf(['countdown', 'target', 'stopwatch', 'clock']),
   durationMs: isWithin(0, LONGEST_MS),
   elapsedMs: isWithin(0, LONGEST_MS),
-  startedAt: (value) => value === null || isWithin(0, Number.MAX_VALUE)(value),
+  startedAt: isNullOr(isWithin(0, Number.MAX_VALUE)),
   targetAt: isWithin(0, LATEST_DATE),
   startOnTake: isFlag,
-  format: isOneOf('compact', 'hours'),
-  finish: isOneOf('zero', 'message', 'overtime', 'hide'),
+  format: isOneOf(['compact', 'hours']),
+  finish: isOneOf(['zero', 'message', 'overtime', 'hide']),
   message: (value) => typeof value === 'string' && value.length <= 160,
-  appearance: isOneOf('clean', 'panel', 'pill'),
+  appearance: isOneOf(['clean', 'panel', 'pill']),
   progress: isFlag,
   warningSeconds: isWithin(0, 3600),
   hour12: isFlag,
-  background: (value) => value === undefined || isFlag(value),
+  background: isOptional(isFlag),
   widthPercent: isSize,
   heightPercent: isSize,
-};
-
-export function isTimer(value: unknown): value is TimerState {
-  const timer = asRecord(value);
-  return Object.entries(fields).every(([name, accepts]) => accepts(timer[name]));
-}
+});
 
 export function defaultTimer(countdown = true): TimerState {
   return {

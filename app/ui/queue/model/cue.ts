@@ -1,4 +1,5 @@
-import type { Composition } from '../../program/model/composition.ts';
+import { isListOf, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { type Composition, isComposition } from '../../program/model/composition.ts';
 
 export type CueType = 'song' | 'bible' | 'media' | 'announcement';
 
@@ -42,3 +43,16 @@ export function cueLabel(type: CueType, position: number): string {
 export function cueCategoryLabel(type: CueType): string {
   return categories[type];
 }
+
+export const isCue = isRecordOf<Cue>({
+  id: isText,
+  label: isText,
+  type: isOneOf(['song', 'bible', 'media', 'announcement']),
+  title: isText,
+  reference: isText,
+  content: isText,
+  accent: isText,
+  composition: isOptional(isComposition),
+});
+
+export const isPlaylist = isRecordOf<Playlist>({ id: isText, name: isText, cues: isListOf(isCue) });

@@ -78,7 +78,7 @@ const prayerNight: Cue = {
 };
 
 /** What a new operator finds: a small service that can be taken at once. */
-export const starterQueueCues: readonly Cue[] = [starterSong, starterPsalm, welcomeLoop, prayerNight];
+export const starterQueueCues: readonly [Cue, Cue, Cue, Cue] = [starterSong, starterPsalm, welcomeLoop, prayerNight];
 
 export const starterLayerStack: readonly LayerStackEntry[] = [
   {

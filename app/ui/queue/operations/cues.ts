@@ -45,7 +45,7 @@ export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => 
   const { program, queue } = state;
   const removed = activeCues(queue).find((cue) => cue.id === id);
   const remaining = activeCues(queue).filter((cue) => cue !== removed);
-  const live = program.liveCue.id === id ? (remaining[0] ?? program.liveCue) : program.liveCue;
+  const live = removed && program.liveCue.id === id ? (remaining[0] ?? program.liveCue) : program.liveCue;
   return {
     state: { ...state, queue: withActiveCues(queue, remaining), program: { ...program, liveCue: live } },
     say: `${removed?.title ?? 'Cue'} deleted from playlist`,

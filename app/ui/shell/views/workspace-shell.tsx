@@ -1,10 +1,21 @@
-import { Activity, type ComponentType, lazy, type ReactNode, Suspense, useLayoutEffect, useMemo, useState } from 'react';
+import {
+  Activity,
+  type ComponentType,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react';
 import { Notice, Spinner, Tabs } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
 import type { Account } from '../model/account.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
+import { currentMoment } from '../moment.ts';
+import type { Moment } from '../operation.ts';
 import { openWorkspace } from '../operations/workspace.ts';
 import { openProduction, type Production } from '../production.ts';
 import type { Services } from '../services.ts';
@@ -20,7 +31,7 @@ import css from './workspace-shell.module.css';
 type WorkspaceShellProps = {
   readonly account: Account;
   /** The state of somebody who starts for the first time. */
-  readonly initial: (now: number) => State;
+  readonly initial: (moment: Moment) => State;
   readonly areas: readonly Area[];
   readonly services: Services;
   readonly onSignOut: () => void;
@@ -36,7 +47,7 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
   useLayoutEffect(() => {
     const refused = (problem: unknown) => setUnsaved(problem !== null);
-    const opened = openProduction({ account, initial: initial(Date.now()), areas, services, refused });
+    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, refused });
     const stopKeys = listenForKeys(opened.shell, areas, window);
     setProduction(opened);
     return () => {

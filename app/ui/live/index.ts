@@ -1,0 +1,12 @@
+import { PreviewProgramToolbar } from '../program/views/toolbar.tsx';
+import type { Area } from '../shell/area.ts';
+import { liveKeys } from './live-keys.ts';
+import { LiveControls } from './views/live-controls.tsx';
+
+export const live: Area = {
+  name: 'live',
+  workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
+  controls: LiveControls,
+  dock: { workspaces: ['live', 'library'], view: PreviewProgramToolbar },
+  keys: liveKeys,
+};

@@ -1,0 +1,57 @@
+import { names } from '../../kit/names.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { type LyricSection, lyricSections } from '../model/lyric-sections.ts';
+import { goToSection } from '../operations/go-to-section.ts';
+import css from './lyrics.module.css';
+
+/** Which lines are shown, from the first to before the last. */
+type Page = { readonly from: number; readonly to: number };
+
+/** The whole song in Preview, section by section. A click on one begins the page there. */
+export function Lyrics() {
+  const cue = useSelected(({ queue }) => selectedCue(queue));
+  const per = useSelected(({ queue }) => queue.linesPerScroll);
+  const previewLine = useSelected(({ queue }) => queue.selectedSongLineOffset);
+  const liveLine = useSelected(({ program }) =>
+    program.liveTabMode === 'playlist' && program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
+  );
+  if (cue.type !== 'song') return null;
+  const count = cueDisplayLines(cue).length;
+  const pageAt = (line: number): Page => {
+    const from = pageStart(line, count, per);
+    return { from, to: from + per };
+  };
+  return (
+    <section className={css.lyrics} aria-label={`Lyrics of ${cue.title}`}>
+      {lyricSections(cue).map((section) => (
+        <Section
+          key={`${section.label} ${section.occurrence}`}
+          section={section}
+          preview={pageAt(previewLine)}
+          live={liveLine === undefined ? undefined : pageAt(liveLine)}
+        />
+      ))}
+    </section>
+  );
+}
+
+type SectionProps = { readonly section: LyricSection; readonly preview: Page; readonly live: Page | undefined };
+
+function Section({ section, preview, live }: SectionProps) {
+  const shell = useShell();
+  const { label = 'Verse', occurrence, start, lines } = section;
+  const shown = (page: Page | undefined, index: number) =>
+    page !== undefined && start + index >= page.from && start + index < page.to;
+  return (
+    <button type="button" className={css.section} onClick={() => shell.run(goToSection, label, occurrence)}>
+      <strong className={css.label}>{`${label} ${occurrence}`}</strong>
+      {lines.map(({ id, text }, index) => (
+        <span key={id} className={names(css.line, shown(preview, index) && css.ready, shown(live, index) && css.live)}>
+          {text}
+        </span>
+      ))}
+    </button>
+  );
+}

@@ -1,0 +1,56 @@
+import { Button, Grid, Row, Tile } from '../../kit/index.ts';
+import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import { displayIdFor, displayLabel } from '../../outputs/model/displays.ts';
+import { outputFeedLabel } from '../../outputs/model/feed.ts';
+import { programWindowLink } from '../../outputs/model/links.ts';
+import { programDisplay } from '../../outputs/model/program-display.ts';
+import { assignProgramDisplay } from '../../outputs/operations/windows.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import css from './live-workspace.module.css';
+
+/** Which display Program goes to, and a window for each output. */
+export function OutputRouting() {
+  const shell = useShell();
+  const windows = useEngine(outputWindows);
+  const channels = useSelected(({ outputs }) => outputs.channels);
+  const displays = useSelected(({ outputs }) => outputs.displays);
+  const chosen = useSelected(({ outputs }) => programDisplay(outputs)?.label ?? 'Display 2');
+  const openLink = () => window.open(programWindowLink(window.location.href, Date.now()), '_blank');
+  return (
+    <section className={css.routing} aria-label="Program monitor routing">
+      <Row wrap>
+        <h3 className={css.heading}>
+          Program Output <span>{chosen}</span>
+        </h3>
+        <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
+          Detect
+        </Button>
+        <Button onClick={openLink}>Open Program Link</Button>
+        <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
+      </Row>
+      <Grid least={170} gap={8}>
+        {displays.map((display, index) => (
+          <Tile
+            key={displayIdFor(display, index)}
+            title={displayLabel(display, index)}
+            detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
+            chosen={displayLabel(display, index) === chosen}
+            onClick={() => shell.run(assignProgramDisplay, index)}
+          />
+        ))}
+        {channels.map((channel) => (
+          <Tile
+            key={channel.id}
+            title={channel.label}
+            detail={`${outputFeedLabel(channel.feed)} / Open output`}
+            onClick={() => void windows.openOutputChannelWindow(channel)}
+          />
+        ))}
+      </Grid>
+      {displays.length === 1 && (
+        <p className={css.hint}>Display 2 is selected automatically as soon as the browser can see it.</p>
+      )}
+    </section>
+  );
+}

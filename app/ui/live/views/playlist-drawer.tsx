@@ -1,0 +1,38 @@
+import { Button, Column, Disclosure, Row, Select, TextField, withDeleteConfirmation } from '../../kit/index.ts';
+import { activePlaylist } from '../../queue/model/playlists.ts';
+import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from '../../queue/operations/playlists.ts';
+import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+
+/** Which playlist is in front is settled before a service: it needs no place during one. */
+export function PlaylistDrawer() {
+  const shell = useShell();
+  const playlists = useSelected(({ queue }) => queue.playlists);
+  const active = useSelected(({ queue }) => activePlaylist(queue));
+  const remove = useRun(deletePlaylist);
+  return (
+    <Disclosure title="Playlists" state={playlists.length}>
+      <Column gap={8}>
+        <Select
+          aria-label="Active playlist"
+          value={active?.id}
+          onChange={({ currentTarget }) => shell.run(openPlaylist, currentTarget.value)}
+        >
+          {playlists.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </Select>
+        <TextField
+          aria-label="Playlist name"
+          value={active?.name ?? ''}
+          onChange={({ currentTarget }) => shell.run(renamePlaylist, currentTarget.value)}
+        />
+        <Row>
+          <Button onClick={useRun(addPlaylist)}>New</Button>
+          <Button onClick={withDeleteConfirmation(remove, 'Delete')}>Delete</Button>
+        </Row>
+      </Column>
+    </Disclosure>
+  );
+}

@@ -1,0 +1,56 @@
+import { outputKey } from '../../../shared/output-windows.ts';
+import { type FromOutput, OUTPUT_TALK, type Standing, type ToOutput } from './output-talk.ts';
+
+/** A page that can't answer within this time is as good as one that isn't there. */
+const PATIENCE_MS = 5000;
+
+/** The output pages that are open on this computer, whoever opened them. */
+export class OutputPages {
+  private readonly talk = new BroadcastChannel(OUTPUT_TALK);
+  private readonly origin = window.location.origin;
+  private closed = false;
+
+  /** The addresses of the open pages, by output key. */
+  async open(): Promise<ReadonlyMap<string, string>> {
+    const { held = [] } = (await navigator.locks?.query()) ?? {};
+    return new Map(
+      held.flatMap(({ name = '' }) => {
+        const key = URL.canParse(name) && outputKey(new URL(name), this.origin);
+        return key ? [[key, name] as const] : [];
+      }),
+    );
+  }
+
+  /** Waits for a page that was just opened. */
+  opened(address: string): Promise<Standing | undefined> {
+    return this.hear(address);
+  }
+
+  /** Where a page stands, after it went where it should. */
+  ask(address: string, place?: Standing): Promise<Standing | undefined> {
+    if (this.closed) return Promise.resolve(undefined);
+    const answer = this.hear(address);
+    this.talk.postMessage({ to: address, ...(place && { place }) } satisfies ToOutput);
+    return answer;
+  }
+
+  close(): void {
+    this.closed = true;
+    this.talk.close();
+  }
+
+  private hear(address: string): Promise<Standing | undefined> {
+    return new Promise((resolve) => {
+      const settle = (standing?: Standing) => {
+        clearTimeout(timer);
+        this.talk.removeEventListener('message', listen);
+        resolve(standing);
+      };
+      const listen = ({ data }: MessageEvent<ToOutput | FromOutput>) => {
+        if ('from' in data && data.from === address) settle(data.standing);
+      };
+      const timer = setTimeout(settle, PATIENCE_MS);
+      this.talk.addEventListener('message', listen);
+    });
+  }
+}

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { takeSelected } from '../../program/operations/take.ts';
+import { stepCue } from '../../queue/operations/select-cue.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY } from '../model/program-message.ts';
+import { isOwnRelay, type OutputRelayMessage, RELAY_IDS_KEY } from '../model/relay.ts';
+import { publishProgram } from './publisher.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+/** A service whose answers the test gives. */
+function openRelay() {
+  const posted: string[] = [];
+  const answers: (() => void)[] = [];
+  const relay = (_: unknown, request?: RequestInit): Promise<Response> => {
+    posted.push((JSON.parse(String(request?.body)) as OutputRelayMessage).state.output.cue.title);
+    return new Promise((resolve, reject) => {
+      answers.push(() => resolve(new Response()));
+      request?.signal?.addEventListener('abort', () => reject(new Error('aborted')));
+    });
+  };
+  const answer = async (): Promise<void> => {
+    answers.shift()?.();
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  return { posted, answer, fetch: relay as typeof fetch };
+}
+
+function start() {
+  const { shell } = openTestShell();
+  const relay = openRelay();
+  const storage = createMemoryStore();
+  const stop = publishProgram(shell, { storage, fetch: relay.fetch, bridge: undefined });
+  return { shell, relay, storage, stop };
+}
+
+test('quick takes reach receivers in order: one post in flight, then the newest Program', async () => {
+  const { shell, relay, stop } = start();
+  shell.run(takeSelected);
+  shell.run(stepCue, -1);
+  shell.run(takeSelected);
+  expect(relay.posted).toEqual(['Psalm 23:1-3']);
+  await relay.answer();
+  expect(relay.posted).toEqual(['Psalm 23:1-3', 'Prayer Night']);
+  await relay.answer();
+  expect(relay.posted).toHaveLength(2);
+  stop();
+});
+
+test('Program is repeated every minute, and not after the end', async () => {
+  const { relay, stop } = start();
+  await relay.answer();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await relay.answer();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(relay.posted).toHaveLength(3);
+  stop();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(relay.posted).toHaveLength(3);
+});
+
+test('a post that is never answered holds nothing back for long', async () => {
+  const { shell, relay, stop } = start();
+  shell.run(takeSelected);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(relay.posted).toEqual(['Psalm 23:1-3', 'Blessed Assurance']);
+  stop();
+});
+
+test('open windows hear a take once, later ones find it stored', async () => {
+  const { shell, storage, stop } = start();
+  const projector = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
+  const heard: unknown[] = [];
+  const first = new Promise<void>((resolve) => {
+    projector.onmessage = ({ data }: MessageEvent<unknown>) => {
+      heard.push(data);
+      resolve();
+    };
+  });
+  shell.run(takeSelected);
+  shell.run(takeSelected);
+  shell.run(stepCue, 1);
+  await first;
+  expect(heard).toEqual([storage.get(PROGRAM_STATE_KEY)]);
+  expect(heard).toMatchObject([{ cue: { title: 'Blessed Assurance' } }]);
+  expect(isOwnRelay(storage.get(RELAY_IDS_KEY), shell.state.outputs.relayId)).toBe(true);
+  projector.close();
+  stop();
+});

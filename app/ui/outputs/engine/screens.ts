@@ -1,0 +1,44 @@
+import type { DetectedDisplay } from '../model/output-channel.ts';
+
+/** What a browser tells of all screens, after the person allowed it. */
+type ScreenDetails = EventTarget & { readonly screens: readonly DetectedDisplay[] };
+
+type ScreenWindow = { getScreenDetails?(): Promise<ScreenDetails> };
+
+const recordOf = (screen: DetectedDisplay): DetectedDisplay => {
+  const { label, left, top, width, height, availLeft, availTop, availWidth, availHeight, isPrimary } = screen;
+  return { label, left, top, width, height, availLeft, availTop, availWidth, availHeight, isPrimary };
+};
+
+/** The screens of this computer. `undefined` where the browser can't tell. */
+export function screensOf(page: Window): Screens | undefined {
+  const { getScreenDetails } = page as ScreenWindow;
+  return getScreenDetails && new Screens(() => getScreenDetails.call(page));
+}
+
+export class Screens {
+  private readonly details: () => Promise<ScreenDetails>;
+
+  constructor(details: () => Promise<ScreenDetails>) {
+    this.details = details;
+  }
+
+  /** Fails when the person, or the host, refuses. */
+  async detect(): Promise<readonly DetectedDisplay[]> {
+    return (await this.details()).screens.map(recordOf);
+  }
+
+  /** Tells the screens now and whenever one comes, goes or moves. Quiet where that is refused. */
+  watch(tell: (screens: readonly DetectedDisplay[]) => void): () => void {
+    const end = new AbortController();
+    this.details().then(
+      (details) => {
+        if (end.signal.aborted) return;
+        tell(details.screens.map(recordOf));
+        details.addEventListener('screenschange', () => tell(details.screens.map(recordOf)), { signal: end.signal });
+      },
+      () => {},
+    );
+    return () => end.abort();
+  }
+}

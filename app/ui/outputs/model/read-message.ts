@@ -1,0 +1,63 @@
+import { asRecord } from '../../../shared/record.ts';
+import { defaultMasterEffects, isMasterEffects } from '../../program/model/effects.ts';
+import { isLayer } from '../../program/model/layer-check.ts';
+import type { ProgramState } from '../../program/model/program-state.ts';
+import { defaultTextFormat, isTextFormat } from '../../program/model/text-format.ts';
+import { type Cue, isCue } from '../../queue/model/cue.ts';
+import { isOutputChannel } from './channels.ts';
+import type { OutputChannel } from './output-channel.ts';
+import type { ProgramMessage } from './program-message.ts';
+
+// A projector must not stand still because one part of a message is odd, or comes from another version of the
+// program: it shows what can be read.
+
+function readCue(value: unknown): Cue | undefined {
+  if (isCue(value)) return value;
+  const { composition, ...words } = asRecord(value);
+  const { layers, ...timing } = asRecord(composition);
+  const readable = {
+    ...words,
+    composition: { ...timing, layers: Array.isArray(layers) ? layers.filter(isLayer) : [] },
+  };
+  return [readable, words].find(isCue);
+}
+
+function readProgramState(value: unknown): ProgramState | undefined {
+  const { cue, masterEffects, streamClean, blackout, graphicsCleared, textFormat, programBackground } = asRecord(value);
+  const readable = readCue(cue);
+  return (
+    readable && {
+      cue: readable,
+      masterEffects: isMasterEffects(masterEffects) ? masterEffects : defaultMasterEffects,
+      streamClean: streamClean === true,
+      blackout: blackout === true,
+      graphicsCleared: graphicsCleared === true,
+      textFormat: isTextFormat(textFormat) ? textFormat : defaultTextFormat,
+      programBackground: isLayer(programBackground) ? programBackground : null,
+    }
+  );
+}
+
+function readChannel(value: unknown): readonly OutputChannel[] {
+  const { content, ...others } = asRecord(value);
+  const readable = readProgramState(content);
+  return [readable ? { ...others, content: readable } : others].filter(isOutputChannel);
+}
+
+/** A message or stored value from another window. Nothing when it holds no cue: the output then keeps its picture. */
+export function readProgramMessage(value: unknown): ProgramMessage | undefined {
+  const program = readProgramState(value);
+  const { outputChannels, channelCues } = asRecord(value);
+  return (
+    program && {
+      ...program,
+      outputChannels: Array.isArray(outputChannels) ? outputChannels.flatMap(readChannel) : [],
+      channelCues: Object.fromEntries(
+        Object.entries(asRecord(channelCues)).flatMap(([id, value]) => {
+          const cue = readCue(value);
+          return cue ? [[id, cue] as const] : [];
+        }),
+      ),
+    }
+  );
+}

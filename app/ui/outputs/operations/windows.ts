@@ -1,0 +1,22 @@
+import type { Operation } from '../../shell/operation.ts';
+import { displayIdFor, displayLabel } from '../model/displays.ts';
+import type { DetectedDisplay } from '../model/output-channel.ts';
+
+/** The screens as they are now; Program stays assigned to the one that the operator chose. */
+export const refreshDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, _, displays) =>
+  displays.length > 0 ? { state: { ...state, outputs: { ...state.outputs, displays } } } : {};
+
+export const assignProgramDisplay: Operation<[index: number]> = (state, _, index) => {
+  const display = state.outputs.displays[index];
+  if (!display) return {};
+  return {
+    state: { ...state, outputs: { ...state.outputs, programDisplayId: displayIdFor(display, index) } },
+    say: `Program output assigned to ${displayLabel(display, index)}`,
+  };
+};
+
+/** What the outputs' own line says, and the activity line where it has something of its own to say. */
+export const reportOutput: Operation<[status: string, sentence?: string]> = (state, _, status, sentence) => ({
+  state: { ...state, outputs: { ...state.outputs, status } },
+  say: sentence,
+});

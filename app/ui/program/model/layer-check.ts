@@ -1,0 +1,90 @@
+import {
+  isAnyRecord,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isText,
+} from '../../../shared/check.ts';
+import type { Keyframe } from './keyframe.ts';
+import { type CompositeLayer, layerKinds } from './layer.ts';
+import { textFonts } from './text-format.ts';
+
+const perhapsText = isOptional(isText);
+const perhapsNumber = isOptional(isNumber);
+const perhapsFlag = isOptional(isFlag);
+/** A record whose own check or defaults come with whoever draws it. */
+const perhapsRecord = isOptional(isAnyRecord);
+
+const isKeyframe = isRecordOf<Keyframe>({
+  id: isText,
+  parameter: isText,
+  time: isNumber,
+  value: (value) => isNumber(value) || isText(value) || isFlag(value),
+});
+
+export const isLayer = isRecordOf<CompositeLayer>({
+  id: isText,
+  name: isText,
+  kind: isOneOf(layerKinds),
+  enabled: isFlag,
+  start: isNumber,
+  duration: isNumber,
+  opacity: isNumber,
+  content: isText,
+  color: isText,
+  fontFamily: isOneOf(textFonts),
+  fontSize: isNumber,
+  motion: isText,
+  effect: isText,
+  backgroundStyle: isText,
+  scale: isNumber,
+  rotate: isNumber,
+  x: perhapsNumber,
+  y: perhapsNumber,
+  rotateX: perhapsNumber,
+  rotateY: perhapsNumber,
+  depth: perhapsNumber,
+  shadow: perhapsNumber,
+  layerBlend: perhapsText,
+  layerBlur: perhapsNumber,
+  effectStart: perhapsNumber,
+  effectDuration: perhapsNumber,
+  keyframes: isOptional(isListOf(isKeyframe)),
+  mediaFrame: isOptional(isOneOf(['canvas'])),
+  importedSource: perhapsText,
+  importedMediaType: isOptional(isOneOf(['image', 'video'])),
+  imageFit: isOptional(isOneOf(['cover', 'contain', 'fill'])),
+  imageBlend: perhapsText,
+  imageMask: perhapsText,
+  removeBackground: perhapsFlag,
+  mediaSourceDuration: perhapsNumber,
+  videoTrimStart: perhapsNumber,
+  videoTrimEnd: perhapsNumber,
+  deviceId: perhapsText,
+  captureSourceId: perhapsText,
+  captureRemoval: perhapsRecord,
+  captureLut: perhapsRecord,
+  colorGrade: perhapsRecord,
+  webUrl: perhapsText,
+  timer: perhapsRecord,
+  quiz: perhapsRecord,
+  scoreboard: perhapsRecord,
+  proceduralParams: perhapsRecord,
+  proceduralPresetId: perhapsText,
+  proceduralPresetName: perhapsText,
+  proceduralCategory: perhapsText,
+  proceduralMotif: perhapsText,
+  proceduralShaderStyle: perhapsNumber,
+  titleTemplateId: perhapsText,
+  titleTemplateName: perhapsText,
+  titleCategory: perhapsText,
+  titleTheme: perhapsText,
+  titleLayout: perhapsText,
+  titleShape: perhapsText,
+  titleSecondary: perhapsText,
+  titleAccent: perhapsText,
+  aiPrompt: perhapsText,
+});

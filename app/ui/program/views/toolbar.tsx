@@ -1,0 +1,135 @@
+import type { ReactNode } from 'react';
+import { Button, Row } from '../../kit/index.ts';
+import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { pageLyrics } from '../../queue/operations/lyrics.ts';
+import { stepCue } from '../../queue/operations/select-cue.ts';
+import { pinMonitors } from '../../shell/operations/workspace.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { previewCue, programState } from '../model/derived.ts';
+import { toggleBlackout, toggleGraphicsCleared } from '../operations/overrides.ts';
+import { takeSelected } from '../operations/take.ts';
+import { MonitorDock } from './monitor-dock.tsx';
+import { MonitorFrame } from './monitor-frame.tsx';
+import { OutputPreview } from './output-preview.tsx';
+import css from './toolbar.module.css';
+
+/** The operator's place for the one step that counts: what Preview shows goes to the audience. */
+export function PreviewProgramToolbar() {
+  const shell = useShell();
+  const outputs = useEngine(outputWindows);
+  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  return (
+    <MonitorDock
+      pinned={pinned}
+      onPinChange={(next) => shell.run(pinMonitors, next)}
+      minimumHeight={320}
+      tools={
+        <Row grow style={{ justifyContent: 'flex-end' }}>
+          <Button title="Opens Program on its display" onClick={() => void outputs.openProgramWindow()}>
+            Send Program
+          </Button>
+        </Row>
+      }
+    >
+      <Monitors />
+      <Transport />
+    </MonitorDock>
+  );
+}
+
+function Monitors() {
+  const program = useSelected(programState);
+  const cue = useSelected(previewCue);
+  const masterEffects = useSelected((state) => state.program.previewMasterEffects);
+  return (
+    <div className={css.monitors}>
+      <MonitorFrame>
+        <OutputPreview title="Preview" program={{ ...program, cue, masterEffects }} />
+      </MonitorFrame>
+      <MonitorFrame>
+        <OutputPreview title="Program" program={program} live />
+      </MonitorFrame>
+    </div>
+  );
+}
+
+function Transport() {
+  const previewSong = useSelected((state) => selectedCue(state.queue).type === 'song');
+  const programSong = useSelected((state) => state.program.liveCue.type === 'song');
+  const blackout = useSelected((state) => state.program.blackout);
+  const cleared = useSelected((state) => state.program.graphicsCleared);
+  return (
+    <div className={css.transport}>
+      <Steps shown={previewSong}>
+        <Press name="Previous preview lyric lines" keys="←" onClick={useRun(pageLyrics, -1, 'selected')}>
+          LINES -
+        </Press>
+        <Press name="Next preview lyric lines" keys="→" onClick={useRun(pageLyrics, 1, 'selected')}>
+          LINES +
+        </Press>
+      </Steps>
+      <Row gap={12}>
+        <Press name="Go previous cue" keys="↑" onClick={useRun(stepCue, -1)}>
+          PREV
+        </Press>
+        <Button tone="take" size="large" title="Put Preview on Program  Enter" onClick={useRun(takeSelected)}>
+          TAKE
+        </Button>
+        <Press name="Go next cue" keys="↓" onClick={useRun(stepCue, 1)}>
+          NEXT
+        </Press>
+      </Row>
+      <div className={css.audience}>
+        <Steps shown={programSong}>
+          <Press name="Previous live lyric lines" keys="Page Up" onClick={useRun(pageLyrics, -1, 'live')}>
+            LIVE -
+          </Press>
+          <Press name="Next live lyric lines" keys="Page Down" onClick={useRun(pageLyrics, 1, 'live')}>
+            LIVE +
+          </Press>
+        </Steps>
+        <Row>
+          <Press name="Fade to black" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
+            FTB
+          </Press>
+          <Press name="Clear screen" keys="C" pressed={cleared} onClick={useRun(toggleGraphicsCleared)}>
+            CLR
+          </Press>
+        </Row>
+      </div>
+    </div>
+  );
+}
+
+/** Buttons for songs only. Their place stays free, so that no other button moves under the hand. */
+function Steps({ shown, children }: { readonly shown: boolean; readonly children: ReactNode }) {
+  return <Row style={shown ? undefined : { visibility: 'hidden' }}>{children}</Row>;
+}
+
+type PressProps = {
+  /** What its short word means. */
+  readonly name: string;
+  /** The key that does the same. */
+  readonly keys?: string;
+  /** Given for what keeps the picture from the audience while it is on. */
+  readonly pressed?: boolean;
+  readonly onClick: () => void;
+  readonly children: ReactNode;
+};
+
+function Press({ name, keys = '', pressed, onClick, children }: PressProps) {
+  return (
+    <Button
+      size="large"
+      tone={pressed === undefined ? 'plain' : 'mute'}
+      pressed={pressed}
+      aria-label={name}
+      title={`${name}  ${keys}`.trim()}
+      onClick={onClick}
+    >
+      {children}
+    </Button>
+  );
+}
