@@ -1,41 +1,48 @@
 import { asRecord } from './record.ts';
 
-/** Tells whether a value from outside is what it should be. */
-export type Check = (value: unknown) => boolean;
+/** Tells whether a value from outside is what it should be. The compiler holds it to the type that it speaks for. */
+export type Check<T> = (value: unknown) => value is T;
 
-export const isText: Check = (value) => typeof value === 'string';
-export const isFlag: Check = (value) => typeof value === 'boolean';
-export const isNumber: Check = (value) => typeof value === 'number';
-export const isAnyRecord: Check = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
+export const isText: Check<string> = (value) => typeof value === 'string';
+export const isTextUpTo =
+  (longest: number): Check<string> =>
+  (value): value is string =>
+    typeof value === 'string' && value.length <= longest;
+export const isFlag: Check<boolean> = (value) => typeof value === 'boolean';
+export const isNumber: Check<number> = (value) => typeof value === 'number';
+
+/** Some record, whose own check or defaults come with whoever uses it. It stands for any type. */
+export const isAnyRecord: Check<never> = (value): value is never =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const isWithin =
-  (least: number, most: number): Check =>
-  (value) =>
+  (least: number, most: number): Check<number> =>
+  (value): value is number =>
     typeof value === 'number' && value >= least && value <= most;
 
 export const isOneOf =
-  (choices: readonly unknown[]): Check =>
-  (value) =>
-    choices.includes(value);
+  <const T>(choices: readonly T[]): Check<T> =>
+  (value): value is T =>
+    choices.some((choice) => choice === value);
 
 export const isListOf =
-  (check: Check): Check =>
-  (value) =>
+  <T>(check: Check<T>): Check<readonly T[]> =>
+  (value): value is readonly T[] =>
     Array.isArray(value) && value.every(check);
 
 export const isNullOr =
-  (check: Check): Check =>
-  (value) =>
+  <T>(check: Check<T>): Check<T | null> =>
+  (value): value is T | null =>
     value === null || check(value);
 
 export const isOptional =
-  (check: Check): Check =>
-  (value) =>
+  <T>(check: Check<T>): Check<T | undefined> =>
+  (value): value is T | undefined =>
     value === undefined || check(value);
 
 /** Checks each member of a record; the compiler asks for all of them. Unknown members are let through. */
-export function isRecordOf<T>(members: { readonly [K in keyof Required<T>]: Check }): (value: unknown) => value is T {
-  const checks = Object.entries<Check>(members);
+export function isRecordOf<T>(members: { readonly [K in keyof Required<T>]: Check<T[K]> }): Check<T> {
+  const checks = Object.entries<Check<unknown>>(members);
   return (value): value is T => {
     const record = asRecord(value);
     return checks.every(([name, check]) => check(record[name]));

@@ -8,7 +8,7 @@ import {
   isRecordOf,
   isText,
 } from '../../../shared/check.ts';
-import type { Keyframe } from './keyframe.ts';
+import { type Keyframe, keyframeParameters } from './keyframe.ts';
 import { type CompositeLayer, layerKinds } from './layer.ts';
 import { textFonts } from './text-format.ts';
 
@@ -20,7 +20,7 @@ const perhapsRecord = isOptional(isAnyRecord);
 
 const isKeyframe = isRecordOf<Keyframe>({
   id: isText,
-  parameter: isText,
+  parameter: isOneOf(keyframeParameters),
   time: isNumber,
   value: (value) => isNumber(value) || isText(value) || isFlag(value),
 });
@@ -58,7 +58,7 @@ export const isLayer = isRecordOf<CompositeLayer>({
   importedMediaType: isOptional(isOneOf(['image', 'video'])),
   imageFit: isOptional(isOneOf(['cover', 'contain', 'fill'])),
   imageBlend: perhapsText,
-  imageMask: perhapsText,
+  imageMask: isOptional(isOneOf(['none', 'rounded', 'circle', 'arch', 'diamond', 'wide-cross'])),
   removeBackground: perhapsFlag,
   mediaSourceDuration: perhapsNumber,
   videoTrimStart: perhapsNumber,

@@ -1,4 +1,4 @@
-import { isFlag, isNullOr, isOneOf, isOptional, isRecordOf, isWithin } from '../../../shared/check.ts';
+import { isFlag, isNullOr, isOneOf, isOptional, isRecordOf, isTextUpTo, isWithin } from '../../../shared/check.ts';
 
 /** A countdown or a clock. Holds wall-clock times, never a ticking value: every window shows the same second. */
 export type TimerState = {
@@ -40,7 +40,7 @@ export const isTimer = isRecordOf<TimerState>({
   startOnTake: isFlag,
   format: isOneOf(['compact', 'hours']),
   finish: isOneOf(['zero', 'message', 'overtime', 'hide']),
-  message: (value) => typeof value === 'string' && value.length <= 160,
+  message: isTextUpTo(160),
   appearance: isOneOf(['clean', 'panel', 'pill']),
   progress: isFlag,
   warningSeconds: isWithin(0, 3600),
