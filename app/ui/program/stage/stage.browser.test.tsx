@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { songPage } from '../../queue/model/song-lines.ts';
@@ -45,4 +46,18 @@ test('a small monitor breaks the lines where the projector does, and has them in
   for (const [index, { place }] of projector.entries()) {
     for (const [edge, at] of place.entries()) expect(monitor[index]?.place[edge]).toBeCloseTo(at, 2);
   }
+});
+
+test('a Program that can’t be drawn leaves the last picture, and the next one shows', async () => {
+  const place = await show(song, 640);
+  const [root] = opened;
+  const next = (program: ProgramState) => flushSync(() => root?.render(<Stage program={program} />));
+  const torn = { ...song, cue: { ...song.cue, content: null as unknown as string } };
+
+  next(torn);
+  expect(place.textContent).toContain('Blessed assurance');
+  next({ ...song, cue: songPage(starterSong, 4, 4) });
+  expect(place.textContent).toContain('This is my story');
+  next(torn);
+  expect(place.textContent).toContain('This is my story');
 });

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { Component, useLayoutEffect, useRef } from 'react';
 import { keep } from '../../../shared/keep.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { pictureHeight, pictureWidth, type Scene, type ScenePart, sceneOf } from '../scene/scene.ts';
@@ -6,20 +6,56 @@ import { BackdropCanvas } from './backdrop-canvas.tsx';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
 
-/** What the audience sees, live and as large as there is room. Monitors and output windows all show this. */
-export function Stage({ program }: { readonly program: ProgramState }) {
+type Shown = { readonly program: ProgramState };
+
+/**
+ * What the audience sees, live and as large as there is room. Monitors and output windows all show this. A fault keeps
+ * the last good picture until another Program comes.
+ */
+export class Stage extends Component<Shown, { readonly failed: boolean }> {
+  static getDerivedStateFromError(): { readonly failed: boolean } {
+    return { failed: true };
+  }
+
+  override state = { failed: false };
+  private good: ProgramState | undefined;
+  private bad: ProgramState | undefined;
+
+  override componentDidMount(): void {
+    this.judge();
+  }
+
+  override componentDidUpdate(): void {
+    this.judge();
+  }
+
+  private judge(): void {
+    const { program } = this.props;
+    if (!this.state.failed) this.good = program;
+    else if (!this.bad) this.bad = program;
+    else if (program !== this.bad) {
+      this.bad = undefined;
+      this.setState({ failed: false });
+    }
+  }
+
+  override render() {
+    const program = this.state.failed ? this.good : this.props.program;
+    return <div className={css.stage}>{program && <Picture program={program} />}</div>;
+  }
+}
+
+function Picture({ program }: Shown) {
   const picture = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (picture.current ? fillSurroundings(picture.current) : undefined), []);
   // A part that is the same as before keeps its identity: nothing of it is measured or painted again.
   const scene = useRef<Scene>([]);
   scene.current = keep(scene.current, sceneOf(program));
   return (
-    <div className={css.stage}>
-      <div ref={picture} className={css.picture}>
-        {scene.current.map((part) => (
-          <Part key={part.kind} part={part} />
-        ))}
-      </div>
+    <div ref={picture} className={css.picture}>
+      {scene.current.map((part) => (
+        <Part key={part.kind} part={part} />
+      ))}
     </div>
   );
 }

@@ -1,0 +1,101 @@
+import type { Services } from '../../shell/services.ts';
+import {
+  type OutputAddress,
+  PROGRAM_CHANNEL_NAME,
+  PROGRAM_STATE_KEY,
+  type ProgramMessage,
+} from '../model/program-message.ts';
+import { readProgramMessage } from '../model/read-message.ts';
+import { isOwnRelay, RELAY_IDS_KEY, readRelayReply } from '../model/relay.ts';
+
+const POLL_MS = 1000;
+
+/** A poll without an answer must not be the last one. */
+const PATIENCE_MS = 10_000;
+
+/** All that an output page's address tells. The relay and its code lead to a console on another computer. */
+export type OutputPageAddress = OutputAddress & { readonly relay: string | null; readonly code: string | null };
+
+export function readOutputPageAddress(search: string): OutputPageAddress {
+  const query = new URLSearchParams(search);
+  return {
+    channel: query.get('channel'),
+    receiver: query.get('receiver'),
+    relay: query.get('relay'),
+    code: query.get('code'),
+  };
+}
+
+/** Whether Program comes from another computer. */
+export function isRemote({ relay, code }: OutputPageAddress, { storage }: Pick<Services, 'storage'>): boolean {
+  return relay !== null && code !== null && !isOwnRelay(storage.get(RELAY_IDS_KEY), relay);
+}
+
+/** What this computer's console showed last. */
+export function storedProgram({ storage }: Pick<Services, 'storage'>): ProgramMessage | undefined {
+  return readProgramMessage(storage.get(PROGRAM_STATE_KEY));
+}
+
+/** Hears every Program that can be read, until the returned function is called. Whatever can't be read changes nothing. */
+export function followProgram(
+  address: OutputPageAddress,
+  services: Pick<Services, 'storage' | 'fetch'>,
+  hear: (message: ProgramMessage) => void,
+): () => void {
+  const take = (message: ProgramMessage | undefined): void => {
+    if (message) hear(message);
+  };
+  const console = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
+  // A Program that was posted while this page opened still comes through the store. After the first message the store
+  // could only bring back an older one.
+  const stopStore = services.storage.onChange((key, value) => {
+    if (key === PROGRAM_STATE_KEY) take(readProgramMessage(value));
+  });
+  console.onmessage = ({ data }) => {
+    stopStore();
+    take(readProgramMessage(data));
+  };
+  take(storedProgram(services));
+  const stopPolling = isRemote(address, services) ? pollRelay(address, services.fetch, take) : () => {};
+  return () => {
+    stopPolling();
+    stopStore();
+    console.close();
+  };
+}
+
+/** Asks the service every second, and never while an answer is still due. */
+function pollRelay(
+  { relay, code }: OutputPageAddress,
+  fetch: Services['fetch'],
+  take: (message: ProgramMessage | undefined) => void,
+): () => void {
+  const url = `/api/output-relay?${new URLSearchParams({ relay: relay ?? '', code: code ?? '' })}`;
+  const closing = new AbortController();
+  let asking = false;
+
+  const poll = async (): Promise<void> => {
+    if (asking) return;
+    asking = true;
+    const patience = new AbortController();
+    const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
+    try {
+      const signal = AbortSignal.any([closing.signal, patience.signal]);
+      const reply = await fetch(url, { cache: 'no-store', signal });
+      const message = reply.ok ? readRelayReply(await reply.json()) : undefined;
+      if (!closing.signal.aborted) take(message);
+    } catch {
+      // The picture stays, and the next poll tries again.
+    } finally {
+      clearTimeout(timer);
+      asking = false;
+    }
+  };
+
+  void poll();
+  const polling = setInterval(() => void poll(), POLL_MS);
+  return () => {
+    clearInterval(polling);
+    closing.abort();
+  };
+}

@@ -1,0 +1,75 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { defaultProgramState } from '../../program/model/program-state.ts';
+import type { Cue } from '../../queue/model/cue.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { ServicesContext } from '../../shell/use-services.ts';
+import { draw } from '../../testing/draw.ts';
+import type { OutputChannel } from '../model/output-channel.ts';
+import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY, type ProgramMessage } from '../model/program-message.ts';
+import { ProgramOutputPage } from './program-output-page.tsx';
+
+const saying = (content: string): Cue => ({ ...defaultProgramState.cue, id: content, content });
+
+const program = (content: string, ...outputChannels: OutputChannel[]): ProgramMessage => ({
+  ...defaultProgramState,
+  cue: saying(content),
+  outputChannels,
+  channelCues: {},
+});
+
+/** Opens an output window after the console has shown something. Returns the console's voice. */
+function openOutput(shown: unknown, query = ''): (message: unknown) => void {
+  const before = window.location.href;
+  window.history.replaceState(null, '', `?output=program${query}`);
+  const console = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
+  onTestFinished(() => {
+    console.close();
+    window.history.replaceState(null, '', before);
+  });
+  const services = { storage: createMemoryStore({ [PROGRAM_STATE_KEY]: shown }), bridge: undefined, fetch };
+  draw(
+    <ServicesContext value={services}>
+      <ProgramOutputPage />
+    </ServicesContext>,
+  );
+  return (message) => console.postMessage(message);
+}
+
+const picture = page.getByLabelText('Program output');
+
+test('a window that opens late shows the current Program at once, and nothing over it', async () => {
+  openOutput(program('Come, ye thankful people'));
+  expect(picture.element().textContent).toBe('Psalm 23:1-3Come, ye thankful people');
+  expect(getComputedStyle(picture.element()).cursor).toBe('none');
+  await expect.poll(async () => (await navigator.locks.query()).held?.map(({ name }) => name)).toContain(location.href);
+});
+
+test('a message that can’t be read keeps the picture, and the next one shows', async () => {
+  const say = openOutput(program('Raise the song'));
+  for (const torn of [null, 'Program', { cue: null }, { ...program('Torn'), textFormat: { size: 'large' } }]) say(torn);
+  say(program('All is safely gathered in'));
+  const seen: (string | null)[] = [];
+  await expect
+    .poll(() => {
+      seen.push(picture.element().textContent);
+      return seen.at(-1);
+    })
+    .toContain('gathered in');
+  expect(seen.every((text) => /Raise the song|gathered in/.test(text ?? ''))).toBe(true);
+});
+
+test('a channel shows content of its own until it follows Program again', async () => {
+  const channel: OutputChannel = { id: 'output-aux', label: 'Aux', feed: 'program' };
+  const frozen = { ...channel, content: { ...defaultProgramState, cue: saying('Welcome') } };
+  const say = openOutput(program('First verse', frozen), '&channel=output-aux');
+  expect(picture.element().textContent).toContain('Welcome');
+  say(program('Second verse', channel));
+  await expect.element(picture).toHaveTextContent('Second verse');
+});
+
+test('black is black: no ground, no words', async () => {
+  openOutput({ ...program('Hidden'), blackout: true });
+  expect(picture.element().textContent).toBe('');
+  expect(picture.element().querySelector('canvas')).toBeNull();
+});

@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import { defaultProgramState } from '../../program/model/program-state.ts';
+import { Stage } from '../../program/stage/stage.tsx';
+import { useServices } from '../../shell/use-services.ts';
+import { attendConsole } from '../engine/attend-console.ts';
+import { followProgram, isRemote, readOutputPageAddress, storedProgram } from '../engine/follow-program.ts';
+import { enterFullscreen, fillScreenOnPress, keepScreenAwake } from '../engine/hold-screen.ts';
+import { outputFeedLabel } from '../model/feed.ts';
+import { outputContent, type ProgramMessage } from '../model/program-message.ts';
+import css from './program-output-page.module.css';
+
+const beforeAnyMessage: ProgramMessage = { ...defaultProgramState, outputChannels: [], channelCues: {} };
+
+/** What an output window or a receiver shows: the picture, and nothing else. */
+export function ProgramOutputPage() {
+  const services = useServices();
+  const [address] = useState(() => readOutputPageAddress(window.location.search));
+  const [message, setMessage] = useState(() => storedProgram(services) ?? beforeAnyMessage);
+  const { feed, state } = outputContent(message, address);
+
+  useEffect(() => followProgram(address, services, setMessage), [address, services]);
+  useEffect(() => attendConsole(window), []);
+  useEffect(() => keepScreenAwake(window), []);
+  useEffect(() => {
+    // A window of this computer goes where its console sends it; filling the screen before that could cover the console.
+    if (isRemote(address, services)) void enterFullscreen(document.documentElement);
+    return fillScreenOnPress(window);
+  }, [address, services]);
+  useEffect(() => {
+    document.title = outputFeedLabel(feed);
+  }, [feed]);
+
+  return (
+    <main aria-label="Program output" className={css.page}>
+      <Stage program={state} />
+    </main>
+  );
+}
