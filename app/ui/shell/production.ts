@@ -1,8 +1,10 @@
 import type { State } from '../state.ts';
 import type { Area } from './area.ts';
+import { keepResumable, withResumed } from './engine/auto-resume.ts';
 import type { Engine, EngineMaker, Engines } from './engines.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
+import { workspaceProject } from './project-data.ts';
 import type { Services } from './services.ts';
 import { createShell, type Shell } from './shell.ts';
 import { keepStored, withStored } from './stored.ts';
@@ -25,16 +27,19 @@ type Opening = {
   readonly refused: (problem: unknown) => void;
 };
 
-/** Starts in order: what was stored, the shell, its storing, then the work of each area. */
+/** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
 export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
-  const shell = createShell(account, withStored(initial, rows, account, services.storage), currentMoment);
+  const project = [...workspaceProject, ...areas.flatMap((area) => area.project ?? [])];
+  const stored = withStored(initial, rows, account, services.storage);
+  const shell = createShell(account, withResumed(stored, project, account, services.storage), currentMoment);
   const endings: (() => void)[] = [];
   const engines = createEngines(shell, services, endings);
   const production: Production = { shell, engines, close: () => undo(endings) };
 
   try {
     endings.push(keepStored(shell, rows, services.storage, refused));
+    endings.push(keepResumable(shell, project, services.storage));
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);

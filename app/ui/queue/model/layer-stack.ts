@@ -1,3 +1,5 @@
+import { isFlag, isNumber, isRecordOf, isText } from '../../../shared/check.ts';
+
 /** One entry of the small stack beside the rundown, which scene macros switch in one action. */
 export type LayerStackEntry = {
   readonly id: string;
@@ -9,6 +11,15 @@ export type LayerStackEntry = {
   readonly opacity: number;
   readonly blend: string;
 };
+
+export const isLayerStackEntry = isRecordOf<LayerStackEntry>({
+  id: isText,
+  name: isText,
+  kind: isText,
+  enabled: isFlag,
+  opacity: isNumber,
+  blend: isText,
+});
 
 /** One press for a usual moment of a service: a cue on Program, and the layers that go with it. */
 export type SceneMacro = { readonly label: string; readonly cueId: string; readonly layers: readonly string[] };
