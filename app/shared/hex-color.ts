@@ -37,3 +37,10 @@ export function shiftHue(color: string, angle: number): string {
   const shift = Math.round(((angle % 360) / 360) * 42);
   return hexColor([rgb[0] + shift, rgb[1] - shift / 2, rgb[2] + shift / 3]);
 }
+
+/** `#rrggbb` that lets through what lies behind it. */
+export function withOpacity(color: string, opacity: number): string {
+  return `${color}${Math.round(255 * clamp(opacity, 0, 1))
+    .toString(16)
+    .padStart(2, '0')}`;
+}

@@ -1,4 +1,4 @@
-import { mixHexColors } from '../../../shared/hex-color.ts';
+import { mixHexColors, withOpacity } from '../../../shared/hex-color.ts';
 
 /** What looks are painted with. One unit is a pixel of the whole picture, whatever the size of the canvas. */
 export type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
@@ -8,13 +8,6 @@ export const tint = (color: string, share: number): string => mixHexColors(color
 
 /** A colour that sinks into the dark of the room. */
 export const shade = (color: string, share: number): string => mixHexColors(color, '#05070b', share);
-
-/** `#rrggbb` that lets through what lies behind it. */
-export function clear(color: string, opacity: number): string {
-  return `${color}${Math.round(255 * opacity)
-    .toString(16)
-    .padStart(2, '0')}`;
-}
 
 /** A light that fades out without an edge. */
 export function paintGlow(
@@ -31,7 +24,7 @@ export function paintGlow(
   brush.scale(1, down / across);
   const light = brush.createRadialGradient(0, 0, 0, 0, 0, across);
   for (let step = 0; step <= 16; step += 1) {
-    light.addColorStop(step / 16, clear(color, strength * Math.cos((step / 16) * (Math.PI / 2)) ** 2));
+    light.addColorStop(step / 16, withOpacity(color, strength * Math.cos((step / 16) * (Math.PI / 2)) ** 2));
   }
   brush.fillStyle = light;
   brush.fillRect(-across, -across, 2 * across, 2 * across);

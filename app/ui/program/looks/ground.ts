@@ -1,6 +1,7 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { GroundLook } from '../scene/look.ts';
-import { type Brush, clear, paintGlow, shade, tint } from './brush.ts';
+import { type Brush, paintGlow, shade, tint } from './brush.ts';
 
 const night = '#05070b';
 const green = '#42d392';
@@ -24,9 +25,9 @@ function beam(brush: Brush, color: string, strength: number, { width, height }: 
   brush.translate(width / 2, 1.04 * height);
   brush.rotate(angle);
   const light = brush.createLinearGradient(0, 0, 0, -reach);
-  light.addColorStop(0, clear(color, strength));
-  light.addColorStop(0.55, clear(color, 0.35 * strength));
-  light.addColorStop(1, clear(color, 0));
+  light.addColorStop(0, withOpacity(color, strength));
+  light.addColorStop(0.55, withOpacity(color, 0.35 * strength));
+  light.addColorStop(1, withOpacity(color, 0));
   brush.fillStyle = light;
   // Many thin slices on top of each other: the beam is brightest along its middle and has no edge.
   for (let slice = 1; slice <= 12; slice += 1) {

@@ -1,12 +1,13 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { LightLook } from '../scene/look.ts';
-import { type Brush, clear, paintGlow, tint } from './brush.ts';
+import { type Brush, paintGlow, tint } from './brush.ts';
 
 type PaintLight = (brush: Brush, color: string, size: Size) => void;
 
 const lights: Readonly<Record<string, PaintLight>> = {
   spotlight: (brush, color, { width, height }) => {
-    brush.fillStyle = clear('#05070b', 0.22);
+    brush.fillStyle = withOpacity('#05070b', 0.22);
     brush.fillRect(0, 0, width, height);
     paintGlow(brush, tint(color, 0.3), 0.42, 0.5 * width, 0.45 * height, 0.46 * width, 0.62 * height);
   },
@@ -15,9 +16,9 @@ const lights: Readonly<Record<string, PaintLight>> = {
     brush.scale(1, height / width);
     const reach = 0.72 * width;
     const edge = brush.createRadialGradient(width / 2, width / 2, 0.42 * reach, width / 2, width / 2, reach);
-    edge.addColorStop(0, clear('#05070b', 0));
-    edge.addColorStop(0.5, clear('#05070b', 0.32));
-    edge.addColorStop(1, clear('#05070b', 0.86));
+    edge.addColorStop(0, withOpacity('#05070b', 0));
+    edge.addColorStop(0.5, withOpacity('#05070b', 0.32));
+    edge.addColorStop(1, withOpacity('#05070b', 0.86));
     brush.fillStyle = edge;
     brush.fillRect(0, 0, width, width);
     brush.restore();
@@ -34,13 +35,13 @@ const lights: Readonly<Record<string, PaintLight>> = {
     paintGlow(brush, tint(color, 0.25), 0.6, 0.5 * width, 0.5 * height, 0.4 * width, 0.62 * height),
   'water-effects': (brush, _, { width, height }) => {
     const tide = brush.createLinearGradient(0, 0.3 * height, 0, height);
-    tide.addColorStop(0, clear('#3b82f6', 0));
-    tide.addColorStop(1, clear('#3b82f6', 0.26));
+    tide.addColorStop(0, withOpacity('#3b82f6', 0));
+    tide.addColorStop(1, withOpacity('#3b82f6', 0.26));
     brush.fillStyle = tide;
     brush.fillRect(0, 0, width, height);
     brush.lineWidth = 3;
     for (let ring = 1; ring <= 7; ring += 1) {
-      brush.strokeStyle = clear('#cfe4ff', 0.34 * (1 - ring / 8));
+      brush.strokeStyle = withOpacity('#cfe4ff', 0.34 * (1 - ring / 8));
       brush.beginPath();
       brush.ellipse(0.5 * width, 0.78 * height, 0.07 * width * ring, 0.055 * height * ring, 0, 0, 2 * Math.PI);
       brush.stroke();
@@ -67,7 +68,7 @@ const lights: Readonly<Record<string, PaintLight>> = {
       [0.66, 0],
       [1, 0.42],
     ] as const) {
-      sweep.addColorStop(at, clear(color, strength));
+      sweep.addColorStop(at, withOpacity(color, strength));
     }
     brush.fillStyle = sweep;
     const reach = Math.hypot(width, height) / 2;
@@ -86,8 +87,8 @@ const lights: Readonly<Record<string, PaintLight>> = {
   nature: (brush, color, { width, height }) => {
     paintGlow(brush, color, 0.34, 0.5 * width, 0, 0.56 * width, 0.56 * height);
     const meadow = brush.createLinearGradient(0, 0.45 * height, 0, height);
-    meadow.addColorStop(0, clear('#2f9e5f', 0));
-    meadow.addColorStop(1, clear('#2f9e5f', 0.34));
+    meadow.addColorStop(0, withOpacity('#2f9e5f', 0));
+    meadow.addColorStop(1, withOpacity('#2f9e5f', 0.34));
     brush.fillStyle = meadow;
     brush.fillRect(0, 0, width, height);
   },
@@ -95,7 +96,7 @@ const lights: Readonly<Record<string, PaintLight>> = {
   disc: (brush, color, { width }) => paintGlow(brush, color, 1, width / 2, width / 2, width / 2),
   drop: (brush, color, { width, height }) => {
     const fall = brush.createLinearGradient(0, 0, 0, height);
-    fall.addColorStop(0, clear(color, 0));
+    fall.addColorStop(0, withOpacity(color, 0));
     fall.addColorStop(1, color);
     brush.fillStyle = fall;
     brush.beginPath();

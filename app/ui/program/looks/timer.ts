@@ -1,7 +1,8 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { TimerLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
-import { type Brush, clear, paintPanel } from './brush.ts';
+import { type Brush, paintPanel } from './brush.ts';
 import { measureFace } from './faces.ts';
 import { blockHeight, fittedBlock, paintBlock, setFace } from './words.ts';
 
@@ -37,7 +38,7 @@ export function paintTimer(brush: Brush, look: TimerLook, { width, height }: Siz
   brush.restore();
   if (look.progress === null) return;
   const bar = 0.025 * height;
-  paintPanel(brush, clear('#ffffff', 0.16), [0.08 * width, 0.9 * height, 0.84 * width, bar], bar / 2);
+  paintPanel(brush, withOpacity('#ffffff', 0.16), [0.08 * width, 0.9 * height, 0.84 * width, bar], bar / 2);
   paintPanel(brush, look.color, [0.08 * width, 0.9 * height, 0.84 * width * look.progress, bar], bar / 2);
 }
 

@@ -1,8 +1,9 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import { fontStack } from '../scene/cue-text.ts';
 import type { TitleLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
-import { type Brush, clear, paintPanel, shade, tint } from './brush.ts';
+import { type Brush, paintPanel, shade, tint } from './brush.ts';
 import { outlines } from './symbol.ts';
 import { type Block, blockHeight, fittedBlock, paintBlock } from './words.ts';
 
@@ -86,10 +87,10 @@ const grown = ({ left, top, width, height }: Area, aside: number, above: number)
 });
 
 function paintGlassPanel(brush: Brush, { left, top, width, height }: Area, corner: number): void {
-  paintPanel(brush, clear('#0a0f1a', 0.5), [left, top, width, height], corner);
+  paintPanel(brush, withOpacity('#0a0f1a', 0.5), [left, top, width, height], corner);
   const edge = brush.createLinearGradient(0, top, 0, top + height);
-  edge.addColorStop(0, clear('#ffffff', 0.34));
-  edge.addColorStop(1, clear('#ffffff', 0.1));
+  edge.addColorStop(0, withOpacity('#ffffff', 0.34));
+  edge.addColorStop(1, withOpacity('#ffffff', 0.1));
   brush.strokeStyle = edge;
   brush.lineWidth = 2;
   brush.stroke();
@@ -100,9 +101,9 @@ function paintStrap(brush: Brush, { accent }: TitleLook, area: Area): void {
   const { top, height } = grown(area, 0, strapPadding - 8);
   const width = area.left + area.width + 150;
   const plate = brush.createLinearGradient(0, 0, width, 0);
-  plate.addColorStop(0, clear('#070a11', 0.92));
-  plate.addColorStop(0.68, clear('#070a11', 0.78));
-  plate.addColorStop(1, clear('#070a11', 0));
+  plate.addColorStop(0, withOpacity('#070a11', 0.92));
+  plate.addColorStop(0.68, withOpacity('#070a11', 0.78));
+  plate.addColorStop(1, withOpacity('#070a11', 0));
   paintPanel(brush, plate, [0, top, width, height]);
   paintPanel(brush, accent, [0, top, 8, height]);
 }
@@ -126,7 +127,7 @@ function paintShape(brush: Brush, { shape, accent }: TitleLook, { area, title, t
     case 'rounded-rectangle':
     case 'glass': {
       const { left, top, width, height } = grown(area, 28, 18);
-      paintPanel(brush, clear(accent, 0.2), [left, top, width, height], 18);
+      paintPanel(brush, withOpacity(accent, 0.2), [left, top, width, height], 18);
       break;
     }
     case 'circle':
@@ -186,7 +187,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
       put();
     }
   } else {
-    brush.shadowColor = clear('#05070b', 0.6);
+    brush.shadowColor = withOpacity('#05070b', 0.6);
     brush.shadowBlur = 16;
     brush.shadowOffsetY = 4;
     brush.fillStyle = shade(look.color, 0.78);
@@ -202,7 +203,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   brush.fillStyle = look.layout === 'neon' ? tint(look.color, 0.6) : look.color;
   put();
   if (secondary) {
-    brush.shadowColor = clear('#05070b', 0.6);
+    brush.shadowColor = withOpacity('#05070b', 0.6);
     brush.shadowBlur = 8;
     brush.fillStyle = tint(look.accent, 0.45);
     paintBlock(brush, secondary, x, set.secondaryTop, align);

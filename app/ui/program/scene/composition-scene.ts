@@ -1,0 +1,147 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
+import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { applyKeyframes } from '../model/layer-parameters.ts';
+import { effectFilters, effectParts } from './effects.ts';
+import type { Filter } from './filter.ts';
+import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
+import { motionAt } from './motion.ts';
+import { liesFlat, placeLayer } from './placement.ts';
+import type { LayerPart, Live, Painted, SceneLayer } from './scene-layer.ts';
+
+/** What the operator does to a composition on a stage where layers can be moved. */
+export type Editing = {
+  /** Stands still, so that it can be taken hold of. */
+  readonly selectedLayerId?: string;
+  /** A layer that is being dragged, and the time at which the drag began: it doesn't run away from the pointer. */
+  readonly pinned?: { readonly layerId: string; readonly time: number };
+};
+
+export type CompositionMoment = {
+  readonly now: number;
+  /** When this picture began to show, for a composition that tells no time of its own. */
+  readonly shownSince: number;
+  /** Only backgrounds and videos are left: graphics are cleared, or the feed is clean. */
+  readonly clean: boolean;
+  /** On a stage for editing, layers outside their time stay in sight, dimmed. */
+  readonly editing?: Editing;
+};
+
+/** The transport of a composition; one without its own runs from when it began to show. */
+export function runningTransport({ transport }: Composition, shownSince: number): CompositionTransport {
+  return transport ?? { playing: true, position: 0, startedAt: shownSince };
+}
+
+export function compositionScene(composition: Composition, moment: CompositionMoment): readonly SceneLayer[] {
+  const { now, clean, editing } = moment;
+  const transport = runningTransport(composition, moment.shownSince);
+  const time = mediaPosition(transport, now, compositionLength(composition), composition.loop);
+  const at: LayerMoment = {
+    now,
+    time,
+    playing: transport.playing,
+    since: transport.startedAt - transport.position * 1000,
+    camera: composition.activeDeviceId ?? '',
+  };
+  const scene: SceneLayer[] = [];
+  for (const [index, layer] of composition.layers.entries()) {
+    if (!layer.enabled || (clean && !staysOnCleanFeed(layer))) continue;
+    const pinned = editing?.pinned?.layerId === layer.id ? editing.pinned.time : time;
+    const shown = applyKeyframes(layer, pinned);
+    const active = shown.start <= time && time <= shown.start + shown.duration;
+    if (!active && !editing) continue;
+    const still = !active || editing?.selectedLayerId === layer.id;
+    scene.push(sceneLayer(shown, index, at, still, active ? 1 : 0.22, scene.length > 0));
+  }
+  return scene;
+}
+
+const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>
+  kind === 'background' || kind === 'video' || kind === 'video-feed';
+
+function sceneLayer(
+  layer: CompositeLayer,
+  index: number,
+  at: LayerMoment,
+  still: boolean,
+  dimmed: number,
+  overOthers: boolean,
+): SceneLayer {
+  const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
+  const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
+  const { box, matrix } = placeLayer(layer, index, moved);
+  const effect = effectAt(layer, at.time);
+  const opacity = (Math.min(100, Math.max(0, layer.opacity)) / 100) * dimmed;
+  const content = layerContent(layer, box, at, moved.typed ?? null);
+  const parts: LayerPart[] = [];
+  if (content) {
+    for (const part of pictureParts(layer, content, effect)) {
+      parts.push({
+        ...part,
+        size: box,
+        x: box.width / 2,
+        y: box.height / 2,
+        turn: 0,
+        scale: 1,
+        opacity: opacity * (moved.opacity ?? 1),
+        filters: moved.filters ?? [],
+        clipped: false,
+      });
+    }
+    if (effect !== 'none') parts.push(...effectParts(effect, layerColor(layer), box, seconds, opacity));
+  }
+  return { kind: 'layer', id: layer.id, box, matrix, blend: overOthers ? blendOf(layer) : 'normal', parts };
+}
+
+/** The effect that shows at a time. */
+function effectAt(
+  { effect, start, duration, effectStart = 0, effectDuration = duration }: CompositeLayer,
+  time: number,
+) {
+  const begins = start + effectStart;
+  return begins <= time && time <= begins + effectDuration ? effect : 'none';
+}
+
+function blendOf({ layerBlend = 'normal', imageBlend = 'normal', removeBackground }: CompositeLayer): string {
+  if (layerBlend !== 'normal') return layerBlend;
+  return removeBackground ? 'screen' : imageBlend;
+}
+
+/** The layer's own picture, with the shadow that it throws. */
+function pictureParts(
+  layer: CompositeLayer,
+  content: NonNullable<ReturnType<typeof layerContent>>,
+  effect: string,
+): readonly { readonly key: string; readonly content: Painted | Live }[] {
+  const inRoom = !liesFlat(layer) && layer.kind !== 'background';
+  const shadow = inRoom ? shadowOf(layer) : [];
+  const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
+  const effects = effectFilters(effect, layerColor(layer));
+  if (content.kind !== 'live') {
+    return [{ key: 'picture', content: { kind: 'painted', look: content, filters: [...blur, ...effects, ...shadow] } }];
+  }
+  const untouched = layer.kind === 'video' || layer.kind === 'background';
+  const placeholder = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+  const picture: Live = {
+    kind: 'live',
+    layerId: layer.id,
+    fit: layer.imageFit ?? 'cover',
+    // A shadow would be painted anew with each frame of the video: it has a part of its own.
+    filters: untouched ? [] : [...blur, ...effects.filter(([name]) => name !== 'drop-shadow')],
+    source: content.source,
+    placeholder,
+  };
+  const frame: Painted = { kind: 'painted', look: { kind: 'frame' }, filters: shadow };
+  return [...(shadow.length > 0 ? [{ key: 'frame', content: frame }] : []), { key: 'picture', content: picture }];
+}
+
+/** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */
+function shadowOf(layer: CompositeLayer): readonly Filter[] {
+  const strength = Math.min(100, Math.max(0, layer.shadow ?? 64)) / 100;
+  if (strength === 0) return [];
+  const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
+  return [
+    ['drop-shadow', 0, offset, 1.25 * offset, withOpacity('#000000', strength)],
+    ['drop-shadow', 0, 0, 18, withOpacity(layerColor(layer), 0.3)],
+  ];
+}

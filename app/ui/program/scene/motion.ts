@@ -1,0 +1,63 @@
+import type { Filter } from './filter.ts';
+
+/** What a motion adds to a layer at one moment. Shifts are shares of the layer's size. */
+export type Moved = {
+  readonly across?: number;
+  readonly down?: number;
+  readonly scale?: number;
+  readonly turn?: number;
+  readonly turnAround?: number;
+  readonly opacity?: number;
+  readonly filters?: readonly Filter[];
+  /** The share of a title that has been typed. */
+  readonly typed?: number;
+};
+
+/** 0 to 1 in each period, again and again. */
+export const restarting = (seconds: number, period: number): number => (seconds / period) % 1;
+/** Slow at both ends. */
+export const eased = (share: number): number => (1 - Math.cos(Math.PI * share)) / 2;
+/** 0 to 1 in a period, and back in the next. */
+export const swinging = (seconds: number, period: number): number => {
+  const share = (seconds / period) % 2;
+  return share > 1 ? 2 - share : share;
+};
+export const between = (from: number, to: number, share: number): number => from + (to - from) * share;
+
+/** Every motion as a function of time alone, so that all windows and the stream move in step. */
+const motions: Readonly<Record<string, (seconds: number) => Moved>> = {
+  fade: (seconds) => ({ filters: [['brightness', between(0.75, 1.25, eased(swinging(seconds, 2.2)))]] }),
+  slide: (seconds) => ({ across: between(-0.02, 0.02, eased(swinging(seconds, 3.6))) }),
+  zoom: (seconds) => ({ scale: between(1, 1.035, eased(swinging(seconds, 5))) }),
+  crawl: (seconds) => ({ across: between(0.14, -0.14, restarting(seconds, 8)) }),
+  rotate: (seconds) => ({ turn: 360 * restarting(seconds, 4.8) }),
+  'flip-3d': (seconds) => ({ turnAround: 180 * eased(1 - Math.abs(1 - 2 * restarting(seconds, 4.4))) }),
+  pulse: (seconds) => ({ scale: between(0.96, 1.04, eased(swinging(seconds, 1.8))) }),
+  orbit: (seconds) => {
+    const share = eased(1 - Math.abs(1 - 2 * restarting(seconds, 5.6)));
+    return { across: between(-0.02, 0.02, share), down: between(-0.01, 0.01, share) };
+  },
+  typewriter: (seconds) => ({ typed: Math.floor(28 * swinging(seconds, 4)) / 28 }),
+  bounce: (seconds) => ({ down: between(0, -0.04, eased(swinging(seconds, 1.6))) }),
+  shimmer: (seconds) => {
+    const share = 1 - Math.abs(1 - 2 * restarting(seconds, 2.4));
+    return {
+      filters: [
+        ['brightness', between(0.9, 1.45, share)],
+        ['saturate', between(1, 1.3, share)],
+      ],
+    };
+  },
+  'blur-in': (seconds) => {
+    const share = eased(swinging(seconds, 2.8));
+    return { filters: [['blur', between(5, 0, share)]], opacity: between(0.55, 1, share) };
+  },
+  'ken-burns': (seconds) => {
+    const share = eased(swinging(seconds, 6));
+    return { across: between(-0.01, 0.01, share), down: between(-0.01, 0.01, share), scale: between(1, 1.08, share) };
+  },
+};
+
+export function motionAt(motion: string, seconds: number): Moved {
+  return motions[motion]?.(seconds) ?? {};
+}
