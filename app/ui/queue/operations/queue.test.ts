@@ -68,6 +68,8 @@ test('an empty playlist has nothing to step to, to take or to fire, until a cue 
   shell.run(stepCue, 1);
   for (const macro of sceneMacros) shell.run(fireSceneMacro, macro);
   expect(shell.state).toBe(before);
+  shell.run(takeSelected);
+  expect([programCue(shell.state), said(shell)]).toEqual([psalm, 'No cue selected']);
 
   shell.run(addCueToPlaylist, fields);
   expect(selectedCue(shell.state.queue)).toMatchObject({ label: 'A01', accent: '#ff7a90', title: 'Notices' });
