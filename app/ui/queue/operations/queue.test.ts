@@ -125,6 +125,26 @@ test('pages turn on either monitor, within the song', () => {
   expect([shell.state.queue.selectedSongLineOffset, said(shell)]).toEqual([0, 'Previous lyric lines loaded']);
 });
 
+test('what replaces a deleted song begins with its first line, on both monitors', () => {
+  const { shell } = openTestShell();
+  shell.run(addCueToPlaylist, { ...song, title: 'Reprise' });
+  shell.run(selectCue, song);
+  shell.run(pageLyrics, 1, 'selected');
+  shell.run(takeSelected);
+  for (const { id } of [psalm, loop, announcement, song]) shell.run(removeCueFromPlaylist, id);
+  expect([previewCue(shell.state), programCue(shell.state)]).toMatchObject([
+    { title: 'Reprise' },
+    { title: 'Reprise' },
+  ]);
+  expect([shell.state.queue.selectedSongLineOffset, shell.state.program.liveSongLineOffset]).toEqual([0, 0]);
+});
+
+test('a page turns back at once when a longer song left its place behind', () => {
+  const { shell } = openTestShell((state) => ({ ...state, queue: { ...state.queue, selectedSongLineOffset: 96 } }));
+  shell.run(pageLyrics, -1, 'selected');
+  expect(shell.state.queue.selectedSongLineOffset).toBe(16);
+});
+
 test('a section begins the Preview page', () => {
   const { shell } = openTestShell();
   shell.run(jumpToSongSection, 'Chorus', 2);
