@@ -18,8 +18,8 @@ export function Lyrics() {
   const liveLine = useSelected(({ program }) =>
     program.liveTabMode === 'playlist' && program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
   );
-  if (cue.type !== 'song') return null;
-  const count = cueDisplayLines(cue).length;
+  const count = cue.type === 'song' ? cueDisplayLines(cue).length : 0;
+  if (count === 0) return null;
   const pageAt = (line: number): Page => {
     const from = pageStart(line, count, per);
     return { from, to: from + per };
