@@ -16,6 +16,10 @@ import { selectCue, stepCue, undoCueSelection } from './select-cue.ts';
 const [song, psalm, loop, announcement] = starterQueueCues;
 const preview = (shell: Shell): string => previewCue(shell.state).title;
 const said = (shell: Shell): string => shell.state.activity.latest;
+/** Six sections of four lines: verse, chorus, and so on. */
+const hymn = ['Verse', 'Chorus', 'Verse', 'Chorus', 'Verse', 'Chorus']
+  .map((section, at) => `[${section}]\n${[1, 2, 3, 4].map((line) => `${at * 4 + line}`).join('\n')}`)
+  .join('\n\n');
 const fields = { title: 'Notices', reference: '', content: 'Tea is served', type: 'announcement' } as const;
 
 test('stepping goes round the running order and never takes', () => {
@@ -116,6 +120,7 @@ test('pages turn on either monitor, within the song', () => {
   const { shell } = openTestShell();
   shell.run(pageLyrics, 1, 'live');
   expect(said(shell)).toBe('Select a song first');
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(takeSelected);
   for (let page = 0; page < 9; page += 1) shell.run(pageLyrics, 1, 'live');
   expect(shell.state.program.liveSongLineOffset).toBe(20);
@@ -127,6 +132,7 @@ test('pages turn on either monitor, within the song', () => {
 
 test('what replaces a deleted song begins with its first line, on both monitors', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(addCueToPlaylist, { ...song, title: 'Reprise' });
   shell.run(selectCue, song);
   shell.run(pageLyrics, 1, 'selected');
@@ -141,17 +147,16 @@ test('what replaces a deleted song begins with its first line, on both monitors'
 
 test('a page turns back at once when a longer song left its place behind', () => {
   const { shell } = openTestShell((state) => ({ ...state, queue: { ...state.queue, selectedSongLineOffset: 96 } }));
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(pageLyrics, -1, 'selected');
   expect(shell.state.queue.selectedSongLineOffset).toBe(16);
 });
 
 test('a section begins the Preview page', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(jumpToSongSection, 'Chorus', 2);
-  expect([previewCue(shell.state).content.split('\n')[0], said(shell)]).toEqual([
-    'This is my story, this is my song,',
-    'Chorus 2 loaded',
-  ]);
+  expect([previewCue(shell.state).content, said(shell)]).toEqual(['13\n14\n15\n16', 'Chorus 2 loaded']);
   const before = shell.state.queue;
   expect(shell.run(jumpToSongSection, 'Bridge', 1)).toEqual({ say: 'Bridge 1 was not found in this song' });
   expect(shell.state.queue).toBe(before);
@@ -165,6 +170,7 @@ test.each([
   [6, 6],
 ])('%d lines a page become %i', (typed, lines) => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(pageLyrics, 1, 'selected');
   shell.run(setLinesPerScroll, typed);
   expect(shell.state.queue).toMatchObject({ linesPerScroll: lines, selectedSongLineOffset: 0 });
