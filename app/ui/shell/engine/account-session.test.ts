@@ -155,6 +155,17 @@ test('signing out while offline holds at the next start, and reaches the service
   expect(who(nextDay)).toBe(grace.email);
 });
 
+test('signing out while offline reaches the other window of the computer too', async () => {
+  const { session, world, openPage } = await openSignedIn();
+  const other = openPage();
+  await ready(other);
+  world.offline = true;
+  await session.signOut();
+  world.offline = false;
+  await other.checkSession();
+  expect(who(other)).toBeUndefined();
+});
+
 test('a forgotten password is replaced through its link, which then leaves the address', async () => {
   const { session, world, openPage, passwordLink } = await openSignedIn();
   await session.signOut();
