@@ -116,7 +116,7 @@ test('a lost session closes the workspace, but not while an audience looks on', 
   world.outputOpen = false;
   passes(30_000);
   await vi.waitFor(() => expect(who(session)).toBeUndefined());
-  expect(session.state).toMatchObject({ mode: 'signin', status: SESSION_GONE });
+  expect(session.state).toMatchObject({ mode: 'signin', formOpen: true, status: SESSION_GONE });
   expect(session.state.form.email).toBe(grace.email);
   expect(world.paired).toBe(false);
 });

@@ -199,7 +199,9 @@ export class AccountSession {
     if (inUse) return this.change({ ended: true });
     this.world.forgetPairings();
     const email = this.gate.form.email || this.gate.sessionEmail;
-    this.change({ ...nobody, mode: 'signin', form: { ...this.gate.form, email }, ...trouble(SESSION_GONE) });
+    const form = { ...this.gate.form, email };
+    // A browser would show the overview again, without a word of what happened.
+    this.change({ ...nobody, mode: 'signin', formOpen: true, form, ...trouble(SESSION_GONE) });
   };
 
   /** Signs out here at once; the service is told as soon as it answers. */
