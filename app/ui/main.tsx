@@ -3,12 +3,13 @@ import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
 import { chosenRoute } from './desktop/model/route.ts';
 import { openKeyValueStore } from './shell/storage.ts';
+import { createUnkeptStore } from './shell/unkept-storage.ts';
 import { ServicesContext } from './shell/use-services.ts';
 
 async function openConsole() {
   const [{ DesktopRoot }, storage] = await Promise.all([
     import('./desktop/views/desktop-root.tsx'),
-    openKeyValueStore(),
+    openKeyValueStore().catch(createUnkeptStore),
   ]);
   return { page: <DesktopRoot />, storage };
 }
