@@ -1,3 +1,4 @@
+import { askService, said } from '../../shell/engine/ask-service.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -96,6 +97,21 @@ export class OutputWindows {
     const { channels } = this.shell.state.outputs;
     for (const channel of channels) await this.openOutputChannelWindow(channel);
     this.shell.say(`${channels.length} program outputs opened`);
+  }
+
+  /** For a receiver on another device: the link names this computer as the network knows it. */
+  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+    const { body } = await askService(this.services.fetch, '/api/settings');
+    const network = said(body?.networkAddress, '');
+    const address = network ? `${network}/` : this.page.location.href;
+    const link = receiverLink(address, feed, this.shell.state.outputs);
+    const label = receiverLabel(feed);
+    try {
+      await this.page.navigator.clipboard.writeText(link);
+      this.shell.run(reportOutput, `${label} link copied`, `${label} receiver link copied`);
+    } catch {
+      this.shell.run(reportOutput, link, 'Copy is unavailable; receiver link is shown');
+    }
   }
 
   close(): void {
