@@ -1,8 +1,9 @@
+import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
 import { askService, said } from '../../shell/engine/ask-service.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { outputFeedLabel, receiverLabel } from '../model/feed.ts';
+import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
 import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
@@ -112,6 +113,36 @@ export class OutputWindows {
     } catch {
       this.shell.run(reportOutput, link, 'Copy is unavailable; receiver link is shown');
     }
+  }
+
+  /** Where the open outputs stand. */
+  capture(): Promise<readonly OutputWindowLayout[]> {
+    const { bridge } = this.services;
+    return bridge ? bridge.outputs({ op: 'capture' }) : this.popups.snapshot();
+  }
+
+  /** Puts the open outputs back where they stood. */
+  arrange(windows: readonly OutputWindowLayout[]): Promise<RestoreResult> {
+    const { bridge } = this.services;
+    return bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows);
+  }
+
+  /** What the operator reads when an output can't be opened again. */
+  get unopened(): string {
+    return this.services.bridge
+      ? 'An output could not reopen; open it from Outputs'
+      : 'Browser blocked an output window; allow popups and recall again';
+  }
+
+  /** Opens an output's window again, and leaves its place to whoever asked. `false`: the output itself is gone. */
+  async reopen(key: string): Promise<boolean> {
+    const channel = this.shell.state.outputs.channels.find(({ id }) => key === `channel:${id}`);
+    const feed = outputFeeds.find((candidate) => key === `receiver:${candidate}`);
+    if (!channel && !feed && key !== 'program') return false;
+    const opening = channel ? this.channelWindow(channel) : feed ? this.receiverWindow(feed) : this.programWindow();
+    const { address, created } = await opening;
+    if (address && created) await this.pages.opened(address);
+    return true;
   }
 
   close(): void {

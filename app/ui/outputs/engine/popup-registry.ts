@@ -1,4 +1,4 @@
-import type { OutputWindowLayout } from '../../../shared/bridge.ts';
+import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
 import type { OutputPages } from './output-pages.ts';
 
 /** `loading`: its page has not told of itself yet. */
@@ -47,6 +47,24 @@ export function createPopupRegistry(pages: Pick<OutputPages, 'open' | 'opened' |
         const standing = standings[index];
         return standing ? [{ key, ...standing, displayId: 'browser', maximized: false }] : [];
       });
+    },
+
+    /** The same as the host's: asks the open windows to go back to where they stood. */
+    async restore(layouts: readonly OutputWindowLayout[]): Promise<RestoreResult> {
+      const open = await openAddresses();
+      const standings = await Promise.all(
+        layouts.map(async ({ key, bounds, fullscreen }) => {
+          const address = open.get(key);
+          const standing = address && (await pages.ask(address, { bounds, fullscreen }));
+          return { key, standing, refused: standing && standing.fullscreen !== fullscreen };
+        }),
+      );
+      return {
+        missing: standings.filter(({ standing }) => !standing).map(({ key }) => key),
+        warnings: standings.some(({ refused }) => refused)
+          ? ['Browser requires a click in the output to restore its placement or fullscreen']
+          : [],
+      };
     },
   };
 }
