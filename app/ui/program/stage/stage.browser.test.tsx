@@ -48,6 +48,11 @@ test('a small monitor breaks the lines where the projector does, and has them in
   }
 });
 
+test('the faces for slanted and foreign words are there before the words come', async () => {
+  await show(song, 640);
+  await expect.poll(() => [...document.fonts].filter(({ status }) => status !== 'loaded')).toEqual([]);
+});
+
 test('a Program that can’t be drawn leaves the last picture, and the next one shows', async () => {
   const place = await show(song, 640);
   const [root] = opened;
