@@ -10,6 +10,9 @@ export type ChromiumStart = {
   readonly isRoot: boolean;
 };
 
+/** Stands there, in the console's own black, until the host loads the first page. */
+const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
+
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
   const { profileFolder, origin, port, certificateFingerprint, isRoot } = start;
@@ -20,12 +23,14 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     `--ignore-certificate-errors-spki-list=${certificateFingerprint}`,
     // Otherwise full screen comes with "press and hold Esc" over the picture.
     '--kiosk',
-    '--app=about:blank',
+    `--app=${blank}`,
     // A service goes on while its windows are covered.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     '--autoplay-policy=no-user-gesture-required',
+    // A swipe over the console would leave its page.
+    '--overscroll-history-navigation=0',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
