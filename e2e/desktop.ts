@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
 import { Door, type Page } from './door.ts';
-import { type Process, processesWith } from './processes.ts';
+import { type Process, processesOf } from './processes.ts';
 import { differences, VirtualDesktop } from './virtual-desktop.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -82,7 +82,7 @@ export class Desktop {
 
   /** Every process that works for this copy of the program. */
   processes(): readonly Process[] {
-    return processesWith(`CORVELLAN_DATA=${this.#env.CORVELLAN_DATA}`);
+    return processesOf(this.#env.CORVELLAN_DATA ?? '');
   }
 
   /** An accident: the process ends without a last word. */

@@ -33,7 +33,7 @@ export class Door {
     return new Page(() =>
       until('a window to open', async () => {
         const { targetInfos } = await this.#browser.send('Target.getTargets');
-        const target = targetInfos.find(({ type, url }) => type === 'page' && isIt(new URL(url)));
+        const target = targetInfos.find(({ type, url }) => type === 'page' && URL.canParse(url) && isIt(new URL(url)));
         if (!target) return undefined;
         const { targetId } = target;
         const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
@@ -108,24 +108,24 @@ export class Page {
 
   /** The middle of the first such thing that can be used, once it is in view. */
   async #find(role: string, name: string): Promise<{ x: number; y: number } | undefined> {
-    const { result } = await this.#send('Runtime.evaluate', { expression: 'document' });
-    const { nodes } = await this.#send('Accessibility.queryAXTree', {
-      objectId: result.objectId,
-      role,
-      accessibleName: name,
-    });
-    const node = nodes.find(
-      ({ ignored, properties }) => !ignored && !properties?.some((it) => it.name === 'disabled' && it.value.value),
-    );
-    if (!node) return undefined;
-    const backendNodeId = node.backendDOMNodeId;
     try {
+      const { result } = await this.#send('Runtime.evaluate', { expression: 'document' });
+      const { nodes } = await this.#send('Accessibility.queryAXTree', {
+        objectId: result.objectId,
+        role,
+        accessibleName: name,
+      });
+      const node = nodes.find(
+        ({ ignored, properties }) => !ignored && !properties?.some((it) => it.name === 'disabled' && it.value.value),
+      );
+      if (!node) return undefined;
+      const backendNodeId = node.backendDOMNodeId;
       await this.#send('DOM.scrollIntoViewIfNeeded', { backendNodeId });
       const { quads } = await this.#send('DOM.getContentQuads', { backendNodeId });
       const [left = 0, top = 0, , , right = 0, bottom = 0] = quads[0] ?? [];
       return right > left ? { x: (left + right) / 2, y: (top + bottom) / 2 } : undefined;
     } catch {
-      // It was drawn anew in this moment.
+      // The page was drawn anew, or left, in this moment.
       return undefined;
     }
   }

@@ -50,10 +50,10 @@ test('the host dies: the words stay, and the console works again', async () => {
 
 test('a closed console works on, and a second start shows it again', async () => {
   await desktop.closeConsole();
-  expect(await desktop.showsConsole()).toBe(false);
+  await expect.poll(() => desktop.showsConsole()).toBe(false);
   const second = desktop.launch();
   expect(await once(second, 'exit')).toEqual([0, null]);
-  expect(await desktop.showsConsole()).toBe(true);
+  await expect.poll(() => desktop.showsConsole()).toBe(true);
 });
 
 test('the browser dies: after the next start everything is back', async () => {
@@ -67,5 +67,5 @@ test('the browser dies: after the next start everything is back', async () => {
 
 test('Ctrl+C ends the program and all that it started', async () => {
   expect(await desktop.quit()).toBe(0);
-  expect(desktop.processes()).toEqual([]);
+  await expect.poll(() => desktop.processes()).toEqual([]);
 });
