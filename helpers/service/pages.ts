@@ -3,6 +3,15 @@ import { Hono } from 'hono';
 import { fileResponse, localPath, ORIGIN } from '../../app/asset-router.ts';
 import { offlineWorkerPath } from '../../app/shared/offline-worker.ts';
 
+/** A window of the desktop program has no button that leads back. */
+const notHere = `<!doctype html>
+<html lang="en">
+  <meta name="color-scheme" content="dark" />
+  <title>Not on this computer · Corvellan Halvane</title>
+  <p>This isn’t on this computer. <a href="/">Return to Corvellan</a></p>
+</html>
+`;
+
 /** Serves the interface to browsers, as the desktop program serves it to its own windows. */
 export function pageRoutes(ui: string): Hono {
   return (
@@ -17,7 +26,7 @@ export function pageRoutes(ui: string): Hono {
       .get('*', (c) => {
         const { pathname } = new URL(c.req.url);
         const file = localPath(ORIGIN + pathname, ui);
-        return file ? fileResponse(file, c.req.raw) : c.notFound();
+        return file ? fileResponse(file, c.req.raw) : c.html(notHere, 404);
       })
   );
 }
