@@ -6,7 +6,16 @@ import type { ScoreboardState } from '../model/scoreboard.ts';
  * Sizes are pixels of the whole picture. While a look stays the same it is not painted again.
  */
 export type Look =
-  GroundLook | SymbolLook | TitleLook | TimerLook | QuizLook | ScoreboardLook | ImageLook | PlaceholderLook | LightLook | FrameLook;
+  | GroundLook
+  | SymbolLook
+  | TitleLook
+  | TimerLook
+  | QuizLook
+  | ScoreboardLook
+  | ImageLook
+  | PlaceholderLook
+  | LightLook
+  | FrameLook;
 
 /** A generated background. */
 export type GroundLook = { readonly kind: 'ground'; readonly style: string; readonly color: string };
