@@ -9,6 +9,16 @@ export const tint = (color: string, share: number): string => mixHexColors(color
 /** A colour that sinks into the dark of the room. */
 export const shade = (color: string, share: number): string => mixHexColors(color, '#05070b', share);
 
+/** What is painted next throws a shadow. A canvas doesn't scale shadows with the rest: that is done here. */
+export function throwShadow(brush: Brush, color: string, radius: number, right = 0, down = 0): void {
+  const { a, b } = brush.getTransform();
+  const scale = Math.hypot(a, b);
+  brush.shadowColor = color;
+  brush.shadowBlur = radius * scale;
+  brush.shadowOffsetX = right * scale;
+  brush.shadowOffsetY = down * scale;
+}
+
 /** A light that fades out without an edge. */
 export function paintGlow(
   brush: Brush,

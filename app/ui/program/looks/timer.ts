@@ -2,7 +2,7 @@ import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { TimerLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
-import { type Brush, paintPanel } from './brush.ts';
+import { type Brush, paintPanel, throwShadow } from './brush.ts';
 import { measureFace } from './faces.ts';
 import { blockHeight, fittedBlock, paintBlock, setFace } from './words.ts';
 
@@ -13,11 +13,7 @@ export function paintTimer(brush: Brush, look: TimerLook, { width, height }: Siz
     paintPanel(brush, 'rgb(5 10 20 / 0.8)', [0, 0, width, height], corner);
   }
   brush.save();
-  if (!look.plate) {
-    brush.shadowColor = 'rgb(5 7 11 / 0.7)';
-    brush.shadowBlur = 14;
-    brush.shadowOffsetY = 3;
-  }
+  if (!look.plate) throwShadow(brush, 'rgb(5 7 11 / 0.7)', 14, 0, 3);
   const face: TextFace = { family: look.family, weight: 600, italic: false };
   const room = 0.9 * width;
   brush.fillStyle = look.color;

@@ -3,7 +3,7 @@ import type { Size } from '../model/layer-media.ts';
 import { fontStack } from '../scene/cue-text.ts';
 import type { TitleLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
-import { type Brush, paintPanel, shade, tint } from './brush.ts';
+import { type Brush, paintPanel, shade, throwShadow, tint } from './brush.ts';
 import { outlines } from './symbol.ts';
 import { type Block, blockHeight, fittedBlock, paintBlock } from './words.ts';
 
@@ -112,8 +112,7 @@ function paintShape(brush: Brush, { shape, accent }: TitleLook, { area, title, t
   const right = area.left + area.width;
   brush.save();
   brush.globalAlpha = 0.82;
-  brush.shadowColor = accent;
-  brush.shadowBlur = 28;
+  throwShadow(brush, accent, 28);
   brush.fillStyle = accent;
   const outline = (path: string, side: number, x: number, y: number): void => {
     brush.translate(x, y);
@@ -181,15 +180,12 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
       [look.color, 20],
       [look.color, 8],
     ] as const) {
-      brush.shadowColor = color;
-      brush.shadowBlur = radius;
+      throwShadow(brush, color, radius);
       brush.fillStyle = look.color;
       put();
     }
   } else {
-    brush.shadowColor = withOpacity('#05070b', 0.6);
-    brush.shadowBlur = 16;
-    brush.shadowOffsetY = 4;
+    throwShadow(brush, withOpacity('#05070b', 0.6), 16, 0, 4);
     brush.fillStyle = shade(look.color, 0.78);
     put(3 * step, 3 * step);
     brush.shadowColor = 'transparent';
@@ -203,8 +199,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   brush.fillStyle = look.layout === 'neon' ? tint(look.color, 0.6) : look.color;
   put();
   if (secondary) {
-    brush.shadowColor = withOpacity('#05070b', 0.6);
-    brush.shadowBlur = 8;
+    throwShadow(brush, withOpacity('#05070b', 0.6), 8, 0, 2);
     brush.fillStyle = tint(look.accent, 0.45);
     paintBlock(brush, secondary, x, set.secondaryTop, align);
   }

@@ -121,7 +121,10 @@ function pictureParts(
     return [{ key: 'picture', content: { kind: 'painted', look: content, filters: [...blur, ...effects, ...shadow] } }];
   }
   const untouched = layer.kind === 'video' || layer.kind === 'background';
-  const placeholder = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+  const placeholder: Painted | null =
+    layer.kind === 'video' || layer.kind === 'video-feed'
+      ? { kind: 'painted', look: placeholderLook(layer), filters: [] }
+      : null;
   const picture: Live = {
     kind: 'live',
     layerId: layer.id,

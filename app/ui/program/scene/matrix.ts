@@ -59,6 +59,26 @@ export function pointOn([a, b, c, d, e, f, g, h]: Matrix, x: number, y: number):
   return [(a * x + b * y + c) / away, (d * x + e * y + f) / away];
 }
 
+/** Where a smaller box stands on the picture: its centre at x, y of the larger one, turned and scaled there. */
+export function within(
+  [a, b, c, d, e, f, g, h]: Matrix,
+  size: Size,
+  { x, y, turn, scale }: { readonly x: number; readonly y: number; readonly turn: number; readonly scale: number },
+): Matrix {
+  const [right, down] = [scale * Math.cos(radians(turn)), scale * Math.sin(radians(turn))];
+  const left = x - (right * size.width - down * size.height) / 2;
+  const top = y - (down * size.width + right * size.height) / 2;
+  const away = g * left + h * top + 1;
+  const row = (u: number, v: number): readonly [number, number] => [
+    (u * right + v * down) / away,
+    (v * right - u * down) / away,
+  ];
+  const [a1, b1] = row(a, b);
+  const [d1, e1] = row(d, e);
+  const [g1, h1] = row(g, h);
+  return [a1, b1, (a * left + b * top + c) / away, d1, e1, (d * left + e * top + f) / away, g1, h1];
+}
+
 export const isFlat = ([, , , , , , g, h]: Matrix): boolean => Math.abs(g) < 1e-7 && Math.abs(h) < 1e-7;
 
 /**

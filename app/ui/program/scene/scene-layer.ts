@@ -2,7 +2,7 @@ import type { CompositeLayer } from '../model/layer.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { Filter } from './filter.ts';
-import type { Look, PlaceholderLook } from './look.ts';
+import type { Look } from './look.ts';
 import type { Matrix } from './matrix.ts';
 
 /** One layer as it stands on the picture at one moment. Painters place its parts and ask nothing more. */
@@ -45,7 +45,7 @@ export type Live = {
   readonly filters: readonly Filter[];
   readonly source: LiveSource;
   /** Shows while the picture is missing. */
-  readonly placeholder: PlaceholderLook | null;
+  readonly placeholder: Painted | null;
 };
 
 export type LiveSource = VideoSource | CameraSource | ShaderSource | WebSource;
