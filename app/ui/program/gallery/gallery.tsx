@@ -10,7 +10,10 @@ import { groups } from './scenes.ts';
 
 /** Every look, as the page shows it and as the stream paints it. Both have to be the same, and worth looking at. */
 export function Gallery() {
-  const wanted = new URLSearchParams(window.location.search).get('only');
+  const address = new URLSearchParams(window.location.search);
+  const [wanted, single] = [address.get('only'), address.get('show')];
+  const shown = groups.flatMap(({ scenes }) => scenes).find(({ name }) => name === single);
+  if (shown) return <Stage program={shown.program} />;
   return (
     <main className={css.gallery}>
       {groups

@@ -103,6 +103,10 @@ export const groups: readonly Group[] = [
         name: 'Song over a moving background',
         program: { ...defaultProgramState, cue: songPage(starterSong, 0, 4), programBackground: shaders[0] ?? null },
       },
+      ...shaders.slice(1).map((layer) => ({
+        name: `Song over ${layer.name}`,
+        program: { ...defaultProgramState, cue: songPage(starterSong, 0, 4), programBackground: layer },
+      })),
       { name: 'Starter composition', program: composed(starterCompositeLayers, running) },
     ],
   },

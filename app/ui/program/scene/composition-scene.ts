@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
 import type { CompositeLayer } from '../model/layer.ts';
@@ -71,7 +72,7 @@ function sceneLayer(
   const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
   const { box, matrix } = placeLayer(layer, index, moved);
   const effect = effectAt(layer, at.time);
-  const opacity = (Math.min(100, Math.max(0, layer.opacity)) / 100) * dimmed;
+  const opacity = (clamp(layer.opacity, 0, 100) / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
   const content = layerContent(layer, box, at, moved.typed ?? null);
   const parts: LayerPart[] = [];
   if (content) {
@@ -102,8 +103,10 @@ function effectAt(
   return begins <= time && time <= begins + effectDuration ? effect : 'none';
 }
 
-function blendOf({ layerBlend = 'normal', imageBlend = 'normal', removeBackground }: CompositeLayer): string {
+function blendOf(layer: CompositeLayer): string {
+  const { layerBlend = 'normal', imageBlend = 'normal', removeBackground, proceduralParams } = layer;
   if (layerBlend !== 'normal') return layerBlend;
+  if (proceduralParams) return proceduralParams.blendMode;
   return removeBackground ? 'screen' : imageBlend;
 }
 
@@ -140,7 +143,7 @@ function pictureParts(
 
 /** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */
 function shadowOf(layer: CompositeLayer): readonly Filter[] {
-  const strength = Math.min(100, Math.max(0, layer.shadow ?? 64)) / 100;
+  const strength = clamp(layer.shadow ?? 64, 0, 100) / 100;
   if (strength === 0) return [];
   const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
   return [

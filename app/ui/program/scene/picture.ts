@@ -1,6 +1,7 @@
 import type { Composition } from '../model/composition.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedVideo } from '../model/layer-media.ts';
+import type { ProceduralParams } from '../model/procedural.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
@@ -26,9 +27,17 @@ export function pictureOf(state: ProgramState, { now, shownSince, editing }: Pic
   const { composition } = state.cue;
   if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
   const [backdrop, ...words] = sceneOf(state);
-  const background = state.programBackground && movingBackground(state.programBackground, now);
-  return backdrop ? [backdrop, ...(background ?? []), ...words] : [];
+  const background = state.programBackground ? movingBackground(state.programBackground, now) : [];
+  return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
 }
+
+/** Patterns are made to be looked at, and as bright as the words that stand over them here. */
+const behindWords = (params: ProceduralParams): ProceduralParams => ({
+  ...params,
+  brightness: 0.46 * params.brightness,
+  glow: 0.46 * params.glow,
+  saturation: 1.2 * params.saturation,
+});
 
 /** A program background that moves by itself, under the words of a song. It never begins anew. */
 function movingBackground(layer: CompositeLayer, now: number): readonly SceneLayer[] {
@@ -44,6 +53,7 @@ function movingBackground(layer: CompositeLayer, now: number): readonly SceneLay
     scale: 100,
     motion: 'none',
     effect: 'none',
+    ...(layer.proceduralParams && { proceduralParams: behindWords(layer.proceduralParams) }),
   };
   const { keyframes: _, rotateX: _x, rotateY: _y, depth: _d, ...still } = plain;
   const composition: Composition = {

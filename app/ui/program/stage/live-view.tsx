@@ -120,14 +120,5 @@ function ShaderPattern({ layerId, source, size: { width, height }, resolution }:
     view.current?.update(source, width * resolution, height * resolution);
   }, [source, width, height, resolution, isSeen]);
   useRegistered(layerId, () => canvas.current);
-  return (
-    <canvas
-      ref={canvas}
-      className={css.live}
-      width={2}
-      height={2}
-      style={{ opacity: source.params.opacity }}
-      aria-hidden
-    />
-  );
+  return <canvas ref={canvas} className={css.live} width={2} height={2} aria-hidden />;
 }
