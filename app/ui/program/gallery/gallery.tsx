@@ -14,6 +14,8 @@ export function Gallery() {
   const [wanted, single] = [address.get('only'), address.get('show')];
   const shown = groups.flatMap(({ scenes }) => scenes).find(({ name }) => name === single);
   if (shown) return <Stage program={shown.program} />;
+  const patterns = Number(address.get('patterns'));
+  if (patterns > 0) return <Patterns number={patterns} />;
   return (
     <main className={css.gallery}>
       {groups
@@ -36,6 +38,20 @@ export function Gallery() {
             </div>
           </section>
         ))}
+    </main>
+  );
+}
+
+/** As many moving backgrounds side by side as are asked for, each another one. */
+function Patterns({ number }: { readonly number: number }) {
+  const scenes = groups.find(({ title }) => title === 'Moving backgrounds')?.scenes ?? [];
+  return (
+    <main className={css.scenes}>
+      {scenes.slice(0, number).map(({ name, program }) => (
+        <div key={name} className={css.picture}>
+          <Stage program={program} surface={name} />
+        </div>
+      ))}
     </main>
   );
 }

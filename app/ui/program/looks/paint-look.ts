@@ -41,8 +41,5 @@ export function paintLook(brush: Brush, look: Look, size: Size, findImage: FindI
     case 'light':
       paintLight(brush, look, size);
       break;
-    case 'frame':
-      brush.fillRect(0, 0, size.width, size.height);
-      break;
   }
 }

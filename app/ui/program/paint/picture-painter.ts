@@ -1,33 +1,23 @@
 import { keep } from '../../../shared/keep.ts';
 import { paintBackdrop } from '../looks/backdrop.ts';
-import { facesLoaded } from '../looks/faces.ts';
+import type { Brush } from '../looks/brush.ts';
 import { imageCache } from '../looks/images.ts';
+import { drawLeaning, leanReach } from '../looks/leaning.ts';
 import { paintTextSlide } from '../looks/text-slide.ts';
-import { paintTile, tileReach, tileResolution } from '../looks/tile.ts';
+import { paintTile, tileResolution } from '../looks/tile.ts';
 import type { LivePicture } from '../media/live-pictures.ts';
 import { fitRect, type Size } from '../model/layer-media.ts';
 import { filterText } from '../scene/filter.ts';
-import { isFlat, type Matrix, pointOn, within } from '../scene/matrix.ts';
 import type { Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import type { LayerPart, Live, Painted, SceneLayer } from '../scene/scene-layer.ts';
-import { drawLeaning } from './leaning.ts';
-
-/** Something that was painted once and is only placed with each frame. */
-type Tile = {
-  readonly content: unknown;
-  readonly resolution: number;
-  readonly arrivals: number;
-  readonly canvas: OffscreenCanvas;
-  leaning?: { readonly matrix: Matrix; readonly context: OffscreenCanvasRenderingContext2D };
-  isUsed: boolean;
-};
+import { Tiles } from './tiles.ts';
 
 type FindPicture = (layerId: string) => LivePicture | undefined;
 
 /** Paints what the audience sees into a canvas of any size: for the stream and for small pictures. */
 export class PicturePainter {
-  readonly #tiles = new Map<string, Tile>();
+  readonly #tiles = new Tiles();
   readonly #findPicture: FindPicture;
   #picture: Picture = [];
 
@@ -38,178 +28,109 @@ export class PicturePainter {
   paint(context: CanvasRenderingContext2D, picture: Picture): void {
     // What is the same as in the last frame keeps its identity, and with it its tile.
     this.#picture = keep(this.#picture, picture);
-    const { width, height } = context.canvas;
-    const scale = width / whole.width;
+    const scale = context.canvas.width / whole.width;
     context.reset();
     context.fillStyle = this.#picture[0]?.kind === 'dark' ? '#05070b' : '#000000';
-    context.fillRect(0, 0, width, height);
+    context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+    context.scale(scale, scale);
     for (const part of this.#picture) {
       switch (part.kind) {
         case 'dark':
           break;
         case 'backdrop':
-          context.drawImage(this.#tile('backdrop', part, scale, (tile) => paintBackdrop(tile, part)).canvas, 0, 0);
+          this.#placeWhole(context, 'backdrop', part, scale, (brush) => paintBackdrop(brush, part));
           break;
         case 'text':
-          context.drawImage(this.#tile('text', part, scale, (tile) => paintTextSlide(tile, part)).canvas, 0, 0);
+          this.#placeWhole(context, 'text', part, scale, (brush) => {
+            brush.scale(scale, scale);
+            paintTextSlide(brush, part);
+          });
           break;
         case 'layer':
           this.#paintLayer(context, part, scale);
       }
     }
-    for (const [key, tile] of this.#tiles) {
-      if (!tile.isUsed) this.#tiles.delete(key);
-      tile.isUsed = false;
-    }
+    this.#tiles.endFrame();
   }
 
-  #paintLayer(context: CanvasRenderingContext2D, layer: SceneLayer, scale: number): void {
-    const resolution = tileResolution(layer.matrix, layer.box, scale);
-    for (const part of layer.parts) {
+  /** Something as large as the picture. */
+  #placeWhole(brush: Brush, key: string, content: unknown, scale: number, paint: (brush: Brush) => void): void {
+    const { canvas } = this.#tiles.take(key, content, scale, (sheet) => {
+      sheet.width = whole.width * scale;
+      sheet.height = whole.height * scale;
+      paint(contextOf(sheet));
+      return { x: 0, y: 0, ...whole };
+    });
+    brush.drawImage(canvas, 0, 0, whole.width, whole.height);
+  }
+
+  #paintLayer(context: CanvasRenderingContext2D, { id, box, matrix, blend, parts }: SceneLayer, scale: number): void {
+    const resolution = tileResolution(matrix, box, scale);
+    context.save();
+    context.transform(...matrix);
+    context.globalCompositeOperation = blend === 'normal' ? 'source-over' : (blend as GlobalCompositeOperation);
+    for (const part of parts) {
       if (part.opacity <= 0) continue;
       context.save();
-      if (part.clipped) clipToBox(context, layer, scale);
+      if (part.clipped) clipTo(context, box);
       context.globalAlpha = part.opacity;
-      context.globalCompositeOperation =
-        layer.blend === 'normal' ? 'source-over' : (layer.blend as GlobalCompositeOperation);
-      const key = `${layer.id} ${part.key}`;
-      if (part.content.kind === 'painted')
-        this.#placeTile(context, key, part, part.content, layer.matrix, resolution, scale);
-      else this.#placeLive(context, key, part, part.content, layer.matrix, resolution, scale);
+      context.translate(part.x, part.y);
+      context.rotate((part.turn * Math.PI) / 180);
+      context.scale(part.scale, part.scale);
+      context.translate(-part.size.width / 2, -part.size.height / 2);
+      const key = `${id} ${part.key}`;
+      if (part.content.kind === 'painted') this.#placePainted(context, key, part.content, part.size, resolution);
+      else this.#placeLive(context, key, part, part.content, resolution, scale);
       context.restore();
     }
+    context.restore();
   }
 
-  #placeTile(
-    context: CanvasRenderingContext2D,
-    key: string,
-    part: LayerPart,
-    painted: Painted,
-    layerMatrix: Matrix,
-    resolution: number,
-    scale: number,
-  ): void {
-    const tile = this.#layerTile(key, painted, part.size, resolution);
-    const reach = tileReach(painted);
-    const size = { width: part.size.width + 2 * reach, height: part.size.height + 2 * reach };
-    context.filter = filterText(part.filters, scale);
-    const matrix = within(layerMatrix, size, part);
-    if (isFlat(matrix)) {
-      place(context, matrix, scale);
-      context.drawImage(tile.canvas, 0, 0, size.width, size.height);
-      return;
-    }
-    const before = tile.leaning;
-    const leaning = { matrix, context: before?.context ?? layerCanvas(context.canvas) };
-    if (before?.matrix.join() !== matrix.join()) drawLeaning(leaning.context, tile.canvas, size, matrix, scale);
-    tile.leaning = leaning;
-    context.drawImage(leaning.context.canvas, 0, 0);
+  #placePainted(brush: Brush, key: string, painted: Painted, size: Size, resolution: number): void {
+    const { canvas, place } = this.#tiles.take(key, painted, resolution, (sheet) =>
+      paintTile(sheet, painted, size, resolution, imageCache.find),
+    );
+    brush.drawImage(canvas, place.x, place.y, place.width, place.height);
   }
 
-  #placeLive(
-    context: CanvasRenderingContext2D,
-    key: string,
-    part: LayerPart,
-    live: Live,
-    layerMatrix: Matrix,
-    resolution: number,
-    scale: number,
-  ): void {
+  #placeLive(brush: Brush, key: string, { size }: LayerPart, live: Live, resolution: number, scale: number): void {
     const image = this.#findPicture(live.layerId);
-    const source = image && sizeOf(image);
-    const rect = source && fitRect(source, part.size, live.fit);
+    const rect = image && fitRect(sizeOf(image), size, live.fit);
     if (!image || !rect) {
-      if (live.placeholder) this.#placeTile(context, key, part, live.placeholder, layerMatrix, resolution, scale);
+      if (live.placeholder) this.#placePainted(brush, key, live.placeholder, size, resolution);
       return;
     }
-    context.filter = filterText([...live.filters, ...part.filters], scale);
-    const matrix = within(layerMatrix, part.size, part);
-    const draw = (brush: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D): void => {
-      brush.beginPath();
-      brush.rect(0, 0, part.size.width, part.size.height);
-      brush.clip();
+    brush.filter = filterText(live.filters, scale);
+    if (!live.lean) {
+      clipTo(brush, size);
       brush.drawImage(image, rect.x, rect.y, rect.width, rect.height);
-    };
-    if (isFlat(matrix)) {
-      place(context, matrix, scale);
-      draw(context);
       return;
     }
-    const upright = new OffscreenCanvas(part.size.width * scale, part.size.height * scale).getContext('2d');
-    if (!upright) return;
-    upright.scale(scale, scale);
-    draw(upright);
-    const leaning = layerCanvas(context.canvas);
-    drawLeaning(leaning, upright.canvas, part.size, matrix, scale);
-    context.drawImage(leaning.canvas, 0, 0);
-  }
-
-  #layerTile(key: string, painted: Painted, size: Size, resolution: number): Tile {
-    return (
-      this.#known(key, painted, resolution) ??
-      this.#keep(key, painted, resolution, (canvas) => paintTile(canvas, painted, size, resolution, imageCache.find))
-    );
-  }
-
-  /** A tile as large as the picture. */
-  #tile(key: string, content: unknown, scale: number, paint: (brush: OffscreenCanvasRenderingContext2D) => void): Tile {
-    return (
-      this.#known(key, content, scale) ??
-      this.#keep(key, content, scale, (canvas) => {
-        canvas.width = whole.width * scale;
-        canvas.height = whole.height * scale;
-        const brush = canvas.getContext('2d');
-        if (!brush) return;
-        if (key === 'text') brush.scale(scale, scale);
-        paint(brush);
-      })
-    );
-  }
-
-  #known(key: string, content: unknown, resolution: number): Tile | undefined {
-    const tile = this.#tiles.get(key);
-    if (!tile || tile.content !== content || tile.resolution !== resolution || tile.arrivals !== arrivals())
-      return undefined;
-    tile.isUsed = true;
-    return tile;
-  }
-
-  #keep(key: string, content: unknown, resolution: number, paint: (canvas: OffscreenCanvas) => void): Tile {
-    const canvas = new OffscreenCanvas(1, 1);
-    paint(canvas);
-    const tile: Tile = { content, resolution, arrivals: arrivals(), canvas, isUsed: true };
-    this.#tiles.set(key, tile);
-    return tile;
+    const upright = contextOf(new OffscreenCanvas(size.width * resolution, size.height * resolution));
+    upright.scale(resolution, resolution);
+    upright.drawImage(image, rect.x, rect.y, rect.width, rect.height);
+    const reach = Math.ceil(leanReach(live.lean, size));
+    const [width, height] = [size.width + 2 * reach, size.height + 2 * reach];
+    const leaning = contextOf(new OffscreenCanvas(width * resolution, height * resolution));
+    leaning.scale(resolution, resolution);
+    leaning.translate(reach, reach);
+    drawLeaning(leaning, upright.canvas, size, live.lean, 0);
+    brush.drawImage(leaning.canvas, -reach, -reach, width, height);
   }
 }
 
-/** Faces and images that have come: what was painted without them is painted again. */
-const arrivals = (): number => facesLoaded() + imageCache.arrived();
-
-function layerCanvas({ width, height }: Size): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width, height).getContext('2d');
+function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
+  const context = canvas.getContext('2d');
   if (!context) throw new Error('This browser has no canvas');
   return context;
 }
 
+function clipTo(brush: Brush, { width, height }: Size): void {
+  brush.beginPath();
+  brush.rect(0, 0, width, height);
+  brush.clip();
+}
+
 function sizeOf(image: LivePicture): Size {
   return image instanceof HTMLVideoElement ? { width: image.videoWidth, height: image.videoHeight } : image;
-}
-
-function place(context: CanvasRenderingContext2D, [a, b, c, d, e, f]: Matrix, scale: number): void {
-  context.setTransform(a * scale, d * scale, b * scale, e * scale, c * scale, f * scale);
-}
-
-function clipToBox(context: CanvasRenderingContext2D, { matrix, box }: SceneLayer, scale: number): void {
-  context.beginPath();
-  for (const [x, y] of [
-    [0, 0],
-    [box.width, 0],
-    [box.width, box.height],
-    [0, box.height],
-  ] as const) {
-    const [right, down] = pointOn(matrix, x, y);
-    context.lineTo(right * scale, down * scale);
-  }
-  context.clip();
 }

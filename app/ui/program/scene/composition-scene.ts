@@ -6,9 +6,10 @@ import { applyKeyframes } from '../model/layer-parameters.ts';
 import { effectFilters, effectParts } from './effects.ts';
 import type { Filter } from './filter.ts';
 import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
-import { motionAt } from './motion.ts';
-import { liesFlat, placeLayer } from './placement.ts';
-import type { LayerPart, Live, Painted, SceneLayer } from './scene-layer.ts';
+import type { Lean } from './matrix.ts';
+import { type Fade, fadeFilters, fadeOpacities, motionAt } from './motion.ts';
+import { liesFlat, type Placed, placeLayer } from './placement.ts';
+import type { LayerPart, Live, LiveSource, Painted, SceneLayer } from './scene-layer.ts';
 
 /** What the operator does to a composition on a stage where layers can be moved. */
 export type Editing = {
@@ -70,27 +71,17 @@ function sceneLayer(
 ): SceneLayer {
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
   const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
-  const { box, matrix } = placeLayer(layer, index, moved);
+  const { box, matrix, lean } = placeLayer(layer, index, moved);
   const effect = effectAt(layer, at.time);
   const opacity = (clamp(layer.opacity, 0, 100) / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
   const content = layerContent(layer, box, at, moved.typed ?? null);
-  const parts: LayerPart[] = [];
-  if (content) {
-    for (const part of pictureParts(layer, content, effect)) {
-      parts.push({
-        ...part,
-        size: box,
-        x: box.width / 2,
-        y: box.height / 2,
-        turn: 0,
-        scale: 1,
-        opacity: opacity * (moved.opacity ?? 1),
-        filters: moved.filters ?? [],
-        clipped: false,
-      });
-    }
-    if (effect !== 'none') parts.push(...effectParts(effect, layerColor(layer), box, seconds, opacity));
-  }
+  const parts =
+    content === null
+      ? []
+      : [
+          ...pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade),
+          ...(effect === 'none' ? [] : effectParts(effect, layerColor(layer), box, seconds, opacity)),
+        ];
   return { kind: 'layer', id: layer.id, box, matrix, blend: overOthers ? blendOf(layer) : 'normal', parts };
 }
 
@@ -110,35 +101,64 @@ function blendOf(layer: CompositeLayer): string {
   return removeBackground ? 'screen' : imageBlend;
 }
 
-/** The layer's own picture, with the shadow that it throws. */
+/** The layer's own picture. */
 function pictureParts(
   layer: CompositeLayer,
   content: NonNullable<ReturnType<typeof layerContent>>,
   effect: string,
-): readonly { readonly key: string; readonly content: Painted | Live }[] {
-  const inRoom = !liesFlat(layer) && layer.kind !== 'background';
-  const shadow = inRoom ? shadowOf(layer) : [];
+  { box, lean }: Omit<Placed, 'matrix'>,
+  opacity: number,
+  fade: Fade | undefined,
+): readonly LayerPart[] {
+  const part = (key: string, picture: Painted | Live, strength: number): LayerPart => ({
+    key,
+    content: picture,
+    size: box,
+    x: box.width / 2,
+    y: box.height / 2,
+    turn: 0,
+    scale: 1,
+    opacity: opacity * strength,
+    clipped: false,
+  });
   const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
   const effects = effectFilters(effect, layerColor(layer));
-  if (content.kind !== 'live') {
-    return [{ key: 'picture', content: { kind: 'painted', look: content, filters: [...blur, ...effects, ...shadow] } }];
-  }
+  if (content.kind === 'live')
+    return [part('picture', livePicture(layer, content.source, [...blur, ...effects], lean, fade), 1)];
+
+  const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer);
+  const painted = (more: readonly Filter[] = []): Painted => ({
+    kind: 'painted',
+    look: content,
+    filters: [...blur, ...effects, ...shadow, ...more],
+    lean,
+  });
+  if (!fade) return [part('picture', painted(), 1)];
+  const [from, to] = fadeOpacities(fade);
+  return [part('picture', painted(fade.from.filters), from), part('faded', painted(fade.to.filters), to)];
+}
+
+function livePicture(
+  layer: CompositeLayer,
+  source: LiveSource,
+  filters: readonly Filter[],
+  lean: Lean | null,
+  fade: Fade | undefined,
+): Live {
+  const look = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
   const untouched = layer.kind === 'video' || layer.kind === 'background';
-  const placeholder: Painted | null =
-    layer.kind === 'video' || layer.kind === 'video-feed'
-      ? { kind: 'painted', look: placeholderLook(layer), filters: [] }
-      : null;
-  const picture: Live = {
+  return {
     kind: 'live',
     layerId: layer.id,
     fit: layer.imageFit ?? 'cover',
-    // A shadow would be painted anew with each frame of the video: it has a part of its own.
-    filters: untouched ? [] : [...blur, ...effects.filter(([name]) => name !== 'drop-shadow')],
-    source: content.source,
-    placeholder,
+    // A shadow would have to be painted anew with each frame of a video.
+    filters: untouched
+      ? []
+      : [...filters.filter(([name]) => name !== 'drop-shadow'), ...(fade ? fadeFilters(fade) : [])],
+    lean,
+    source,
+    placeholder: look && { kind: 'painted', look, filters: [], lean },
   };
-  const frame: Painted = { kind: 'painted', look: { kind: 'frame' }, filters: shadow };
-  return [...(shadow.length > 0 ? [{ key: 'frame', content: frame }] : []), { key: 'picture', content: picture }];
 }
 
 /** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */

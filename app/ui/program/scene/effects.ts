@@ -156,14 +156,13 @@ export function effectParts(
 function lightPart(light: string, color: string, size: Size, sweep: Sweep, opacity: number): LayerPart {
   return {
     key: 'light',
-    content: { kind: 'painted', look: { kind: 'light', light, color }, filters: [] },
+    content: { kind: 'painted', look: { kind: 'light', light, color }, filters: [], lean: null },
     size,
     x: (0.5 + (sweep.across ?? 0)) * size.width,
     y: (0.5 + (sweep.down ?? 0)) * size.height,
     turn: sweep.turn ?? 0,
     scale: sweep.scale ?? 1,
     opacity: opacity * (sweep.opacity ?? 1),
-    filters: [],
     clipped: true,
   };
 }
@@ -177,19 +176,20 @@ function particlePart(
   opacity: number,
 ): LayerPart {
   const course = restarting(seconds + 0.2 + 0.6 * (index - 1), 6);
-  const shown = Math.min(1, course / 0.12, (1 - course) / 0.24);
   const place = (step: number, offset: number): number => ((index * step + offset) % 100) / 100;
+  const y = place(17, 88) + particle.rise * (0.48 - course);
+  // Gone before it would leave the layer.
+  const shown = Math.max(0, Math.min(1, course / 0.12, (1 - course) / 0.24, 12 * y, 12 * (1 - y)));
   const color = particle.color ?? mixHexColors(layerColor, '#ffffff', 0.55);
   return {
     key: `particle-${index}`,
-    content: { kind: 'painted', look: { kind: 'light', light: particle.look, color }, filters: [] },
+    content: { kind: 'painted', look: { kind: 'light', light: particle.look, color }, filters: [], lean: null },
     size: { width: particle.width, height: particle.height },
     x: place(11, 92) * width + particle.drift * (course - 0.5),
-    y: (place(17, 88) + particle.rise * (0.48 - course)) * height,
+    y: y * height,
     turn: particle.spin * course,
     scale: between(...particle.grow, course),
     opacity: opacity * particle.opacity * shown,
-    filters: [],
-    clipped: true,
+    clipped: false,
   };
 }

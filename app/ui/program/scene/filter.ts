@@ -20,10 +20,13 @@ function oneFilter(filter: Filter, scale: number): string {
 
 /** How far the filters paint beyond the edge of the picture. */
 export function filterReach(filters: readonly Filter[]): number {
-  return filters.reduce((reach, filter) => {
-    if (filter[0] === 'blur') return reach + 3 * filter[1];
-    if (filter[0] !== 'drop-shadow') return reach;
-    const [, right, down, radius] = filter;
-    return reach + Math.max(Math.abs(right), Math.abs(down)) + 1.5 * radius;
-  }, 0);
+  return Math.max(
+    0,
+    ...filters.map((filter) => {
+      if (filter[0] === 'blur') return 2 * filter[1];
+      if (filter[0] !== 'drop-shadow') return 0;
+      const [, right, down, radius] = filter;
+      return Math.max(Math.abs(right), Math.abs(down)) + 1.2 * radius;
+    }),
+  );
 }

@@ -6,16 +6,7 @@ import type { ScoreboardState } from '../model/scoreboard.ts';
  * Sizes are pixels of the whole picture. While a look stays the same it is not painted again.
  */
 export type Look =
-  | GroundLook
-  | SymbolLook
-  | TitleLook
-  | TimerLook
-  | QuizLook
-  | ScoreboardLook
-  | ImageLook
-  | PlaceholderLook
-  | LightLook
-  | FrameLook;
+  GroundLook | SymbolLook | TitleLook | TimerLook | QuizLook | ScoreboardLook | ImageLook | PlaceholderLook | LightLook;
 
 /** A generated background. */
 export type GroundLook = { readonly kind: 'ground'; readonly style: string; readonly color: string };
@@ -88,6 +79,3 @@ export type PlaceholderLook = { readonly kind: 'placeholder'; readonly text: str
 
 /** The light that an effect throws over a layer. */
 export type LightLook = { readonly kind: 'light'; readonly light: string; readonly color: string };
-
-/** Nothing but the shadow and the light around a picture that moves by itself. */
-export type FrameLook = { readonly kind: 'frame' };

@@ -1,10 +1,13 @@
 import type { Size } from '../model/layer-media.ts';
 
+/** How a box lies on the picture, in the order of pages and canvases: x' = a x + c y + e, y' = b x + d y + f. */
+export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
 /**
- * How a flat box lies on the picture. The point x, y of the box stands at (a x + b y + c) / w, (d x + e y + f) / w,
- * where w = g x + h y + 1. With g and h at 0 the box is only moved, turned and scaled; else it leans into the depth.
+ * What a box that leans into the depth has more than a flat one: the point x, y of the box is seen at
+ * (a x + b y + c) / w, (d x + e y + f) / w of it, where w = g x + h y + 1.
  */
-export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number, g: number, h: number];
+export type Lean = readonly [a: number, b: number, c: number, d: number, e: number, f: number, g: number, h: number];
 
 /** A box in the room before the picture. Lengths are pixels of the picture, angles degrees. */
 export type Pose = {
@@ -25,80 +28,118 @@ const eye = { x: 0.52 * 1920, y: 0.42 * 1080 };
 
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
-export function matrixOf({ x, y, depth, rotateX, rotateY, rotate, scale }: Pose, { width, height }: Size): Matrix {
-  const [sx, cx] = [Math.sin(radians(rotateX)), Math.cos(radians(rotateX))];
-  const [sy, cy] = [Math.sin(radians(rotateY)), Math.cos(radians(rotateY))];
-  const [sz, cz] = [Math.sin(radians(rotate)), Math.cos(radians(rotate))];
-  // One step to the right and one step down on the box, as steps in the room: scaled, turned, then tilted.
-  const stepped = (right: number, down: number): readonly [number, number, number] => {
-    const [u, v] = [scale * (right * cz - down * sz), scale * (right * sz + down * cz)];
-    const [across, away] = [u * cy, -u * sy];
-    return [across, v * cx - away * sx, v * sx + away * cx];
-  };
-  const [right, down] = [stepped(1, 0), stepped(0, 1)];
-  const corner = [x, y, depth].map(
-    (centre, axis) => centre - ((right[axis] ?? 0) * width + (down[axis] ?? 0) * height) / 2,
-  ) as [number, number, number];
+/**
+ * How a box is seen. The matrix moves, turns and scales it; the lean does the rest, where there is anything to be seen of
+ * it: the far edge draws together, the near one apart. It stays the same while the box only moves.
+ */
+export function seen(pose: Pose, box: Size): { readonly matrix: Matrix; readonly lean: Lean | null } {
+  const [sx, cx] = [Math.sin(radians(pose.rotateX)), Math.cos(radians(pose.rotateX))];
+  const [sy, cy] = [Math.sin(radians(pose.rotateY)), Math.cos(radians(pose.rotateY))];
+  const [sz, cz] = [Math.sin(radians(pose.rotate)), Math.cos(radians(pose.rotate))];
+  // Lengths are seen the larger, the nearer they are. A step towards the viewer also leads away from the eye's point.
+  const near = distance / (distance - pose.depth);
+  const [fromEyeX, fromEyeY] = [near * (pose.x - eye.x), near * (pose.y - eye.y)];
+  const scale = pose.scale * near;
+  const matrix = matrixAround(
+    eye.x + fromEyeX,
+    eye.y + fromEyeY,
+    [scale * cz, scale * sz, -scale * sz, scale * cz],
+    box,
+  );
 
-  const nearness = 1 - corner[2] / distance;
-  const [g, h] = [-right[2] / distance / nearness, -down[2] / distance / nearness];
-  return [
-    eye.x * g + right[0] / nearness,
-    eye.x * h + down[0] / nearness,
-    eye.x + (corner[0] - eye.x) / nearness,
-    eye.y * g + right[1] / nearness,
-    eye.y * h + down[1] / nearness,
-    eye.y + (corner[1] - eye.y) / nearness,
-    g,
-    h,
-  ];
+  /** A step on the box, in pixels: turned, tilted, seen, and turned back, and how much it leads towards the viewer. */
+  const stepped = (right: number, down: number): readonly [x: number, y: number, nearer: number] => {
+    const [u, v] = [right * cz - down * sz, right * sz + down * cz];
+    const [across, away] = [u * cy, -u * sy];
+    const nearer = (scale * (v * sx + away * cx)) / distance;
+    const [x, y] = [across + (fromEyeX * nearer) / scale, v * cx - away * sx + (fromEyeY * nearer) / scale];
+    return [x * cz + y * sz, y * cz - x * sz, nearer];
+  };
+  return { matrix, lean: scale === 0 ? null : leanOf(stepped(1, 0), stepped(0, 1), box) };
 }
 
-export function pointOn([a, b, c, d, e, f, g, h]: Matrix, x: number, y: number): readonly [number, number] {
+type Step = readonly [x: number, y: number, nearer: number];
+
+/** Smaller shifts than half a pixel can't be seen. */
+const SEEN = 0.5;
+
+function leanOf([a, d, right]: Step, [b, e, down]: Step, { width, height }: Size): Lean | null {
+  const [x, y] = [width / 2, height / 2];
+  const [g, h] = [-right, -down];
+  // From the middle of the box each step leads where it leads, shorter the farther away it ends; told from the corner.
+  const away = 1 - g * x - h * y;
+  const lean: Lean = [
+    (a + g * x) / away,
+    (b + h * x) / away,
+    x - (a * x + b * y) / away,
+    (d + g * y) / away,
+    (e + h * y) / away,
+    y - (d * x + e * y) / away,
+    g / away,
+    h / away,
+  ];
+  const isSeen = [
+    [0, 0],
+    [width, 0],
+    [0, height],
+    [width, height],
+  ].some(([px = 0, py = 0]) => {
+    const [leaningX, leaningY] = leaningPoint(lean, px, py);
+    return Math.hypot(leaningX - px, leaningY - py) > SEEN;
+  });
+  return isSeen ? lean : null;
+}
+
+export function leaningPoint([a, b, c, d, e, f, g, h]: Lean, x: number, y: number): readonly [number, number] {
   const away = g * x + h * y + 1;
   return [(a * x + b * y + c) / away, (d * x + e * y + f) / away];
 }
 
-/** Where a smaller box stands on the picture: its centre at x, y of the larger one, turned and scaled there. */
-export function within(
-  [a, b, c, d, e, f, g, h]: Matrix,
-  size: Size,
-  { x, y, turn, scale }: { readonly x: number; readonly y: number; readonly turn: number; readonly scale: number },
-): Matrix {
-  const [right, down] = [scale * Math.cos(radians(turn)), scale * Math.sin(radians(turn))];
-  const left = x - (right * size.width - down * size.height) / 2;
-  const top = y - (down * size.width + right * size.height) / 2;
-  const away = g * left + h * top + 1;
-  const row = (u: number, v: number): readonly [number, number] => [
-    (u * right + v * down) / away,
-    (v * right - u * down) / away,
-  ];
-  const [a1, b1] = row(a, b);
-  const [d1, e1] = row(d, e);
-  const [g1, h1] = row(g, h);
-  return [a1, b1, (a * left + b * top + c) / away, d1, e1, (d * left + e * top + f) / away, g1, h1];
-}
-
-export const isFlat = ([, , , , , , g, h]: Matrix): boolean => Math.abs(g) < 1e-7 && Math.abs(h) < 1e-7;
-
-/**
- * How much a box over the whole picture has to grow so that it still covers the picture when it is tilted and turned.
- */
-export function coverScale(pose: Pose, picture: Size): number {
-  const [a, b, c, d, e, f, g, h] = matrixOf({ ...pose, scale: 1 }, picture);
+/** How much a box over the whole picture has to grow so that it still covers the picture as it lies. */
+export function coverScale([a, b, c, d, e, f]: Matrix, picture: Size): number {
+  const whole = a * d - b * c;
   let scale = 1;
-  for (const [px, py] of [
+  for (const [x, y] of [
     [0, 0],
     [picture.width, 0],
     [0, picture.height],
     [picture.width, picture.height],
   ] as const) {
-    // The point of the box's plane that is seen in this corner.
-    const [a1, b1, c1] = [a - px * g, b - px * h, px - c];
-    const [d1, e1, f1] = [d - py * g, e - py * h, py - f];
-    const whole = a1 * e1 - b1 * d1;
-    const [x, y] = [(c1 * e1 - b1 * f1) / whole, (a1 * f1 - c1 * d1) / whole];
-    scale = Math.max(scale, Math.abs(2 * (x / picture.width) - 1), Math.abs(2 * (y / picture.height) - 1));
+    // The point of the box that is seen in this corner.
+    const across = (d * (x - e) - c * (y - f)) / whole;
+    const down = (a * (y - f) - b * (x - e)) / whole;
+    scale = Math.max(scale, Math.abs((2 * across) / picture.width - 1), Math.abs((2 * down) / picture.height - 1));
   }
   return Number.isFinite(scale) ? Math.min(scale, 4) : 1;
+}
+
+/** A change around the middle of a box: moved, turned, scaled, and turned around its upright axis. */
+export type Shift = {
+  readonly across: number;
+  readonly down: number;
+  readonly turn: number;
+  readonly scale: number;
+  readonly turnAround: number;
+};
+
+export function shifted(matrix: Matrix, box: Size, shift: Shift): Matrix {
+  const [a, b, c, d, e, f] = matrix;
+  const [sine, cosine] = [shift.scale * Math.sin(radians(shift.turn)), shift.scale * Math.cos(radians(shift.turn))];
+  const narrow = Math.cos(radians(shift.turnAround));
+  return matrixAround(
+    e + (a * box.width + c * box.height) / 2 + shift.across,
+    f + (b * box.width + d * box.height) / 2 + shift.down,
+    [narrow * (a * cosine - b * sine), narrow * (a * sine + b * cosine), c * cosine - d * sine, c * sine + d * cosine],
+    box,
+  );
+}
+
+/** Puts the middle of a box at x, y. */
+function matrixAround(
+  x: number,
+  y: number,
+  [a, b, c, d]: readonly [number, number, number, number],
+  { width, height }: Size,
+): Matrix {
+  return [a, b, c, d, x - (a * width + c * height) / 2, y - (b * width + d * height) / 2];
 }

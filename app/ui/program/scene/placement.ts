@@ -2,7 +2,7 @@ import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedVideo, type Rect, type Size } from '../model/layer-media.ts';
 import { type TimerState, timerOrDefault } from '../model/timer.ts';
-import { coverScale, type Matrix, matrixOf } from './matrix.ts';
+import { coverScale, type Lean, type Matrix, type Pose, type Shift, seen, shifted } from './matrix.ts';
 import type { Moved } from './motion.ts';
 
 /** Every place and size of a scene is given on a picture of this size, whatever the size of the screen. */
@@ -73,15 +73,13 @@ const room: Readonly<Record<string, number>> = {
 
 const tilt = (value: number): number => clamp(value, -18, 18);
 
+export type Placed = { readonly box: Size; readonly matrix: Matrix; readonly lean: Lean | null };
+
 /**
  * Where a layer stands now. `index` is its place in the stack: those with a depth lean a little more, the higher they
  * are. What has no depth stands upright, or a camera picture would look as if it hung askew.
  */
-export function placeLayer(
-  layer: CompositeLayer,
-  index: number,
-  moved: Moved,
-): { readonly box: Size; readonly matrix: Matrix } {
+export function placeLayer(layer: CompositeLayer, index: number, moved: Moved): Placed {
   const box = layerBox(layer);
   const flat = liesFlat(layer);
   const depth = flat ? 0 : (layer.depth ?? 0);
@@ -91,19 +89,24 @@ export function placeLayer(
     rotateY: flat ? 0 : (layer.rotateY ?? (depth === 0 ? 0 : tilt(0.22 * depth + 0.7 * index))),
     rotate: layer.rotate,
   };
-  const centre = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  const covering =
-    layer.kind === 'background'
-      ? coverScale({ ...leaning, ...centre, scale: 1 }, picture) * (room[layer.motion] ?? 1)
-      : 1;
-  const pose = {
-    depth,
-    rotateX: leaning.rotateX,
-    rotateY: leaning.rotateY + (moved.turnAround ?? 0),
-    rotate: layer.rotate + (moved.turn ?? 0),
-    x: centre.x + ((layer.x ?? 0) / 100) * picture.width + (moved.across ?? 0) * box.width,
-    y: centre.y + ((layer.y ?? 0) / 100) * picture.height + (moved.down ?? 0) * box.height,
-    scale: (layer.scale / 100) * (moved.scale ?? 1) * covering,
+  const pose: Pose = {
+    ...leaning,
+    x: box.x + box.width / 2 + ((layer.x ?? 0) / 100) * picture.width,
+    y: box.y + box.height / 2 + ((layer.y ?? 0) / 100) * picture.height,
+    scale: layer.scale / 100,
   };
-  return { box: { width: box.width, height: box.height }, matrix: matrixOf(pose, box) };
+  const { matrix, lean } = seen(pose, box);
+  const shift: Shift = {
+    across: (moved.across ?? 0) * box.width,
+    down: (moved.down ?? 0) * box.height,
+    turn: moved.turn ?? 0,
+    turnAround: moved.turnAround ?? 0,
+    scale: moved.scale ?? 1,
+  };
+  const size = { width: box.width, height: box.height };
+  if (layer.kind !== 'background') return { box: size, matrix: shifted(matrix, box, shift), lean };
+  // A background fills the picture however it is tilted, and has no lines that would tell the depth.
+  const upright = seen({ ...leaning, x: picture.width / 2, y: picture.height / 2, scale: 1 }, picture).matrix;
+  const scale = shift.scale * coverScale(upright, picture) * (room[layer.motion] ?? 1);
+  return { box: size, matrix: shifted(matrix, box, { ...shift, scale }), lean: null };
 }

@@ -3,7 +3,7 @@ import type { Size } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { Filter } from './filter.ts';
 import type { Look } from './look.ts';
-import type { Matrix } from './matrix.ts';
+import type { Lean, Matrix } from './matrix.ts';
 
 /** One layer as it stands on the picture at one moment. Painters place its parts and ask nothing more. */
 export type SceneLayer = {
@@ -28,14 +28,17 @@ export type LayerPart = {
   readonly turn: number;
   readonly scale: number;
   readonly opacity: number;
-  /** What changes from frame to frame. */
-  readonly filters: readonly Filter[];
   /** Ends at the edge of the box. */
   readonly clipped: boolean;
 };
 
 /** Painted once, and again when it changes. */
-export type Painted = { readonly kind: 'painted'; readonly look: Look; readonly filters: readonly Filter[] };
+export type Painted = {
+  readonly kind: 'painted';
+  readonly look: Look;
+  readonly filters: readonly Filter[];
+  readonly lean: Lean | null;
+};
 
 /** A picture that moves by itself. */
 export type Live = {
@@ -43,6 +46,7 @@ export type Live = {
   readonly layerId: string;
   readonly fit: NonNullable<CompositeLayer['imageFit']>;
   readonly filters: readonly Filter[];
+  readonly lean: Lean | null;
   readonly source: LiveSource;
   /** Shows while the picture is missing. */
   readonly placeholder: Painted | null;

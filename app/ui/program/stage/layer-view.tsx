@@ -1,7 +1,5 @@
 import { type CSSProperties, memo, useContext } from 'react';
 import { tileResolution } from '../looks/tile.ts';
-import { filterText } from '../scene/filter.ts';
-import type { Matrix } from '../scene/matrix.ts';
 import type { LayerPart, SceneLayer } from '../scene/scene-layer.ts';
 import css from './layer-view.module.css';
 import { LiveView } from './live-view.tsx';
@@ -22,7 +20,7 @@ export const LayerView = memo(function LayerView({ layer }: { readonly layer: Sc
       className={css.layer}
       style={{
         ...layer.box,
-        transform: cssMatrix(layer.matrix),
+        transform: `matrix(${layer.matrix.join()})`,
         mixBlendMode: layer.blend as CSSProperties['mixBlendMode'],
       }}
     >
@@ -32,15 +30,10 @@ export const LayerView = memo(function LayerView({ layer }: { readonly layer: Sc
   );
 });
 
-/** The page's way to write a flat box in the room: column by column. */
-function cssMatrix([a, b, c, d, e, f, g, h]: Matrix): string {
-  return `matrix3d(${[a, d, 0, g, b, e, 0, h, 0, 0, 1, 0, c, f, 0, 1].map((value) => value.toFixed(9)).join()})`;
-}
-
 type PartProps = { readonly part: LayerPart; readonly resolution: number };
 
 const PartView = memo(function PartView({ part, resolution }: PartProps) {
-  const { content, size, x, y, turn, scale, opacity, filters } = part;
+  const { content, size, x, y, turn, scale, opacity } = part;
   const style: CSSProperties = {
     ...size,
     left: x - size.width / 2,
@@ -48,7 +41,6 @@ const PartView = memo(function PartView({ part, resolution }: PartProps) {
     opacity,
     ...(turn !== 0 && { rotate: `${turn}deg` }),
     ...(scale !== 1 && { scale: String(scale) }),
-    ...(filters.length > 0 && { filter: filterText(filters) }),
   };
   return (
     <div className={css.part} style={style}>

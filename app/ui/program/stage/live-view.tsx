@@ -1,10 +1,11 @@
-import { useContext, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
 import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
 import { VideoPlayer } from '../media/video-player.ts';
 import type { Size } from '../model/layer-media.ts';
 import { filterText } from '../scene/filter.ts';
+import type { Lean } from '../scene/matrix.ts';
 import type { CameraSource, Live, ShaderSource, VideoSource } from '../scene/scene-layer.ts';
 import css from './layer-view.module.css';
 import { PictureContext } from './picture-context.ts';
@@ -15,20 +16,29 @@ type LiveProps = { readonly live: Live; readonly size: Size; readonly resolution
 /** A picture that moves by itself. It registers what it shows, so that the stream can paint the same frame. */
 export function LiveView({ live, size, resolution }: LiveProps) {
   const { source } = live;
-  const style = { objectFit: live.fit, ...(live.filters.length > 0 && { filter: filterText(live.filters) }) };
+  const style: LiveStyle = {
+    objectFit: live.fit,
+    ...(live.filters.length > 0 && { filter: filterText(live.filters) }),
+    ...(live.lean && { transform: leaning(live.lean), transformOrigin: '0 0' }),
+  };
   switch (source.type) {
     case 'video':
       return <VideoView layerId={live.layerId} source={source} style={style} />;
     case 'camera':
       return <CameraView live={live} source={source} style={style} size={size} resolution={resolution} />;
     case 'shader':
-      return <ShaderPattern layerId={live.layerId} source={source} size={size} resolution={resolution} />;
+      return <ShaderPattern layerId={live.layerId} source={source} size={size} resolution={resolution} style={style} />;
     case 'web':
       return null;
   }
 }
 
-type LiveStyle = { readonly objectFit: Live['fit']; readonly filter?: string };
+type LiveStyle = Pick<CSSProperties, 'objectFit' | 'filter' | 'transform' | 'transformOrigin'>;
+
+/** Column by column, as the page writes a flat box in the room. */
+function leaning([a, b, c, d, e, f, g, h]: Lean): string {
+  return `matrix3d(${[a, d, 0, g, b, e, 0, h, 0, 0, 1, 0, c, f, 0, 1].map((value) => value.toFixed(9)).join()})`;
+}
 
 function useRegistered(layerId: string, find: () => HTMLVideoElement | HTMLCanvasElement | null, isReady = true): void {
   const { surface } = useContext(PictureContext);
@@ -100,9 +110,10 @@ type ShaderProps = {
   readonly source: ShaderSource;
   readonly size: Size;
   readonly resolution: number;
+  readonly style: LiveStyle;
 };
 
-function ShaderPattern({ layerId, source, size: { width, height }, resolution }: ShaderProps) {
+function ShaderPattern({ layerId, source, size: { width, height }, resolution, style }: ShaderProps) {
   const { isSeen } = useContext(PictureContext);
   const canvas = useRef<HTMLCanvasElement>(null);
   const view = useRef<ShaderView>(undefined);
@@ -120,5 +131,5 @@ function ShaderPattern({ layerId, source, size: { width, height }, resolution }:
     view.current?.update(source, width * resolution, height * resolution);
   }, [source, width, height, resolution, isSeen]);
   useRegistered(layerId, () => canvas.current);
-  return <canvas ref={canvas} className={css.live} width={2} height={2} aria-hidden />;
+  return <canvas ref={canvas} className={css.live} style={style} width={2} height={2} aria-hidden />;
 }

@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
-import { paintTile, tileReach } from '../looks/tile.ts';
+import { paintTile } from '../looks/tile.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import css from './layer-view.module.css';
 
@@ -19,9 +19,14 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
   const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a face or an image that has arrived changes the tile
   useLayoutEffect(() => {
-    if (canvas.current) paintTile(canvas.current, painted, { width, height }, resolution, imageCache.find);
+    if (!canvas.current || resolution === 0) return;
+    const place = paintTile(canvas.current, painted, { width, height }, resolution, imageCache.find);
+    Object.assign(canvas.current.style, {
+      left: `${place.x}px`,
+      top: `${place.y}px`,
+      width: `${place.width}px`,
+      height: `${place.height}px`,
+    });
   }, [painted, width, height, resolution, faces, images]);
-  const reach = tileReach(painted);
-  const style = { left: -reach, top: -reach, width: width + 2 * reach, height: height + 2 * reach };
-  return <canvas ref={canvas} className={css.tile} style={style} aria-hidden />;
+  return <canvas ref={canvas} className={css.tile} aria-hidden />;
 });
