@@ -1,5 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { type ClientHttp2Session, connect, type IncomingHttpHeaders, type OutgoingHttpHeaders } from 'node:http2';
+import {
+  type ClientHttp2Session,
+  connect,
+  constants,
+  type IncomingHttpHeaders,
+  type OutgoingHttpHeaders,
+} from 'node:http2';
 import type { AddressInfo } from 'node:net';
 import { generate } from 'selfsigned';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -23,6 +29,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   '/api/nothing': (_, response) => response.writeHead(204).end(),
   '/api/part': (request, response) =>
     response.writeHead(206, { 'Content-Range': 'bytes 1-2/9' }).end(request.headers.range),
+  '/api/video': (_, response) => response.end(Buffer.alloc(2 ** 20)),
   '/api/break': (_, response) => {
     response.write('half');
     setTimeout(() => response.destroy(), 20);
@@ -63,7 +70,8 @@ const open = (servicePort: number) =>
   });
 
 /** `session` speaks HTTP/2 as pages do; each call is one exchange. */
-const dial = (port: number) => connect(`https://127.0.0.1:${port}`, { rejectUnauthorized: false });
+const dial = (port: number) =>
+  connect(`https://127.0.0.1:${port}`, { rejectUnauthorized: false, maxSessionMemory: 1000 });
 
 type Reply = { readonly status: number; readonly headers: IncomingHttpHeaders; readonly body: string };
 
@@ -116,6 +124,15 @@ test('an upload flows through', async () => {
   expect(await heard()).toBe('2,');
   stream.end();
   expect(await heard()).toBe('end');
+});
+
+test('somebody may step through a video for long', async () => {
+  for (let step = 0; step < 200; step++) {
+    const stream = session.request({ ':path': '/api/video', ':authority': new URL(ORIGIN).host });
+    await new Promise((resolve) => stream.once('response', resolve));
+    stream.close(constants.NGHTTP2_CANCEL);
+  }
+  expect((await ask('/api/nothing')).status).toBe(204);
 });
 
 test('a service that is gone, or breaks off, is a failed connection', async () => {

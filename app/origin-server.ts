@@ -24,13 +24,19 @@ export type OriginServerOptions = {
 export type OriginServer = { readonly port: number; close(): Promise<void> };
 
 /**
+ * Node counts what a reader left unread as held for ever. At its usual limit, some 170 steps through a video would
+ * close the service origin to the whole console.
+ */
+const UNLIMITED_MB = 1_000_000;
+
+/**
  * The service origin on this computer. Pages speak HTTP/2 to it, where polls never hold other requests back; sockets
  * come by HTTP/1.1.
  */
 export async function openOriginServer(options: OriginServerOptions): Promise<OriginServer> {
   const { key, cert, answer, takeSocket } = options;
   const server = createSecureServer(
-    { key, cert, allowHTTP1: true },
+    { key, cert, allowHTTP1: true, maxSessionMemory: UNLIMITED_MB },
     (incoming, outgoing) => void respond(incoming, outgoing, answer),
   );
   const connections = new Set<Duplex>();
