@@ -30,6 +30,8 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   '/api/part': (request, response) =>
     response.writeHead(206, { 'Content-Range': 'bytes 1-2/9' }).end(request.headers.range),
   '/api/video': (_, response) => response.end(Buffer.alloc(2 ** 20)),
+  '/api/refuse': (_, response) => response.writeHead(401).end(),
+  '/api/nonsense': (_, response) => response.writeHead(999).end('x'),
   '/api/break': (_, response) => {
     response.write('half');
     setTimeout(() => response.destroy(), 20);
@@ -135,8 +137,16 @@ test('somebody may step through a video for long', async () => {
   expect((await ask('/api/nothing')).status).toBe(204);
 });
 
-test('a service that is gone, or breaks off, is a failed connection', async () => {
+test('a service may answer before it has read what it was sent', async () => {
+  const asked = Array.from({ length: 40 }, () =>
+    ask('/api/refuse', { ...own, ':method': 'POST' }, Buffer.alloc(200_000)),
+  );
+  for (const { status } of await Promise.all(asked)) expect(status).toBe(401);
+});
+
+test('a service that is gone, breaks off or talks nonsense is a failed connection', async () => {
   await expect(ask('/api/break')).rejects.toThrow();
+  await expect(ask('/api/nonsense')).rejects.toThrow();
   const lonely = await open(1);
   const other = dial(lonely.port);
   await expect(ask('/api/accounts', {}, undefined, other)).rejects.toThrow();
