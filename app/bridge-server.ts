@@ -20,6 +20,8 @@ export type BridgeOptions = {
   readonly handlers: Handlers;
 };
 
+type Frames = ReturnType<typeof toFrames>;
+
 /** A page that hasn't said by then who it is isn't one of ours. */
 const PATIENCE_MS = 5000;
 
@@ -53,7 +55,7 @@ export class BridgeServer {
       try {
         const message = reader.read(isBinary ? (data as ArrayBuffer) : String(data));
         if (window && message?.kind === 'ask')
-          void this.#answer(message, window).then((answer) => send(socket, answer));
+          void this.#answer(message, window).then((frames) => frames.forEach((frame) => void socket.send(frame)));
         else if (!window && message?.kind === 'push' && message.name === 'secret') {
           window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
           if (window) clearTimeout(patience);
@@ -65,14 +67,14 @@ export class BridgeServer {
     });
   }
 
-  async #answer(ask: Extract<BridgeMessage, { kind: 'ask' }>, window: PlatformWindow): Promise<BridgeMessage> {
+  async #answer(ask: Extract<BridgeMessage, { kind: 'ask' }>, window: PlatformWindow): Promise<Frames> {
     const { id, name, value } = ask;
     try {
-      return { kind: 'answer', id, value: await this.#handlerFor(name, window)(value, window) };
+      return toFrames({ kind: 'answer', id, value: await this.#handlerFor(name, window)(value, window) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(`${name}:`, error);
       const { name: kind, message } = error instanceof Error ? error : new Error(String(error));
-      return { kind: 'failure', id, name: kind, message };
+      return toFrames({ kind: 'failure', id, name: kind, message });
     }
   }
 
@@ -89,10 +91,6 @@ export class BridgeServer {
   }
 }
 
-function isRequestName(name: string): name is RequestName {
-  return Object.hasOwn(requestRules, name);
-}
-
-function send(socket: WebSocket, message: BridgeMessage): void {
-  for (const frame of toFrames(message)) socket.send(frame);
+function isRequestName(name: unknown): name is RequestName {
+  return typeof name === 'string' && Object.hasOwn(requestRules, name);
 }
