@@ -8,6 +8,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
+import { prepareProfile } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
@@ -23,7 +24,7 @@ const dataFolder = resolve(settings.dataFolder);
 const tlsFolder = join(dataFolder, 'tls');
 const profileFolder = join(dataFolder, 'corvellan-desktop');
 const diagnostics = join(dataFolder, 'Diagnostics');
-for (const folder of [dataFolder, profileFolder, diagnostics]) mkdirSync(folder, { recursive: true, mode: 0o700 });
+for (const folder of [dataFolder, diagnostics]) mkdirSync(folder, { recursive: true, mode: 0o700 });
 
 const args = process.argv.slice(2);
 /** npm runs its scripts in the project's folder, and notes here where the person stood. */
@@ -39,6 +40,7 @@ if (!isAlone) {
 
 const browserProgram =
   findChromium() ?? end('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.');
+prepareProfile(profileFolder);
 const port = await freePort();
 const switches = chromiumSwitches({
   profileFolder,
