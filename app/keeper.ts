@@ -3,7 +3,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, openSync } from 'node:fs';
-import { type AddressInfo, createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -11,6 +10,7 @@ import { findChromium } from '../scripts/find-chromium.mjs';
 import { prepareProfile } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
+import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { takeInstance } from './keeper/instance.ts';
 import { chromiumSwitches } from './platform/switches.ts';
@@ -90,12 +90,4 @@ process.exit();
 function end(sentence: string): never {
   console.error(sentence);
   process.exit(1);
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
 }
