@@ -80,7 +80,8 @@ platform.onClosed(async () => {
   await runtime.stop();
   process.exit();
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void platform.quit());
+// `disconnect`: the keeper is gone, and nobody else holds the browser.
+for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(ending, () => void platform.quit());
 
 await runtime.start();
 // After a crash of this process the page still stands there, with a service in progress.

@@ -101,6 +101,8 @@ export class Page {
 
   async #click(role: string, name: string): Promise<void> {
     const { x, y } = await until(`${role} “${name}”`, () => this.#find(role, name));
+    // Some buttons appear under the pointer only.
+    await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
     const left = { x, y, button: 'left', clickCount: 1 } as const;
     await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
     await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });
