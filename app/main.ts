@@ -68,7 +68,11 @@ const mainWindow = await platform.openMainWindow({
   title: 'Corvellan Halvane Desktop',
   pageScript: scripts.console,
 });
-platform.onSecondStart(() => void mainWindow.show().then(() => mainWindow.focus()));
+platform.onSecondStart(() => {
+  const shown = mainWindow.show().then(() => mainWindow.focus());
+  // The program can end meanwhile.
+  shown.catch(() => {});
+});
 // Outputs, stream and sound live in this window's page: it works on unseen.
 mainWindow.on('close', () => {
   void mainWindow.hide();
