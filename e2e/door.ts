@@ -65,10 +65,10 @@ export class Page {
     return result.value;
   }
 
-  /** Waits until the words stand on the page. */
+  /** Waits for the words, in whichever lines the page sets them. */
   async reads(words: string): Promise<void> {
-    const shown = JSON.stringify(words);
-    await until(`“${words}” to appear`, () => this.evaluate<boolean>(`document.body?.innerText.includes(${shown})`));
+    const shown = `document.body?.innerText.replace(/\\s+/g, ' ').includes(${JSON.stringify(words)})`;
+    await until(`“${words}” to appear`, () => this.evaluate<boolean>(shown));
   }
 
   /** Clicks a button by its name. */

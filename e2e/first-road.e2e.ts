@@ -19,7 +19,7 @@ test('a newcomer creates an account, takes a song, and its words fill the projec
   await desktop.choose('Blessed Assurance');
   await desktop.take();
   await desktop.sendProgram();
-  await desktop.projector.reads('Perfect submission,');
+  await desktop.projector.reads('Perfect submission, perfect delight,');
   await expect.poll(() => desktop.disturbances(), { timeout: 3000 }).toBe(0);
   await desktop.photograph('first-road');
 });
