@@ -31,7 +31,8 @@ export async function connectChromium(): Promise<Platform> {
 }
 
 function tellKeeper(message: ToKeeper): void {
-  process.send?.(message);
+  // A keeper that was killed hears nothing more; the host ends as well.
+  if (process.connected) process.send?.(message);
 }
 
 type PlatformEvents = {
