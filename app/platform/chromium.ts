@@ -30,9 +30,9 @@ export async function connectChromium(): Promise<Platform> {
   return platform;
 }
 
+/** A keeper that has died hears nothing. */
 function tellKeeper(message: ToKeeper): void {
-  // A keeper that was killed hears nothing more; the host ends as well.
-  if (process.connected) process.send?.(message);
+  process.send?.(message, undefined, undefined, () => {});
 }
 
 type PlatformEvents = {
