@@ -5,7 +5,7 @@ import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
 import type { Bounds, Ending, PageScript, PlatformWindow, WindowEvents } from './platform.ts';
 import type { Session } from './protocol.ts';
-import { closeGuard, type Report, watcher, watcherWorld } from './watcher.ts';
+import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
 import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 
 /** The longest that a desktop may take to change a window. */
@@ -64,11 +64,17 @@ export class ChromiumWindow implements PlatformWindow {
     const { session } = this;
     session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
     this.#addScript(watcher, { worldName: watcherWorld, runImmediately: isStanding });
-    // Without this the browser opens a window with tabs.
-    this.#addScript(`{ const open = window.open;
-      window.open = (url, name, features = '') => open.call(window, url, name, features + ',popup'); }`);
+    this.#addScript(repairs);
     if (pageScript) this.#addScript(`if (window === window.top) {\n${pageScript(this.secret)}\n}`);
     session.post('Runtime.runIfWaitingForDebugger');
+  }
+
+  /** Ends a new window before anything loads in it. */
+  refuse(): void {
+    this.session.post('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    // Whoever called for it is held back with it.
+    this.session.post('Runtime.runIfWaitingForDebugger');
+    void this.destroy();
   }
 
   remember(change: Partial<WindowMemory>): void {
@@ -135,7 +141,7 @@ export class ChromiumWindow implements PlatformWindow {
     if (this.isDestroyed) return;
     this.#isDecided = true;
     const closed = new Promise<void>((resolve) => this.on('closed', resolve));
-    await this.#surroundings.browser.send('Target.closeTarget', { targetId: this.id });
+    this.#surroundings.browser.post('Target.closeTarget', { targetId: this.id });
     await closed;
   }
 
@@ -179,7 +185,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async leavePageFullScreen(): Promise<void> {
-    await this.evaluate('document.fullscreenElement && document.exitFullscreen()');
+    if (await this.evaluate('document.fullscreenElement !== null')) await this.setFullScreen(false);
   }
 
   async evaluate<T>(expression: string, { userGesture = false } = {}): Promise<T> {
@@ -263,6 +269,7 @@ export class ChromiumWindow implements PlatformWindow {
         (look) => this.#keepLeastSize(look),
         () => {},
       );
+    else if (report === 'leave full screen') void this.setFullScreen(false).catch(() => {});
     else this.#listeners.emit('page-fullscreen', report === 'element fills window');
   }
 

@@ -152,7 +152,9 @@ class ChromiumPlatform implements Platform {
   }
 
   async quit(): Promise<void> {
-    await this.#browser.send('Browser.close');
+    const ended = new Promise<void>((resolve) => this.#connection.onEnd(resolve));
+    this.#browser.post('Browser.close');
+    await ended;
   }
 
   #receive({ sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
@@ -196,7 +198,7 @@ class ChromiumPlatform implements Platform {
     const decision = request && this.#rule(request);
     if (!request || !decision?.allow) {
       // Whoever closed the console meanwhile hasn't closed what stands on the projector.
-      if (opener || isHeld) void window.destroy();
+      if (opener || isHeld) window.refuse();
       return;
     }
     window.remember({ opened: { by: request.opener.id, url, frameName } });

@@ -28,6 +28,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
+    // Who may open what is the host's word.
+    '--disable-popup-blocking',
     '--autoplay-policy=no-user-gesture-required',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
