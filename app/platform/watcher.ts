@@ -1,5 +1,11 @@
 export type Report = 'focus' | 'blur' | 'moved' | 'element fills window' | 'element steps back' | 'leave full screen';
 
+declare global {
+  interface Navigator {
+    readonly keyboard?: { lock(codes: readonly string[]): Promise<void> };
+  }
+}
+
 declare const corvellanReport: (what: Report) => void;
 
 /** The scripts that watch run in a world of their own: pages neither see nor disturb them. */
@@ -53,9 +59,12 @@ function watch(): void {
   addEventListener('focus', () => corvellanReport('focus'));
   // A frame inside the page takes the focus from the window, but the window still has it.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || corvellanReport('blur')));
-  addEventListener('fullscreenchange', () =>
-    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back'),
-  );
+  addEventListener('fullscreenchange', () => {
+    const isFilled = document.fullscreenElement !== null;
+    // The browser would keep the key to itself, and do nothing with it.
+    if (isFilled) void navigator.keyboard?.lock(['Escape']).catch(() => {});
+    corvellanReport(isFilled ? 'element fills window' : 'element steps back');
+  });
   // Nothing tells a page that its window was moved.
   const place = () => [screenX, screenY, outerWidth, outerHeight].join();
   let last = place();
