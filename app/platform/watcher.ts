@@ -1,11 +1,5 @@
 export type Report = 'focus' | 'blur' | 'moved' | 'element fills window' | 'element steps back' | 'leave full screen';
 
-declare global {
-  interface Navigator {
-    readonly keyboard?: { lock(codes: readonly string[]): Promise<void> };
-  }
-}
-
 declare const corvellanReport: (what: Report) => void;
 
 /** The scripts that watch run in a world of their own: pages neither see nor disturb them. */
@@ -40,15 +34,10 @@ function watch(): void {
   const withAlt = new Set(['ArrowLeft', 'ArrowRight', 'Home']);
   const isBrowserKey = ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
     alone.has(code) || ((ctrlKey || metaKey) && withControl.has(code)) || (altKey && withAlt.has(code));
-  const leaveFullScreen = () => document.fullscreenElement && corvellanReport('leave full screen');
-  document.addEventListener('corvellan-leave-full-screen', leaveFullScreen);
-  const onKey = (event: KeyboardEvent) => {
-    if (isBrowserKey(event)) event.preventDefault();
-    else if (event.code === 'Escape') leaveFullScreen();
-  };
-  addEventListener('keydown', onKey, true);
+  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true);
   // The side buttons of a mouse go back and forward.
   addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), true);
+  document.addEventListener('corvellan-leave-full-screen', () => corvellanReport('leave full screen'));
 
   if (window !== window.top) return;
   // Where a server sends the page on to, the host sees to.
@@ -59,12 +48,9 @@ function watch(): void {
   addEventListener('focus', () => corvellanReport('focus'));
   // A frame inside the page takes the focus from the window, but the window still has it.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || corvellanReport('blur')));
-  addEventListener('fullscreenchange', () => {
-    const isFilled = document.fullscreenElement !== null;
-    // The browser would keep the key to itself, and do nothing with it.
-    if (isFilled) void navigator.keyboard?.lock(['Escape']).catch(() => {});
-    corvellanReport(isFilled ? 'element fills window' : 'element steps back');
-  });
+  addEventListener('fullscreenchange', () =>
+    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back'),
+  );
   // Nothing tells a page that its window was moved.
   const place = () => [screenX, screenY, outerWidth, outerHeight].join();
   let last = place();
