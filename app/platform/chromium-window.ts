@@ -36,6 +36,8 @@ export class ChromiumWindow implements PlatformWindow {
   readonly #surroundings: Surroundings;
   readonly #listeners = new Listeners<WindowEvents>();
   #memory: WindowMemory;
+  /** A new window is white until its page is there: before that it mustn't go anywhere, such as to the projector. */
+  #painted: Promise<void> = Promise.resolve();
   #isGuarded = false;
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
@@ -66,6 +68,7 @@ export class ChromiumWindow implements PlatformWindow {
     this.#addScript(watcher, { worldName: watcherWorld, runImmediately: isStanding });
     this.#addScript(repairs);
     if (pageScript) this.#addScript(`if (window === window.top) {\n${pageScript(this.secret)}\n}`);
+    if (!isStanding) this.#painted = Promise.race([this.#loaded(), wait(CHANGE_MS)]);
     session.post('Runtime.runIfWaitingForDebugger');
   }
 
@@ -91,9 +94,7 @@ export class ChromiumWindow implements PlatformWindow {
 
   async load(url: string): Promise<void> {
     this.#isDecided = true;
-    const loaded = new Promise<void>((resolve) => {
-      const end = this.session.on('Page.domContentEventFired', () => resolve(end()));
-    });
+    const loaded = this.#loaded();
     try {
       const { errorText } = await this.session.send('Page.navigate', { url });
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
@@ -209,6 +210,13 @@ export class ChromiumWindow implements PlatformWindow {
     return this.#listeners.on(event, listener);
   }
 
+  /** Waits until the page that comes next is there. */
+  #loaded(): Promise<void> {
+    return new Promise((resolve) => {
+      const end = this.session.on('Page.loadEventFired', () => resolve(end()));
+    });
+  }
+
   #addScript(source: string, options?: { readonly worldName?: string; readonly runImmediately?: boolean }): void {
     this.session.post('Page.addScriptToEvaluateOnNewDocument', { source, ...options });
   }
@@ -306,6 +314,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async #change(bounds: Protocol.Browser.Bounds): Promise<void> {
+    await this.#painted;
     const { browser } = this.#surroundings;
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: this.id });
     await browser.send('Browser.setWindowBounds', { windowId, bounds });

@@ -23,6 +23,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     `--ignore-certificate-errors-spki-list=${certificateFingerprint}`,
     // Otherwise full screen comes with "press and hold Esc" over the picture.
     '--kiosk',
+    // Windows are blank for a moment before they are painted: black, in a dark room.
+    '--force-dark-mode',
     `--app=${blank}`,
     // A service goes on while its windows are covered.
     '--disable-background-timer-throttling',
