@@ -28,6 +28,13 @@ const rights: readonly PageRight[] = [
   'display-capture',
 ];
 
+/** Until the program has started, a failure is told in its own sentence: whoever started it sits at the terminal. */
+const failStart = (failure: unknown) => {
+  console.error(failure instanceof Error ? failure.message : failure);
+  process.exit(1);
+};
+process.on('uncaughtException', failStart);
+
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(settings.dataFolder, 'tls') } = process.env;
 const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(settings.dataFolder, 'Diagnostics');
@@ -68,7 +75,11 @@ const mainWindow = await platform.openMainWindow({
   title: 'Corvellan Halvane Desktop',
   pageScript: scripts.console,
 });
-platform.onSecondStart(() => void mainWindow.show().then(() => mainWindow.focus()));
+platform.onSecondStart(() => {
+  const shown = mainWindow.show().then(() => mainWindow.focus());
+  // The program can end meanwhile.
+  shown.catch(() => {});
+});
 // Outputs, stream and sound live in this window's page: it works on unseen.
 mainWindow.on('close', () => {
   void mainWindow.hide();
@@ -80,7 +91,8 @@ platform.onClosed(async () => {
   await runtime.stop();
   process.exit();
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void platform.quit());
+// `disconnect`: the keeper is gone, and nobody else holds the browser.
+for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(ending, () => void platform.quit());
 
 await runtime.start();
 // After a crash of this process the page still stands there, with a service in progress.
@@ -88,4 +100,5 @@ if (parse(mainWindow.url)?.origin !== ORIGIN) {
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(`${ORIGIN}/`);
 }
+process.off('uncaughtException', failStart);
 platform.started();

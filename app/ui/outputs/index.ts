@@ -2,7 +2,7 @@ import { isListOf } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { storedValue } from '../shell/stored.ts';
 import { publishProgram } from './engine/publisher.ts';
-import { isOutputChannel, loadOutputChannels } from './model/channels.ts';
+import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
 const isChannels = isListOf(isOutputChannel);
 
@@ -11,7 +11,7 @@ export const outputs: Area = {
   name: 'outputs',
   stored: [
     storedValue({
-      key: 'corvellan-halvane-output-channels',
+      key: CHANNELS_KEY,
       scope: 'computer',
       select: (state) => state.outputs.channels,
       apply: (state, stored) =>

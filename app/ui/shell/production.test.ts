@@ -43,6 +43,14 @@ test('after a crash the service stands where it stood', async () => {
   expect(after.run(takeSelected).say).toBe('Prayer Night is now live');
 });
 
+test('a page that closes right after a change has saved it', () => {
+  const storage = createMemoryStore();
+  const { shell, save } = signIn(storage);
+  shell.run(selectCue, loop);
+  save();
+  expect(signIn(storage).shell.state.queue.selectedCueId).toBe(loop.id);
+});
+
 test('signing out at once loses nothing, and another account shares only the playlists', () => {
   const storage = createMemoryStore();
   const first = signIn(storage);

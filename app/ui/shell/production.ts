@@ -13,6 +13,8 @@ import { keepStored, withStored } from './stored.ts';
 export interface Production {
   readonly shell: Shell;
   readonly engines: Engines;
+  /** Writes at once what waits to be written: the page may be about to go. */
+  save(): void;
   /** Undoes the start, last step first. */
   close(): void;
 }
@@ -35,11 +37,12 @@ export function openProduction({ account, initial, areas, services, refused }: O
   const shell = createShell(account, withResumed(stored, project, account, services.storage), currentMoment);
   const endings: (() => void)[] = [];
   const engines = createEngines(shell, services, endings);
-  const production: Production = { shell, engines, close: () => undo(endings) };
+  const resumable = keepResumable(shell, project, services.storage);
+  endings.push(resumable.end);
+  const production: Production = { shell, engines, save: resumable.save, close: () => undo(endings) };
 
   try {
     endings.push(keepStored(shell, rows, services.storage, refused));
-    endings.push(keepResumable(shell, project, services.storage));
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);

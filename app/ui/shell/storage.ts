@@ -1,4 +1,4 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { type DBSchema, type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
 
 /**
  * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
@@ -18,13 +18,15 @@ interface Schema extends DBSchema {
   values: { key: string; value: unknown };
 }
 
+type WritableValues = IDBPObjectStore<Schema, ['values'], 'values', 'readwrite'>;
+
 type Change = { readonly key: string; readonly value: unknown };
 
-const NAME = 'corvellan-values-v1';
+export const STORE_NAME = 'corvellan-values-v1';
 
 /** Opens the store. An output page names the few keys that it reads; without `keys` all are loaded. */
 export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyValueStore> {
-  const database = await openDB<Schema>(NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+  const database = await openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
   return new BrowserStore(database, await load(database, keys), keys && new Set(keys));
 }
 
@@ -36,7 +38,7 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
 }
 
 class BrowserStore implements KeyValueStore {
-  private readonly channel = new BroadcastChannel(NAME);
+  private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
   private readonly database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
@@ -64,13 +66,13 @@ class BrowserStore implements KeyValueStore {
   async set(key: string, value: unknown): Promise<void> {
     this.remember(key, value);
     this.channel.postMessage({ key, value } satisfies Change);
-    await this.database.put('values', value, key);
+    await this.write((values) => values.put(value, key));
   }
 
   async delete(key: string): Promise<void> {
     this.remember(key, undefined);
     this.channel.postMessage({ key, value: undefined } satisfies Change);
-    await this.database.delete('values', key);
+    await this.write((values) => values.delete(key));
   }
 
   onChange(listener: (key: string, value: unknown) => void): () => void {
@@ -81,6 +83,14 @@ class BrowserStore implements KeyValueStore {
   close(): void {
     this.channel.close();
     this.database.close();
+  }
+
+  /** Committed at once: a window that closes right after its last change must not take it along. */
+  private async write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+    const transaction = this.database.transaction('values', 'readwrite');
+    const changed = change(transaction.store);
+    transaction.commit();
+    await Promise.all([changed, transaction.done]);
   }
 
   private remember(key: string, value: unknown): void {

@@ -47,8 +47,15 @@ export function withResumed(
   return { ...resumed, activity: reported(resumed.activity, `Resumed ${record.name}`) };
 }
 
-/** Keeps the record at the newest state. What is on its way when the production ends is written then. */
-export function keepResumable(shell: Shell, values: readonly ProjectValue[], storage: KeyValueStore): () => void {
+type Resumable = {
+  /** Writes at once what still rests. */
+  save(): void;
+  /** Saves, and keeps nothing from then on. */
+  end(): void;
+};
+
+/** Keeps the record at the newest state. */
+export function keepResumable(shell: Shell, values: readonly ProjectValue[], storage: KeyValueStore): Resumable {
   let resting: ReturnType<typeof setTimeout> | undefined;
 
   const write = (): void => {
@@ -72,10 +79,16 @@ export function keepResumable(shell: Shell, values: readonly ProjectValue[], sto
       resting = setTimeout(write, REST_MS);
     },
   );
-  return () => {
-    stop();
+  const save = (): void => {
     if (resting === undefined) return;
     clearTimeout(resting);
     write();
+  };
+  return {
+    save,
+    end() {
+      stop();
+      save();
+    },
   };
 }
