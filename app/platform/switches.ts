@@ -13,6 +13,9 @@ export type ChromiumStart = {
 /** Stands there, in the console's own black, until the host loads the first page. */
 const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
 
+/** Windows that grow show their toolkit's ground for a moment: dark, in a dark room. */
+export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
+
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
   const { profileFolder, origin, port, certificateFingerprint, isRoot } = start;
@@ -23,7 +26,7 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     `--ignore-certificate-errors-spki-list=${certificateFingerprint}`,
     // Otherwise full screen comes with "press and hold Esc" over the picture.
     '--kiosk',
-    // Windows are blank for a moment before they are painted: black, in a dark room.
+    // Likewise what the browser itself draws.
     '--force-dark-mode',
     `--app=${blank}`,
     // A service goes on while its windows are covered.
