@@ -48,6 +48,7 @@ const switches = chromiumSwitches({
   port,
   certificateFingerprint: await prepareCertificate(tlsFolder, new URL(settings.serviceOrigin).hostname),
   isRoot: process.getuid?.() === 0,
+  hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
 });
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));

@@ -38,6 +38,8 @@ export class ChromiumWindow implements PlatformWindow {
   #memory: WindowMemory;
   /** A new window is white until its page is there: before that it mustn't go anywhere, such as to the projector. */
   #painted: Promise<void> = Promise.resolve();
+  /** By an element of its page. */
+  #isFilled = false;
   #isGuarded = false;
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
@@ -64,10 +66,11 @@ export class ChromiumWindow implements PlatformWindow {
   /** Everything here is on its way before the page's first script runs. */
   prepare({ pageScript, isStanding }: { readonly pageScript?: PageScript; readonly isStanding: boolean }): void {
     const { session } = this;
-    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
-    this.#addScript(watcher, { worldName: watcherWorld, runImmediately: isStanding });
-    this.#addScript(repairs);
-    if (pageScript) this.#addScript(`if (window === window.top) {\n${pageScript(this.secret)}\n}`);
+    this.#equip(session, isStanding);
+    if (pageScript) {
+      const source = `if (window === window.top) {\n${pageScript(this.secret)}\n}`;
+      session.post('Page.addScriptToEvaluateOnNewDocument', { source });
+    }
     if (!isStanding) this.#painted = Promise.race([this.#loaded(), wait(CHANGE_MS)]);
     session.post('Runtime.runIfWaitingForDebugger');
   }
@@ -186,7 +189,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async leavePageFullScreen(): Promise<void> {
-    if (await this.evaluate('document.fullscreenElement !== null')) await this.setFullScreen(false);
+    if (this.#isFilled) await this.setFullScreen(false);
   }
 
   async evaluate<T>(expression: string, { userGesture = false } = {}): Promise<T> {
@@ -217,8 +220,32 @@ export class ChromiumWindow implements PlatformWindow {
     });
   }
 
-  #addScript(source: string, options?: { readonly worldName?: string; readonly runImmediately?: boolean }): void {
-    this.session.post('Page.addScriptToEvaluateOnNewDocument', { source, ...options });
+  /** Watches a page, or a frame of it that another site has filled: that one is a page of its own to the browser. */
+  #equip(session: Session, runImmediately: boolean): void {
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === 'corvellanReport') this.#hear(payload as Report);
+    });
+    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
+    const scripts = [{ source: watcher, worldName: watcherWorld }, { source: repairs }];
+    for (const script of scripts) session.post('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately });
+    const frames = new Map<string, Session>();
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = session.part(sessionId);
+      frames.set(sessionId, frame);
+      frame.post('Page.enable');
+      frame.post('Runtime.enable');
+      this.#equip(frame, true);
+    });
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      frames.get(sessionId)?.close();
+      frames.delete(sessionId);
+    });
+    session.post('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: [{ type: 'iframe' }, { exclude: true }],
+    });
   }
 
   #watchPage(): void {
@@ -265,20 +292,19 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       if (type === 'error') emit('console-error', args.map(({ value, description }) => value ?? description).join(' '));
     });
-    session.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name === 'corvellanReport') this.#hear(payload as Report);
-    });
   }
 
   #hear(report: Report): void {
     if (report === 'focus' || report === 'blur') this.#listeners.emit(report);
     else if (report === 'moved')
-      void this.#look().then(
-        (look) => this.#keepLeastSize(look),
-        () => {},
-      );
-    else if (report === 'leave full screen') void this.setFullScreen(false).catch(() => {});
-    else this.#listeners.emit('page-fullscreen', report === 'element fills window');
+      this.#look()
+        .then((look) => this.#keepLeastSize(look))
+        .catch(() => {});
+    else if (report === 'leave full screen') this.leavePageFullScreen().catch(() => {});
+    else {
+      this.#isFilled = report === 'element fills window';
+      this.#listeners.emit('page-fullscreen', this.#isFilled);
+    }
   }
 
   async #keepLeastSize({ place, state }: Look): Promise<void> {
@@ -295,7 +321,8 @@ export class ChromiumWindow implements PlatformWindow {
   #guard(): void {
     if (this.#isGuarded) return;
     this.#isGuarded = true;
-    this.#addScript(closeGuard, { worldName: watcherWorld, runImmediately: true });
+    const script = { source: closeGuard, worldName: watcherWorld, runImmediately: true };
+    this.session.post('Page.addScriptToEvaluateOnNewDocument', script);
     this.#touch();
   }
 

@@ -109,6 +109,10 @@ class ChromiumPlatform implements Platform {
     this.#remember();
     main.leastSize = { width: minWidth, height: minHeight };
     main.prepare({ pageScript, isStanding: true });
+    // The browser then says how to leave full screen, which belongs on no projector, and hands out the key for it.
+    main.on('page-fullscreen', (entered) => {
+      if (entered) main.session.post('Runtime.evaluate', { expression: 'navigator.keyboard.lock(["Escape"])' });
+    });
     if (!standing) {
       await main.setTitle(title);
       await main.setFullScreen(false);

@@ -8,6 +8,8 @@ export type ChromiumStart = {
   readonly certificateFingerprint: string;
   /** As root the browser can't start its sandbox. */
   readonly isRoot: boolean;
+  /** There is an X display, if only for programs that know no other. */
+  readonly hasX11: boolean;
 };
 
 /** Stands there, in the console's own black, until the host loads the first page. */
@@ -18,7 +20,7 @@ export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
 
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
-  const { profileFolder, origin, port, certificateFingerprint, isRoot } = start;
+  const { profileFolder, origin, port, certificateFingerprint, isRoot, hasX11 } = start;
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
@@ -45,6 +47,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--disable-component-update',
     '--disable-sync',
     '--disable-features=Translate',
+    // Under Wayland no program may say where its windows stand.
+    ...(hasX11 ? ['--ozone-platform=x11'] : []),
     ...(isRoot ? ['--no-sandbox'] : []),
   ];
 }

@@ -20,7 +20,8 @@ function repair(): void {
   window.open = (url, name, features = '') => open.call(window, url, name, `${features},popup`);
   // A browser without messages over the picture (`--kiosk`) refuses to leave full screen, unless the host says so.
   Document.prototype.exitFullscreen = function () {
-    return new Promise((resolve) => {
+    return new Promise((resolve, reject) => {
+      if (!this.fullscreenElement) reject(new TypeError('Nothing fills the screen'));
       this.addEventListener('fullscreenchange', () => resolve(), { once: true });
       this.dispatchEvent(new Event('corvellan-leave-full-screen'));
     });
@@ -34,10 +35,15 @@ function watch(): void {
   const withAlt = new Set(['ArrowLeft', 'ArrowRight', 'Home']);
   const isBrowserKey = ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
     alone.has(code) || ((ctrlKey || metaKey) && withControl.has(code)) || (altKey && withAlt.has(code));
-  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true);
+  const leaveFullScreen = () => corvellanReport('leave full screen');
+  const onKey = (event: KeyboardEvent) => {
+    if (isBrowserKey(event)) event.preventDefault();
+    else if (event.code === 'Escape') leaveFullScreen();
+  };
+  addEventListener('keydown', onKey, true);
   // The side buttons of a mouse go back and forward.
   addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), true);
-  document.addEventListener('corvellan-leave-full-screen', () => corvellanReport('leave full screen'));
+  document.addEventListener('corvellan-leave-full-screen', leaveFullScreen);
 
   if (window !== window.top) return;
   // Where a server sends the page on to, the host sees to.
@@ -48,9 +54,11 @@ function watch(): void {
   addEventListener('focus', () => corvellanReport('focus'));
   // A frame inside the page takes the focus from the window, but the window still has it.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || corvellanReport('blur')));
-  addEventListener('fullscreenchange', () =>
-    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back'),
-  );
+  const tellFullScreen = () =>
+    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back');
+  addEventListener('fullscreenchange', tellFullScreen);
+  // A new host starts in the middle of a service.
+  if (document.fullscreenElement) tellFullScreen();
   // Nothing tells a page that its window was moved.
   const place = () => [screenX, screenY, outerWidth, outerHeight].join();
   let last = place();
