@@ -56,6 +56,11 @@ export class HostRunner {
       stdio: ['ignore', 'inherit', 'inherit', commands, answers, 'ipc'],
     });
     this.#process = host;
+    const ended = new Promise<number | null>((resolve) => {
+      host.once('exit', resolve);
+      // Also told when a message comes too late for a host that has just died: `exit` follows then.
+      host.on('error', () => host.pid ?? resolve(null));
+    });
     host.on('message', (message: ToKeeper) => {
       if (message.type === 'memory') this.#memory = message.memory;
       else this.#hasStarted = true;
@@ -63,7 +68,7 @@ export class HostRunner {
     const unheard = this.#unheard;
     this.#unheard = [];
     for (const message of [{ type: 'memory', memory: this.#memory } as const, ...unheard]) host.send(message);
-    const [code] = await once(host, 'exit');
+    const code = await ended;
     this.#process = undefined;
     return code;
   }
