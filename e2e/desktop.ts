@@ -167,6 +167,10 @@ export class Desktop {
     await console.reads('Preview + Program');
   }
 
+  signOut(): Promise<void> {
+    return this.console.press('Sign Out');
+  }
+
   /** Brings a cue of the rundown into Preview. */
   choose(title: string): Promise<void> {
     return this.console.press(`Select ${title}`);

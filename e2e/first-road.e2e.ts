@@ -45,8 +45,10 @@ const longestPause = () =>
 /** For somebody in the audience: some 15 frames. A build machine paints without a graphics card. */
 const NOTICEABLE_MS = 250;
 
-test('a newcomer creates an account, takes a song, and its words fill the projector', async () => {
+test('a newcomer signs in, takes a song, and its words fill the projector', async () => {
   await desktop.createAccount();
+  await desktop.signOut();
+  await desktop.signIn();
   await desktop.choose('Blessed Assurance');
   await desktop.take();
   await desktop.sendProgram();
