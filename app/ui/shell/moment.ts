@@ -3,16 +3,15 @@ import type { Moment } from './operation.ts';
 /** The real clock and real random identifiers. */
 export function currentMoment(): Moment {
   const now = Date.now();
-  return { now, newId: (prefix) => (prefix === undefined ? randomUuid() : `${prefix}-${now}-${randomHex(6)}`) };
+  return {
+    now,
+    newId: (prefix) => (prefix === undefined ? randomUuid() : `${prefix}-${now}-${randomHex(6)}`),
+  };
 }
 
-/** A console that another computer opens over the local network has no `crypto.randomUUID`. */
+/** The browser's own is missing on other devices of the building, which open the console without a certificate. */
 function randomUuid(): string {
-  const hex = randomHex(16);
-  const variant = '89ab'[Number.parseInt(hex.charAt(16), 16) % 4];
-  return [hex.slice(0, 8), hex.slice(8, 12), `4${hex.slice(13, 16)}`, variant + hex.slice(17, 20), hex.slice(20)].join(
-    '-',
-  );
+  return randomHex(16).replace(/^(.{8})(.{4}).(.{3}).(.{3})/, '$1-$2-4$3-8$4-');
 }
 
 function randomHex(bytes: number): string {
