@@ -64,7 +64,7 @@ test('the projector moves on while the console is busy', async () => {
 test('the host dies: the words stay, and the console works again', async () => {
   await watchFrames();
   desktop.kill('host');
-  await desktop.projector.reads('Blessed assurance, Jesus is mine!');
+  await desktop.projector.reads('Perfect submission, perfect delight,');
   expect(await desktop.disturbances()).toBe(0);
   await expect.poll(() => desktop.console.evaluate('corvellanDesktop.status()')).toHaveProperty('encoder');
   expect(await longestPause()).toBeLessThan(NOTICEABLE_MS);
