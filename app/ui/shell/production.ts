@@ -1,6 +1,8 @@
 import type { State } from '../state.ts';
 import type { Area } from './area.ts';
 import { keepResumable, withResumed } from './engine/auto-resume.ts';
+import { snapshotRegistry } from './engine/snapshot-registry.ts';
+import { workspaceSection } from './engine/workspace-section.ts';
 import type { Engine, EngineMaker, Engines } from './engines.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
@@ -40,6 +42,7 @@ export function openProduction({ account, initial, areas, services, refused }: O
   try {
     endings.push(keepStored(shell, rows, services.storage, refused));
     endings.push(keepResumable(shell, project, services.storage));
+    endings.push(engines.get(snapshotRegistry).register('workspace', workspaceSection(shell, project)));
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);

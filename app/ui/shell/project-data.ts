@@ -1,6 +1,7 @@
 import { type Check, isListOf, isOneOf, isText } from '../../shared/check.ts';
 import type { State } from '../state.ts';
 import { workspaceIds } from './model/workspace.ts';
+import type { Operation } from './operation.ts';
 
 /** A part of the state by its name in `ProjectData`, the flat record of everything that a production is made of. */
 export type ProjectValue = {
@@ -33,6 +34,25 @@ export function currentProjectData(state: State, values: readonly ProjectValue[]
 export function withProjectData(state: State, values: readonly ProjectValue[], data: ProjectData): State {
   return values.reduce((current, { name, apply }) => apply(current, data[name]) ?? current, state);
 }
+
+/** Puts a whole production in place of the present one. `showRecall`: the operator stays where he is. */
+export const applyProjectData: Operation<
+  [values: readonly ProjectValue[], data: ProjectData, options?: { readonly showRecall?: boolean }]
+> = (state, _, values, data, { showRecall = false } = {}) => {
+  const applied = withProjectData(state, values, data);
+  return {
+    state: {
+      ...applied,
+      workspace: { ...applied.workspace, active: showRecall ? state.workspace.active : applied.workspace.active },
+      program: {
+        ...applied.program,
+        liveTabMode: showRecall ? state.program.liveTabMode : applied.program.liveTabMode,
+        // The next TAKE goes through in any case.
+        lastTake: null,
+      },
+    },
+  };
+};
 
 export const workspaceProject: readonly ProjectValue[] = [
   projectValue('workspace', 'active', isOneOf(workspaceIds), 'workspaceMode'),
