@@ -25,6 +25,8 @@ import { ShellContext, useSelected, useShell } from '../use-shell.ts';
 import { listenForKeys } from '../workspace-keys.ts';
 import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
+import { ProjectBar } from './project-bar.tsx';
+import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
 import css from './workspace-shell.module.css';
 
@@ -87,6 +89,8 @@ function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
     <div className={names(css.shell, docked && css.docked)}>
       <header className={css.bar}>
         <TopBar account={account} areas={areas} onSignOut={onSignOut} />
+        <ProjectBar />
+        <SnapshotBar />
         <ActivityLine />
         <nav className={css.tabs}>
           <Tabs
