@@ -2,7 +2,8 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 
 /**
  * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
- * answers when that failed. Other windows get key and value in one message.
+ * answers when that failed. Other windows hear the key and read it there: a library of many megabytes must not reach
+ * the page that shows Program.
  */
 export interface KeyValueStore {
   keys(): readonly string[];
@@ -17,8 +18,6 @@ export interface KeyValueStore {
 interface Schema extends DBSchema {
   values: { key: string; value: unknown };
 }
-
-type Change = { readonly key: string; readonly value: unknown };
 
 const NAME = 'corvellan-values-v1';
 
@@ -46,11 +45,7 @@ class BrowserStore implements KeyValueStore {
     this.database = database;
     this.values = values;
     this.wanted = wanted;
-    this.channel.onmessage = ({ data }: MessageEvent<Change>) => {
-      if (this.wanted && !this.wanted.has(data.key)) return;
-      this.remember(data.key, data.value);
-      for (const listener of this.listeners) listener(data.key, data.value);
-    };
+    this.channel.onmessage = ({ data }: MessageEvent<string>) => void this.follow(data);
   }
 
   keys(): readonly string[] {
@@ -63,14 +58,14 @@ class BrowserStore implements KeyValueStore {
 
   async set(key: string, value: unknown): Promise<void> {
     this.remember(key, value);
-    this.channel.postMessage({ key, value } satisfies Change);
     await this.database.put('values', value, key);
+    this.channel.postMessage(key);
   }
 
   async delete(key: string): Promise<void> {
     this.remember(key, undefined);
-    this.channel.postMessage({ key, value: undefined } satisfies Change);
     await this.database.delete('values', key);
+    this.channel.postMessage(key);
   }
 
   onChange(listener: (key: string, value: unknown) => void): () => void {
@@ -81,6 +76,14 @@ class BrowserStore implements KeyValueStore {
   close(): void {
     this.channel.close();
     this.database.close();
+  }
+
+  /** Another window changed a value. */
+  private async follow(key: string): Promise<void> {
+    if (this.wanted && !this.wanted.has(key)) return;
+    const value = await this.database.get('values', key);
+    this.remember(key, value);
+    for (const listener of this.listeners) listener(key, value);
   }
 
   private remember(key: string, value: unknown): void {
