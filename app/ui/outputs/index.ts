@@ -1,5 +1,6 @@
-import { isListOf } from '../../shared/check.ts';
+import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
+import { projectValue } from '../shell/project-data.ts';
 import { storedValue } from '../shell/stored.ts';
 import { publishProgram } from './engine/publisher.ts';
 import { isOutputChannel, loadOutputChannels } from './model/channels.ts';
@@ -19,6 +20,10 @@ export const outputs: Area = {
           ? { ...state, outputs: { ...state.outputs, channels: loadOutputChannels(stored) } }
           : undefined,
     }),
+  ],
+  settings: [
+    projectValue('outputs', 'programDisplayId', isText, 'programDisplayId'),
+    projectValue('outputs', 'channels', isChannels, 'outputChannels', 'keep'),
   ],
   start: publishProgram,
 };

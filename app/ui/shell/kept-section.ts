@@ -11,7 +11,7 @@ type KeptSection = Pick<SnapshotParticipant, 'phase' | 'optional'> & {
 };
 
 /** Keeps the sections of an area that can't be worked with here: what a file brought goes into the next one. */
-export function keepSections(sections: readonly KeptSection[]): Area['start'] {
+export function keepSections(sections: readonly KeptSection[]): NonNullable<Area['start']> {
   return (shell, { storage }, engines) => {
     const registry = engines.get(snapshotRegistry);
     const endings = sections.map(({ key, phase, optional, empty }) => {

@@ -1,3 +1,14 @@
+import {
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isText,
+  isWithin,
+} from '../../../shared/check.ts';
+
 /** One band of a channel's equaliser. */
 export type EqBand = {
   readonly id: string;
@@ -66,8 +77,63 @@ export type AudioChannel = {
   readonly separatorAfter?: boolean;
 };
 
-const MOST_CHANNELS = 2048;
-export const USUAL_CHANNELS = 48;
+const isEqBand = isRecordOf<EqBand>({
+  id: isText,
+  enabled: isFlag,
+  type: isOneOf(['peaking', 'lowshelf', 'highshelf', 'highpass', 'lowpass', 'notch', 'bandpass']),
+  frequency: isNumber,
+  gain: isNumber,
+  q: isNumber,
+});
+
+export const isAudioChannel = isRecordOf<AudioChannel>({
+  id: isText,
+  name: isText,
+  inputSource: isText,
+  inputIndex: isNumber,
+  mode: isOneOf(['mono', 'stereo']),
+  armed: isFlag,
+  gain: isNumber,
+  phase: isFlag,
+  hpf: isNumber,
+  eq: isListOf(isEqBand),
+  compressor: isRecordOf<AudioChannel['compressor']>({
+    threshold: isNumber,
+    ratio: isNumber,
+    attack: isNumber,
+    release: isNumber,
+    knee: isNumber,
+    makeupGain: isNumber,
+    bypass: isFlag,
+  }),
+  gate: isRecordOf<AudioChannel['gate']>({
+    threshold: isNumber,
+    range: isNumber,
+    attack: isNumber,
+    hold: isNumber,
+    release: isNumber,
+    bypass: isFlag,
+  }),
+  deEsser: isRecordOf<AudioChannel['deEsser']>({
+    threshold: isNumber,
+    frequency: isNumber,
+    bandwidth: isNumber,
+    reduction: isNumber,
+    bypass: isFlag,
+  }),
+  pan: isWithin(-1, 1),
+  fader: isWithin(0, 1.25),
+  mute: isFlag,
+  solo: isFlag,
+  monitor: isFlag,
+  auxSend: isNumber,
+  color: isText,
+  icon: isText,
+  linkedTo: isOptional(isText),
+  separatorAfter: isOptional(isFlag),
+});
+
+export const MOST_CHANNELS = 2048;
 
 const colors = ['#42d392', '#70a7ff', '#f6c85f', '#ff7a90', '#a78bfa', '#34d399'] as const;
 
@@ -126,6 +192,11 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
   const present = Object.entries(saved).filter(([, value]) => value !== undefined && value !== null);
   return { ...channel, ...Object.fromEntries(present) };
 }
+
+/** What a new mixer has. */
+export const usualChannels: readonly AudioChannel[] = Array.from({ length: 48 }, (_, index) =>
+  defaultAudioChannel(index),
+);
 
 /** So many channels, with the saved ones first. One beside them gets an id that none of them has. */
 export function buildChannelList(

@@ -1,3 +1,4 @@
+import { defaultLiveBackground } from './live-background.ts';
 import { defaultProgramState, type ProgramSlice } from './program-state.ts';
 import { starterCompositeLayers } from './starter.ts';
 
@@ -14,6 +15,9 @@ export function initialProgram(now: number): ProgramSlice {
     liveSongLineOffset: 0,
     previewMasterEffects: masterEffects,
     programMasterEffects: masterEffects,
+    liveBackgroundSelection: defaultLiveBackground,
+    liveBackgroundCategory: 'Worship',
+    stageDisplay: true,
     liveLayerDraftLayers: layers,
     liveLayerDuration: LAYER_LOOP,
     liveLayerProgramLayers: layers,

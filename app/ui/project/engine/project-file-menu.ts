@@ -1,16 +1,16 @@
 import { Refusal } from '../../../shared/refusal.ts';
-import type { EngineMaker } from '../engines.ts';
-import type { GlobalSnapshot } from '../model/global-snapshot.ts';
-import { normalizeOwner, projectSnapshotOwner } from '../model/owner.ts';
+import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
+import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+import type { Shell } from '../../shell/shell.ts';
 import { type ProjectFile, parseProjectFile, validateProjectFile } from '../model/project-file.ts';
 import { UNTITLED } from '../model/project-state.ts';
-import { chooseProject } from '../operations/project.ts';
-import type { Shell } from '../shell.ts';
+import { chooseProject } from '../operations/choose-project.ts';
 import { BrowserDisk } from './browser-disk.ts';
-import { LIBRARY_CHANGED } from './global-snapshots-panel.ts';
 import type { OpenedProject, ProjectCommand, ProjectDisk, ProjectPlace } from './project-disk.ts';
-import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
-import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from './snapshot-store.ts';
 
 export type ProjectMenuState = {
   readonly status: string;

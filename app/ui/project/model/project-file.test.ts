@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkSnapshotDepth, validateShapeAgainstTemplate } from './global-snapshot.ts';
+import { checkSnapshotDepth, validateShapeAgainstTemplate } from '../../shell/model/global-snapshot.ts';
 import { type ProjectFile, parseProjectFile } from './project-file.ts';
 
 const savedAt = '2026-01-04T08:00:00.000Z';

@@ -1,8 +1,8 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type GlobalSnapshot, isName, isTime, validateGlobalSnapshot } from './global-snapshot.ts';
-import { normalizeOwner, projectSnapshotOwner } from './owner.ts';
+import { type GlobalSnapshot, isName, isTime, validateGlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 
 export const PROJECT_EXTENSION = '.corvellan-project';
 export const LONGEST_PROJECT = 128 * 1024 * 1024;

@@ -1,10 +1,10 @@
 import { useSyncExternalStore } from 'react';
 import { Button, Dialog, Menu, MenuItem, MenuLine, Spinner } from '../../kit/index.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useSelected } from '../../shell/use-shell.ts';
 import type { ProjectCommand } from '../engine/project-disk.ts';
 import { projectFileMenu } from '../engine/project-file-menu.ts';
 import { UNTITLED } from '../model/project-state.ts';
-import { useEngine } from '../use-engine.ts';
-import { useSelected } from '../use-shell.ts';
 import css from './project-bar.module.css';
 
 /** The project that is open, and the menu that creates, opens and saves projects. */

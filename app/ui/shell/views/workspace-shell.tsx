@@ -25,7 +25,6 @@ import { ShellContext, useSelected, useShell } from '../use-shell.ts';
 import { listenForKeys } from '../workspace-keys.ts';
 import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
-import { ProjectBar } from './project-bar.tsx';
 import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
 import css from './workspace-shell.module.css';
@@ -89,7 +88,7 @@ function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
     <div className={names(css.shell, docked && css.docked)}>
       <header className={css.bar}>
         <TopBar account={account} areas={areas} onSignOut={onSignOut} />
-        <ProjectBar />
+        {areas.map(({ name, bar: Bar }) => Bar && <Bar key={name} />)}
         <SnapshotBar />
         <ActivityLine />
         <nav className={css.tabs}>
