@@ -65,7 +65,7 @@ async function respond(incoming: Incoming, outgoing: Outgoing, answer: Answer): 
     if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing as Writable);
     else outgoing.end();
     // An upload that was refused half-way would hold up whatever else travels on this connection.
-    if (!incoming.complete) breakOff(outgoing);
+    if (request.body && !incoming.complete) breakOff(outgoing);
   } catch (error) {
     breakOff(outgoing, error as Error);
   }

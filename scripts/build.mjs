@@ -13,6 +13,9 @@ const programs = {
   'runtime/service/service': 'helpers/service/service.ts',
 };
 
+// Whoever builds, tests included, gets what people run.
+process.env.NODE_ENV = 'production';
+
 /** @type {import('vite').InlineConfig} */
 const quiet = { configFile: false, logLevel: 'warn', root };
 

@@ -119,7 +119,9 @@ async function isWanted(names) {
   // Loaded late: a Node that is too old for it must still get to say so.
   const { createInterface } = await import('node:readline/promises');
   const terminal = createInterface({ input: process.stdin, output: process.stdout });
-  const answer = await terminal.question(`Corvellan needs ${sentenceList(names)}. Install now? [Y/n] `);
+  const question = terminal.question(`Corvellan needs ${sentenceList(names)}. Install now? [Y/n] `);
+  // Ctrl+C ends the whole command.
+  const answer = await question.catch(() => process.exit(130));
   terminal.close();
   return !/^n/i.test(answer.trim());
 }

@@ -1,74 +1,345 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
-import type { Bounds, Ending, PageScript, PlatformWindow, WindowEvents, WindowRequest } from './platform.ts';
+import type { Bounds, Ending, PageScript, PlatformWindow, WindowEvents } from './platform.ts';
 import type { Session } from './protocol.ts';
-import { closeGuard, watcher, watcherWorld } from './watcher.ts';
-import { Desktop } from './x11.ts';
+import { closeGuard, type Report, watcher, watcherWorld } from './watcher.ts';
+import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 
-/** The longest that a window manager may take to change a window. */
+/** The longest that a desktop may take to change a window. */
 const CHANGE_MS = 1000;
 const LOOK_MS = 20;
 
-type State = NonNullable<Protocol.Browser.Bounds['windowState']>;
+type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
+type Look = { readonly place: Bounds; readonly state: WindowState };
+type Size = { readonly width: number; readonly height: number };
+
+export type Surroundings = {
+  readonly browser: Session;
+  /** What the host before knew of this window. */
+  readonly memory: WindowMemory;
+  /** The memory has changed. */
+  remember(): void;
+};
 
 /** One window of Chromium, by the session of its page. */
 export class ChromiumWindow implements PlatformWindow {
   readonly id: string;
-  readonly secret: string;
   readonly session: Session;
   url: string;
   isDestroyed = false;
-  readonly #browser: Session;
+  /** What the page asks `window.open` for, until the new windows come. */
+  readonly wanted: { readonly url: string; readonly frameName: string }[] = [];
+  leastSize: Size = { width: 0, height: 0 };
+  readonly #surroundings: Surroundings;
   readonly #listeners = new Listeners<WindowEvents>();
-  readonly #remember: () => void;
   #memory: WindowMemory;
-  #requests: Omit<WindowRequest, 'opener'>[] = [];
   #isGuarded = false;
-  /** The page asks whether it may close; the browser's question follows. */
-  #isClosing = false;
-  /** Whoever ends or loads the page has decided: it isn't asked. */
+  /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
+  /** The page itself is about to go elsewhere: what the browser then asks isn't about closing. */
+  #isLeaving = false;
 
-  constructor(
-    browser: Session,
-    session: Session,
-    { targetId, url }: Protocol.Target.TargetInfo,
-    memory: WindowMemory,
-    remember: () => void,
-  ) {
-    this.#browser = browser;
-    this.session = session;
+  constructor(session: Session, { targetId, url }: Protocol.Target.TargetInfo, surroundings: Surroundings) {
     this.id = targetId;
+    this.session = session;
     this.url = url;
-    this.secret = memory.secret;
-    this.#memory = memory;
-    this.#remember = remember;
-    this.#watch();
+    this.#surroundings = surroundings;
+    this.#memory = surroundings.memory;
+    this.#watchPage();
+  }
+
+  get secret(): string {
+    return this.#memory.secret;
   }
 
   get memory(): WindowMemory {
     return this.#memory;
   }
 
-  /** Sent before the page's first script: a held page answers only later, but takes things in this order. */
-  prepare(pageScript?: PageScript): void {
+  /** Everything here is on its way before the page's first script runs. */
+  prepare({ pageScript, isStanding }: { readonly pageScript?: PageScript; readonly isStanding: boolean }): void {
     const { session } = this;
-    const quietly = { catch: () => {} };
-    void quietly;
+    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
+    this.#addScript(watcher, { worldName: watcherWorld, runImmediately: isStanding });
+    // Without this the browser opens a window with tabs.
+    this.#addScript(`{ const open = window.open;
+      window.open = (url, name, features = '') => open.call(window, url, name, features + ',popup'); }`);
+    if (pageScript) this.#addScript(`if (window === window.top) {\n${pageScript(this.secret)}\n}`);
+    session.post('Runtime.runIfWaitingForDebugger');
+  }
+
+  remember(change: Partial<WindowMemory>): void {
+    this.#memory = { ...this.#memory, ...change };
+    this.#surroundings.remember();
+  }
+
+  /** The browser has taken the window away. */
+  end(): void {
+    this.isDestroyed = true;
+    this.session.close();
+    this.#listeners.emit('closed');
+  }
+
+  async load(url: string): Promise<void> {
+    this.#isDecided = true;
+    const loaded = new Promise<void>((resolve) => {
+      const end = this.session.on('Page.domContentEventFired', () => resolve(end()));
+    });
+    try {
+      const { errorText } = await this.session.send('Page.navigate', { url });
+      if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
+      await loaded;
+      // Nobody goes back to what stood there before.
+      await this.session.send('Page.resetNavigationHistory');
+    } finally {
+      this.#isDecided = false;
+    }
+  }
+
+  async show(): Promise<void> {
+    await this.showInactive();
+    await this.focus();
+  }
+
+  async showInactive(): Promise<void> {
+    const { hidden } = this.#memory;
+    if (hidden === undefined) {
+      if ((await this.#look()).state === 'minimized') await this.#change({ windowState: 'normal' });
+      return;
+    }
+    this.remember({ hidden: undefined });
+    await mapWindow(hidden);
+  }
+
+  async hide(): Promise<void> {
+    if (this.#memory.hidden !== undefined) return;
+    const number = await this.#findOnDisplay();
+    if (number !== undefined && (await unmapWindow(number))) this.remember({ hidden: number });
+    // Its page stops painting, but nothing else takes it out of the way.
+    else await this.#change({ windowState: 'minimized' });
+    this.#listeners.emit('hide');
+  }
+
+  async focus(): Promise<void> {
+    await this.session.send('Page.bringToFront');
+  }
+
+  async close(): Promise<void> {
+    if (!this.#isRefused()) await this.destroy();
+  }
+
+  async destroy(): Promise<void> {
+    if (this.isDestroyed) return;
+    this.#isDecided = true;
+    const closed = new Promise<void>((resolve) => this.on('closed', resolve));
+    await this.#surroundings.browser.send('Target.closeTarget', { targetId: this.id });
+    await closed;
+  }
+
+  async setTitle(title: string): Promise<void> {
+    await this.evaluate(`void (document.title = ${JSON.stringify(title)})`);
+  }
+
+  async bounds(): Promise<Bounds> {
+    return (await this.#look()).place;
+  }
+
+  async normalBounds(): Promise<Bounds> {
+    const { place } = await this.#look();
+    return this.#memory.place ?? place;
+  }
+
+  async setBounds(bounds: Bounds): Promise<void> {
+    const { x: left, y: top, width, height } = bounds;
+    await this.#change({ left, top, width, height });
+    await this.#until(({ place }) => isNear(place, bounds));
+  }
+
+  async isMaximized(): Promise<boolean> {
+    return (await this.#look()).state === 'maximized';
+  }
+
+  async maximize(): Promise<void> {
+    await this.#setState('maximized');
+  }
+
+  async unmaximize(): Promise<void> {
+    if (await this.isMaximized()) await this.#setState('normal');
+  }
+
+  async isFullScreen(): Promise<boolean> {
+    return (await this.#look()).state === 'fullscreen';
+  }
+
+  async setFullScreen(value: boolean): Promise<void> {
+    if (value !== (await this.isFullScreen())) await this.#setState(value ? 'fullscreen' : 'normal');
+  }
+
+  async leavePageFullScreen(): Promise<void> {
+    await this.evaluate('document.fullscreenElement && document.exitFullscreen()');
+  }
+
+  async evaluate<T>(expression: string, { userGesture = false } = {}): Promise<T> {
+    const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', {
+      expression,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(messageOf(exceptionDetails));
+    return result.value;
+  }
+
+  async capturePage(): Promise<Uint8Array> {
+    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
+    return Buffer.from(data, 'base64');
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Ending {
+    if (event === 'close') this.#guard();
+    return this.#listeners.on(event, listener);
+  }
+
+  #addScript(source: string, options?: { readonly worldName?: string; readonly runImmediately?: boolean }): void {
+    this.session.post('Page.addScriptToEvaluateOnNewDocument', { source, ...options });
+  }
+
+  #watchPage(): void {
+    const { session, id } = this;
+    const emit = this.#listeners.emit.bind(this.#listeners);
+    session.post('Inspector.enable');
     session.post('Page.enable');
     session.post('Runtime.enable');
-    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
-    session.post('Page.addScriptToEvaluateOnNewDocument', {
-      source: watcher,
-      worldName: watcherWorld,
-      runImmediately: true,
-    });
     // A page may call helpers on this computer without encryption, but may not go there.
     session.post('Fetch.enable', { patterns: [{ urlPattern: 'http://*', resourceType: 'Document' }] });
-    if (pageScript)
-      session.post('Page.addScriptToEvaluateOnNewDocument', {
-        source: `if (window === window.top) {\n${pageScript(this.secret)}\n}`,
-      });
+    session.on('Page.windowOpen', ({ url, windowName }) => this.wanted.push({ url, frameName: windowName }));
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+      if (frameId === id) this.#isLeaving = true;
+    });
+    session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+      if (frameId !== id) return;
+      this.#isLeaving = true;
+      emit('navigation', url);
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id !== id) return;
+      this.url = frame.url;
+      if (this.#isGuarded) this.#touch();
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== id) return;
+      this.url = url;
+      emit('navigation', url);
+    });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === id) this.#isLeaving = false;
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      if (this.#isDecided) session.post('Page.handleJavaScriptDialog', { accept: true });
+      else if (!this.#isLeaving) session.post('Page.handleJavaScriptDialog', { accept: !this.#isRefused() });
+    });
+    session.on('Fetch.requestPaused', ({ requestId, frameId }) => {
+      if (frameId === id) session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      else session.post('Fetch.continueRequest', { requestId });
+    });
+    session.on('Inspector.targetCrashed', () => emit('page-gone'));
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => emit('console-error', messageOf(exceptionDetails)));
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      if (type === 'error') emit('console-error', args.map(({ value, description }) => value ?? description).join(' '));
+    });
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === 'corvellanReport') this.#hear(payload as Report);
+    });
   }
+
+  #hear(report: Report): void {
+    if (report === 'focus' || report === 'blur') this.#listeners.emit(report);
+    else if (report === 'moved')
+      void this.#look().then(
+        (look) => this.#keepLeastSize(look),
+        () => {},
+      );
+    else this.#listeners.emit('page-fullscreen', report === 'element fills window');
+  }
+
+  async #keepLeastSize({ place, state }: Look): Promise<void> {
+    const width = Math.max(place.width, this.leastSize.width);
+    const height = Math.max(place.height, this.leastSize.height);
+    if (state === 'normal' && (width > place.width || height > place.height))
+      await this.setBounds({ ...place, width, height });
+  }
+
+  #isRefused(): boolean {
+    return this.#listeners.emit('close').includes(false);
+  }
+
+  #guard(): void {
+    if (this.#isGuarded) return;
+    this.#isGuarded = true;
+    this.#addScript(closeGuard, { worldName: watcherWorld, runImmediately: true });
+    this.#touch();
+  }
+
+  /** The browser asks nothing on behalf of a page that nobody has touched yet. */
+  #touch(): void {
+    this.session.post('Runtime.evaluate', { expression: '0', userGesture: true });
+  }
+
+  async #look(): Promise<Look> {
+    const { bounds } = await this.#surroundings.browser.send('Browser.getWindowForTarget', { targetId: this.id });
+    const { left = 0, top = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds;
+    const place = { x: left, y: top, width, height };
+    const { place: known } = this.#memory;
+    if (state === 'normal' && !(known && isNear(known, place, 0))) this.remember({ place });
+    return { place, state };
+  }
+
+  async #change(bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { browser } = this.#surroundings;
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: this.id });
+    await browser.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async #setState(windowState: WindowState): Promise<void> {
+    // Its place is noted before the window leaves it.
+    await this.#look();
+    await this.#change({ windowState });
+    await this.#until(({ state }) => state === windowState);
+  }
+
+  async #until(isReached: (look: Look) => boolean): Promise<void> {
+    const latest = Date.now() + CHANGE_MS;
+    while (!isReached(await this.#look()) && Date.now() < latest) await wait(LOOK_MS);
+  }
+
+  /** The desktop knows its windows by their titles only: this one gets a title of its own for a moment. */
+  async #findOnDisplay(): Promise<number | undefined> {
+    const title = await this.evaluate<string>('document.title');
+    const mark = randomUUID();
+    await this.setTitle(mark);
+    try {
+      const latest = Date.now() + CHANGE_MS;
+      for (;;) {
+        const number = await findWindow(mark);
+        if (number !== undefined || Date.now() > latest) return number;
+        await wait(LOOK_MS);
+      }
+    } finally {
+      await this.setTitle(title);
+    }
+  }
+}
+
+/** Desktops place windows a pixel or two off. */
+function isNear(one: Bounds, other: Bounds, distance = 2): boolean {
+  return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) <= distance);
+}
+
+function messageOf({ text, exception }: Protocol.Runtime.ExceptionDetails): string {
+  const [first = text] = String(exception?.value ?? exception?.description ?? text).split('\n');
+  return first.replace(/^(Uncaught )?Error: /, '');
 }

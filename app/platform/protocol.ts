@@ -118,6 +118,11 @@ export class Session {
     });
   }
 
+  /** Sends what nobody waits for. A page that has gone meanwhile needs nothing any more. */
+  post<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void {
+    this.send(method, ...params).catch(() => {});
+  }
+
   on<E extends keyof Events>(event: E, listener: Events[E]): Ending {
     return this.#listeners.on(event, listener);
   }

@@ -9,7 +9,8 @@ export const isTextUpTo =
   (value): value is string =>
     typeof value === 'string' && value.length <= longest;
 export const isFlag: Check<boolean> = (value) => typeof value === 'boolean';
-export const isNumber: Check<number> = (value) => typeof value === 'number';
+/** An endless one would keep whoever counts up to it busy for ever. */
+export const isNumber: Check<number> = (value): value is number => Number.isFinite(value);
 
 /** Some record, whose own check or defaults come with whoever uses it. It stands for any type. */
 export const isAnyRecord: Check<never> = (value): value is never =>

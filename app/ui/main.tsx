@@ -2,13 +2,15 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
 import { chosenRoute } from './desktop/model/route.ts';
+import { createMemoryStore } from './shell/memory-storage.ts';
 import { openKeyValueStore } from './shell/storage.ts';
+import { createUnkeptStore } from './shell/unkept-storage.ts';
 import { ServicesContext } from './shell/use-services.ts';
 
 async function openConsole() {
   const [{ DesktopRoot }, storage] = await Promise.all([
     import('./desktop/views/desktop-root.tsx'),
-    openKeyValueStore(),
+    openKeyValueStore().catch(createUnkeptStore),
   ]);
   return { page: <DesktopRoot />, storage };
 }
@@ -16,7 +18,9 @@ async function openConsole() {
 /** Loads nothing of the console: an output window is there at once, and stays small. */
 async function openOutput() {
   const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts');
-  return { page: <ProgramOutputPage />, storage: await openKeyValueStore(storedKeys) };
+  // A receiver whose browser keeps nothing still shows what it hears.
+  const storage = await openKeyValueStore(storedKeys).catch(() => createMemoryStore());
+  return { page: <ProgramOutputPage />, storage };
 }
 
 const root = document.getElementById('root');

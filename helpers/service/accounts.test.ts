@@ -34,7 +34,7 @@ test('only the owner of the computer can read what the service keeps', async () 
   const files = readdirSync(data);
   expect(files).toEqual(expect.arrayContaining(['service.db', 'password-links.txt', 'administrator-password.txt']));
   for (const file of files) expect(statSync(join(data, file)).mode & 0o077, file).toBe(0);
-  expect(readFileSync(join(data, 'service.db-wal'), 'latin1')).not.toContain(ruth.password);
+  expect(readFileSync(join(data, 'service.db'), 'latin1')).not.toContain(ruth.password);
 });
 
 test('what it refuses, it refuses with a sentence, and signs nobody in', async () => {

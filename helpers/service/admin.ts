@@ -24,11 +24,13 @@ export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono
     })
     .post('/admin-auth', atMost(1), async (c) => {
       const fields = await readFields(c);
-      const attempt = `administrator ${connection(c).device}`;
+      const { device, isThisComputer } = connection(c);
+      const attempt = `administrator ${device}`;
       attempts.take(attempt);
       const right = isSame(text(fields.password), readOrMakePassword(file));
       if (!right || emailOf(fields.email) !== emailOf(email)) {
-        throw new Refusal(401, 'The e-mail address or the password is wrong.', { authenticated: false });
+        const help = isThisComputer ? ` Sign in as ${email}, with the password in ${file}.` : '';
+        throw new Refusal(401, `The e-mail address or the password is wrong.${help}`, { authenticated: false });
       }
       attempts.succeeded(attempt);
       sessions.start(c, 'corvellan-admin', ADMINISTRATOR);

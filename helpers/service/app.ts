@@ -32,7 +32,11 @@ export function createService({ data, ui, now = Date.now, interfere: choose }: S
   app.onError((error, c) => {
     if (error instanceof Refusal) return c.json({ ok: false, ...error.details, error: error.message }, error.status);
     console.error(error);
-    return c.json({ ok: false, error: 'The service failed. Please try again.' }, 500);
+    const isFull = 'code' in error && error.code === 'SQLITE_FULL';
+    const sentence = isFull
+      ? 'The disk is full. Make room on it and try again.'
+      : 'The service failed. Please try again.';
+    return c.json({ ok: false, error: sentence }, isFull ? 507 : 500);
   });
   if (choose) app.use(interfere(choose));
   app.use(ownPagesOnly);

@@ -19,13 +19,16 @@ const steps = [
 export function openDatabase(folder: string): Database.Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, 'service.db');
-  // The log files beside the database take its rights over, so it must be private before it is opened.
+  // The journal beside the database takes its rights over, so it must be private before it is opened.
   closeSync(openSync(path, 'a', 0o600));
   const database = new Database(path, { timeout: 5000 });
-  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;');
+  // Without a write-ahead log, reading needs no room: a full disk must not keep signed-in people out.
+  database.exec('PRAGMA journal_mode = DELETE; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;');
   database
     .transaction(() => {
       const { user_version: done } = database.prepare('PRAGMA user_version').get() as { user_version: number };
+      // An older release may open this too.
+      if (done >= steps.length) return;
       for (const step of steps.slice(done)) database.exec(step);
       database.exec(`PRAGMA user_version = ${steps.length}`);
     })

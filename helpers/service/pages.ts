@@ -3,17 +3,30 @@ import { Hono } from 'hono';
 import { fileResponse, localPath, ORIGIN } from '../../app/asset-router.ts';
 import { offlineWorkerPath } from '../../app/shared/offline-worker.ts';
 
+/** A window of the desktop program has no button that leads back. */
+const notHere = `<!doctype html>
+<html lang="en">
+  <meta name="color-scheme" content="dark" />
+  <title>Not on this computer · Corvellan Halvane</title>
+  <p>This isn’t on this computer. <a href="/">Return to Corvellan</a></p>
+</html>
+`;
+
 /** Serves the interface to browsers, as the desktop program serves it to its own windows. */
 export function pageRoutes(ui: string): Hono {
-  return new Hono()
-    .get('/manual', (c) => fileResponse(join(ui, 'manual.html'), c.req.raw))
-    .get(offlineWorkerPath, (c) => {
-      const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
-      return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });
-    })
-    .get('*', (c) => {
-      const { pathname } = new URL(c.req.url);
-      const file = localPath(ORIGIN + pathname, ui);
-      return file ? fileResponse(file, c.req.raw) : c.notFound();
-    });
+  return (
+    new Hono()
+      .get('/manual', (c) => fileResponse(join(ui, 'manual.html'), c.req.raw))
+      // Every control in every state, for whoever works on the interface.
+      .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
+      .get(offlineWorkerPath, (c) => {
+        const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
+        return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });
+      })
+      .get('*', (c) => {
+        const { pathname } = new URL(c.req.url);
+        const file = localPath(ORIGIN + pathname, ui);
+        return file ? fileResponse(file, c.req.raw) : c.html(notHere, 404);
+      })
+  );
 }

@@ -3,16 +3,21 @@ import { fileURLToPath } from 'node:url';
 import { settings } from '../../app/settings.ts';
 import { startService } from './server.ts';
 
+const { servicePort: port } = settings;
+const portProblems: Readonly<Record<string, string>> = {
+  EADDRINUSE: `Port ${port} is in use. Choose another one, for example: PORT=${port + 1}`,
+  ERR_SOCKET_BAD_PORT: 'PORT must be a number from 0 to 65535.',
+};
+
 const service = await startService({
   data: join(settings.dataFolder, 'service'),
   ui: fileURLToPath(new URL('../../ui', import.meta.url)),
-  port: settings.servicePort,
+  port,
   openToNetwork: settings.networkAddress !== '',
 }).catch((error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error;
-  console.error(
-    `Port ${settings.servicePort} is in use. Choose another one, for example: PORT=${settings.servicePort + 1}`,
-  );
+  const problem = portProblems[error.code ?? ''];
+  if (!problem) throw error;
+  console.error(problem);
   process.exit(1);
 });
 

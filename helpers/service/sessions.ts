@@ -45,7 +45,12 @@ export class Sessions {
       .get(hash, this.#now()) as { account: string; expires_at: number } | undefined;
     const renewed = this.#now() + UNUSED_DAYS * DAY_MS;
     if (found && found.expires_at < renewed - DAY_MS) {
-      this.#database.prepare('UPDATE sessions SET expires_at = ? WHERE hash = ?').run(renewed, hash);
+      try {
+        this.#database.prepare('UPDATE sessions SET expires_at = ? WHERE hash = ?').run(renewed, hash);
+      } catch (problem) {
+        // On a full disk the session goes on, and is renewed another day.
+        console.error(problem);
+      }
     }
     return found?.account;
   }

@@ -16,8 +16,8 @@ type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' 
   /** The colour of the row's type, for the bar at its left edge. What is on air or next shows that instead. */
   readonly color?: string;
   readonly selected?: boolean;
-  /** Whether it stands on Program or in Preview. */
-  readonly onAir?: 'live' | 'ready';
+  /** Whether it stands on Program, in Preview or on both. */
+  readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
   readonly actions?: ReactNode;
 };
@@ -25,8 +25,9 @@ type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
 export function ListRow({ title, detail, code, color, selected, onAir, actions, ...rest }: ListRowProps) {
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
+  const edge = onAir === 'both' ? 'live' : onAir;
   return (
-    <li className={names(css.row, selected && css.selected, onAir && css[onAir])} style={mark}>
+    <li className={names(css.row, selected && css.selected, edge && css[edge])} style={mark}>
       <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
         {code !== undefined && (
           <span className={css.code}>
@@ -41,7 +42,8 @@ export function ListRow({ title, detail, code, color, selected, onAir, actions, 
       {actions && <div className={css.actions}>{actions}</div>}
       {onAir && (
         <span className={css.air}>
-          <Badge tone={onAir}>{onAir === 'live' ? 'LIVE' : 'READY'}</Badge>
+          {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}
+          {onAir !== 'live' && <Badge tone="ready">READY</Badge>}
         </span>
       )}
     </li>

@@ -1,7 +1,10 @@
 import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedValue } from '../shell/stored.ts';
+import { outputWindows } from './engine/output-windows.ts';
+import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
 import { isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
@@ -25,5 +28,15 @@ export const outputs: Area = {
     projectValue('outputs', 'programDisplayId', isText, 'programDisplayId'),
     projectValue('outputs', 'channels', isChannels, 'outputChannels', 'keep'),
   ],
-  start: publishProgram,
+  start(shell, services, engines) {
+    const endings = [
+      publishProgram(shell, services),
+      engines
+        .get(snapshotRegistry)
+        .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),
+    ];
+    return () => {
+      for (const end of endings) end();
+    };
+  },
 };

@@ -1,6 +1,6 @@
 import type { KeyValueStore } from './storage.ts';
 
-/** The store's twin without a disk, for tests. */
+/** The store's twin without a disk: for tests, and for outputs whose browser keeps nothing. */
 export function createMemoryStore(kept: Readonly<Record<string, unknown>> = {}): KeyValueStore {
   const values = new Map(Object.entries(kept));
   return {

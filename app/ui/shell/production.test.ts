@@ -55,6 +55,15 @@ test('after a crash the service stands where it stood', async () => {
   expect(after.run(takeSelected).say).toBe('Prayer Night is now live');
 });
 
+test('a page that closes right after a change has saved it', () => {
+  const storage = createMemoryStore();
+  const { shell, save } = signIn(storage);
+  shell.run(selectCue, loop);
+  shell.run(renamePlaylist, 'Easter');
+  save();
+  expect(signIn(storage).shell.state.queue).toMatchObject({ selectedCueId: loop.id, playlists: [{ name: 'Easter' }] });
+});
+
 test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {
   const storage = createMemoryStore();
   const first = signIn(storage);

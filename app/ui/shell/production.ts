@@ -13,6 +13,8 @@ import { keepStored, SET_ASIDE, withStored } from './stored.ts';
 export interface Production {
   readonly shell: Shell;
   readonly engines: Engines;
+  /** Writes at once what waits to be written: the page may be about to go. */
+  save(): void;
   /** Undoes the start, last step first. */
   close(): void;
 }
@@ -37,11 +39,18 @@ export function openProduction({ account, initial, areas, services, refused }: O
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
   const endings: (() => void)[] = [];
   const engines = createEngines(shell, services, areas, endings);
-  const production: Production = { shell, engines, close: () => undo(endings) };
+  const keeping = [keepStored(shell, rows, services.storage, refused), keepResumable(shell, project, services.storage)];
+  endings.push(...keeping.map(({ end }) => end));
+  const production: Production = {
+    shell,
+    engines,
+    save() {
+      for (const { save } of keeping) save();
+    },
+    close: () => undo(endings),
+  };
 
   try {
-    endings.push(keepStored(shell, rows, services.storage, refused));
-    endings.push(keepResumable(shell, project, services.storage));
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);

@@ -1,4 +1,4 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { type DBSchema, type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
 
 /**
  * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
@@ -18,6 +18,8 @@ export interface KeyValueStore {
 interface Schema extends DBSchema {
   values: { key: string; value: unknown };
 }
+
+type WritableValues = IDBPObjectStore<Schema, ['values'], 'values', 'readwrite'>;
 
 const NAME = 'corvellan-values-v1';
 
@@ -58,13 +60,13 @@ class BrowserStore implements KeyValueStore {
 
   async set(key: string, value: unknown): Promise<void> {
     this.remember(key, value);
-    await this.database.put('values', value, key);
+    await this.write((values) => values.put(value, key));
     this.channel.postMessage(key);
   }
 
   async delete(key: string): Promise<void> {
     this.remember(key, undefined);
-    await this.database.delete('values', key);
+    await this.write((values) => values.delete(key));
     this.channel.postMessage(key);
   }
 
@@ -76,6 +78,14 @@ class BrowserStore implements KeyValueStore {
   close(): void {
     this.channel.close();
     this.database.close();
+  }
+
+  /** Committed at once: a window that closes right after its last change must not take it along. */
+  private async write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+    const transaction = this.database.transaction('values', 'readwrite');
+    const changed = change(transaction.store);
+    transaction.commit();
+    await Promise.all([changed, transaction.done]);
   }
 
   /** Another window changed a value. */

@@ -88,20 +88,24 @@ export function withStored(
   return { state, damaged };
 }
 
+/** What keeps a part of the state stored. */
+export type Keeping = {
+  /** Writes at once what waits to be written: the page may be about to go. */
+  save(): void;
+  /** Saves, and keeps nothing from then on. */
+  end(): void;
+};
+
 /** One frame: however fast a control is dragged, its value is written no more often. */
 const GATHER_MS = 16;
 
-/**
- * Writes each value when it changes, and at once when the page goes. `refused` hears the first failure, and `null` when
- * everything is stored again.
- */
+/** Writes each value when it changes. `refused` hears the first failure, and `null` when everything is stored again. */
 export function keepStored(
   shell: Shell,
   rows: readonly StoredValue[],
   storage: KeyValueStore,
   refused: (problem: unknown) => void,
-  page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined = globalThis.window,
-): () => void {
+): Keeping {
   /** Changed or refused, and not on its way. */
   const due = new Set<StoredValue>();
   let failing = false;
@@ -137,11 +141,12 @@ export function keepStored(
   for (const row of rows) {
     if (!sameContent(storage.get(keyOf(row, shell.account)), row.select(shell.state))) change(row);
   }
-  const leave = () => void flush();
-  page?.addEventListener('pagehide', leave);
-  return () => {
-    page?.removeEventListener('pagehide', leave);
-    for (const end of endings) end();
-    void flush();
+  const save = () => void flush();
+  return {
+    save,
+    end() {
+      for (const end of endings) end();
+      save();
+    },
   };
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { BuildBadge } from '../../control/views/build-badge.tsx';
-import { Button, Column, Row, TextField } from '../../kit/index.ts';
+import { Button, Column, Notice, Row, TextField } from '../../kit/index.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import { type Account, localAdminAccount } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/use-services.ts';
@@ -18,6 +18,7 @@ export function AdminGate({ children }: AdminGateProps) {
   const { fetch } = useServices();
   const [administrator, setAdministrator] = useState<Account>();
   const [status, setStatus] = useState('Checking administrator session');
+  const [problem, setProblem] = useState('');
   const [loading, setLoading] = useState(true);
   const [submitting, setSubmitting] = useState(false);
   const [email, setEmail] = useState('');
@@ -29,8 +30,8 @@ export function AdminGate({ children }: AdminGateProps) {
       if (closed) return;
       const confirmed = confirmedAdministrator(reply);
       setAdministrator(confirmed);
-      if (reply.body) setStatus(confirmed ? SIGNED_IN : 'Administrator login required');
-      else setStatus(UNAVAILABLE);
+      setStatus(confirmed ? SIGNED_IN : 'Administrator login required');
+      if (!reply.body) setProblem(UNAVAILABLE);
       setLoading(false);
     });
     return () => {
@@ -40,11 +41,12 @@ export function AdminGate({ children }: AdminGateProps) {
 
   async function signIn(): Promise<void> {
     setSubmitting(true);
+    setProblem('');
     setStatus('Signing in');
     const reply = await askService(fetch, SESSION, { email, password });
     const confirmed = confirmedAdministrator(reply);
     setSubmitting(false);
-    if (!confirmed) return setStatus(reply.body ? said(reply.body.error, 'Invalid administrator login') : UNAVAILABLE);
+    if (!confirmed) return setProblem(reply.body ? said(reply.body.error, 'Invalid administrator login') : UNAVAILABLE);
     setPassword('');
     setStatus(SIGNED_IN);
     setAdministrator(confirmed);
@@ -59,9 +61,9 @@ export function AdminGate({ children }: AdminGateProps) {
         <BuildBadge />
       </Row>
       <h1 className={css.heading}>{loading ? 'Loading admin workspace' : 'Administrator login'}</h1>
-      <p className={css.status} role="status">
-        {status}
-      </p>
+      <div className={css.status}>
+        {problem ? <Notice tone="error">{problem}</Notice> : <p role="status">{status}</p>}
+      </div>
       {!loading && (
         <form
           onSubmit={(event) => {

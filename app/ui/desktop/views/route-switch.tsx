@@ -16,7 +16,8 @@ export function RouteSwitch() {
 
   if (route === 'admin') {
     const signOut = async () => {
-      await services.fetch('/api/admin-auth', { method: 'DELETE' }).catch(() => {});
+      // A service that doesn't answer must not hold anybody here.
+      await services.fetch('/api/admin-auth', { method: 'DELETE', signal: AbortSignal.timeout(5000) }).catch(() => {});
       window.location.reload();
     };
     return (

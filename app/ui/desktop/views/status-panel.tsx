@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { HelperStatus } from '../../../shared/bridge.ts';
+import type { DesktopBridge, HelperStatus } from '../../../shared/bridge.ts';
 import { Button } from '../../kit/index.ts';
 import { useSettings } from '../../shell/settings.tsx';
 import { useServices } from '../../shell/use-services.ts';
@@ -36,7 +36,7 @@ export function StatusPanel() {
   return (
     <section className={css.panel} aria-label="Connection status" aria-live="polite">
       <div className={css.line}>
-        <span>Corvellan Desktop · {version}</span>
+        <span>Corvellan Desktop · {version || 'Checking'}</span>
         <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
         <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
         <span>Checking motion backgrounds installed locally</span>
@@ -44,24 +44,15 @@ export function StatusPanel() {
       </div>
       <div className={css.actions}>
         <a href="/desktop-backgrounds">Open offline backgrounds</a>
-        {bridge && (
-          <>
-            <Button
-              tone="quiet"
-              onClick={() =>
-                void bridge.openDiagnostics().then(setProblem, (refusal: Error) => setProblem(refusal.message))
-              }
-            >
-              Open diagnostics folder
-            </Button>
-            <Button tone="quiet" onClick={raise('corvellan-update-check')}>
-              Check app updates
-            </Button>
-            <Button tone="quiet" onClick={raise('corvellan-backgrounds-check')}>
-              Check background updates
-            </Button>
-          </>
-        )}
+        <Button tone="quiet" onClick={() => void openDiagnostics(bridge).then(setProblem)}>
+          Open diagnostics folder
+        </Button>
+        <Button tone="quiet" onClick={raise('corvellan-update-check')}>
+          Check app updates
+        </Button>
+        <Button tone="quiet" onClick={raise('corvellan-backgrounds-check')}>
+          Check background updates
+        </Button>
         <Button tone="quiet" onClick={() => setShown(false)}>
           Hide status
         </Button>
@@ -69,4 +60,10 @@ export function StatusPanel() {
       <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>
     </section>
   );
+}
+
+/** What stood in its way, or nothing. */
+async function openDiagnostics(bridge: DesktopBridge | undefined): Promise<string> {
+  if (!bridge) return 'Only the desktop program has a diagnostics folder.';
+  return bridge.openDiagnostics().catch((refusal: Error) => refusal.message);
 }

@@ -28,6 +28,7 @@ export function Rows() {
         <ListRow code="A1" title="At rest" detail="Announcement" actions={actions} />
         <ListRow code="S2" title="On air" detail="Verse 1" onAir="live" actions={actions} />
         <ListRow code="S3" title="Next" detail="Verse 2" onAir="ready" actions={actions} />
+        <ListRow code="S8" title="On air and next" detail="Verse 3" onAir="both" actions={actions} />
         <ListRow
           code="B4"
           title="Selected"

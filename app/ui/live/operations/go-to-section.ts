@@ -7,3 +7,12 @@ export const goToSection: Operation<[label: SectionLabel, occurrence: number]> =
   const { state: moved, say } = jumpToSongSection(state, moment, label, occurrence);
   return moved ? { state: { ...moved, program: { ...moved.program, graphicsCleared: false } }, say } : { say };
 };
+
+/** Begins the Preview page with the song, for lines that stand above its first section. */
+export const goToFirstLine: Operation = (state) => ({
+  state: {
+    ...state,
+    queue: { ...state.queue, selectedSongLineOffset: 0 },
+    program: { ...state.program, graphicsCleared: false },
+  },
+});

@@ -1,12 +1,23 @@
 import { Button } from '../../kit/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
+import { savePlaylists } from '../../queue/engine/save-playlists.ts';
 import { undoCueSelection } from '../../queue/operations/select-cue.ts';
-import { useRun } from '../../shell/use-shell.ts';
+import { useServices } from '../../shell/use-services.ts';
+import { useRun, useShell } from '../../shell/use-shell.ts';
 
 /** Within reach whichever workspace is in front. */
 export function LiveControls() {
+  const shell = useShell();
+  const { storage } = useServices();
   return (
     <>
+      <Button
+        aria-label="Save playlist"
+        title="Save the playlists on this computer"
+        onClick={() => void savePlaylists(shell, storage)}
+      >
+        Save
+      </Button>
       <Button
         aria-label="Undo last cue"
         title="Back to the cue that was in Preview before"

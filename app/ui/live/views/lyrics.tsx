@@ -4,7 +4,7 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { type LyricSection, lyricSections } from '../model/lyric-sections.ts';
-import { goToSection } from '../operations/go-to-section.ts';
+import { goToFirstLine, goToSection } from '../operations/go-to-section.ts';
 import css from './lyrics.module.css';
 
 /** Which lines are shown, from the first to before the last. */
@@ -18,8 +18,8 @@ export function Lyrics() {
   const liveLine = useSelected(({ program }) =>
     program.liveTabMode === 'playlist' && program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
   );
-  if (cue.type !== 'song') return null;
-  const count = cueDisplayLines(cue).length;
+  const count = cue.type === 'song' ? cueDisplayLines(cue).length : 0;
+  if (count === 0) return null;
   const pageAt = (line: number): Page => {
     const from = pageStart(line, count, per);
     return { from, to: from + per };
@@ -42,14 +42,15 @@ type SectionProps = { readonly section: LyricSection; readonly preview: Page; re
 
 function Section({ section, preview, live }: SectionProps) {
   const shell = useShell();
-  const { label = 'Verse', occurrence, start, lines } = section;
+  const { label, occurrence, start, lines } = section;
+  const open = () => (label ? shell.run(goToSection, label, occurrence) : shell.run(goToFirstLine));
   const shows = (page: Page | undefined, line: number) => page !== undefined && line >= page.from && line < page.to;
   const onAir = lines.some((_, index) => shows(live, start + index));
   const next = lines.some((_, index) => shows(preview, start + index));
   return (
-    <button type="button" className={css.section} onClick={() => shell.run(goToSection, label, occurrence)}>
+    <button type="button" className={css.section} onClick={open}>
       <span className={css.heading}>
-        <strong>{`${label} ${occurrence}`}</strong>
+        <strong>{label ? `${label} ${occurrence}` : 'Lyrics'}</strong>
         {onAir && <Badge tone="live">LIVE</Badge>}
         {next && <Badge tone="ready">READY</Badge>}
       </span>

@@ -41,7 +41,7 @@ function CueRow({ cue }: { readonly cue: Cue }) {
       detail={cue.reference}
       color={cue.accent}
       aria-current={ready || undefined}
-      onAir={live ? 'live' : ready ? 'ready' : undefined}
+      onAir={live && ready ? 'both' : live ? 'live' : ready ? 'ready' : undefined}
       onClick={select}
       actions={
         <>

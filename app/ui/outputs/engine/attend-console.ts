@@ -17,8 +17,13 @@ export function attendConsole(page: Window = window): () => void {
     if (data.place) await take(page, data.place).catch(() => {});
     tell();
   };
-  page.navigator.locks?.request(address, { mode: 'shared' }, () => closed).catch(() => {});
-  tell();
+  const hold = (): Promise<void> => {
+    tell();
+    return closed;
+  };
+  const { locks } = page.navigator;
+  if (locks) locks.request(address, { mode: 'shared' }, hold).catch(() => {});
+  else tell();
   return () => {
     closing.abort();
     talk.close();

@@ -1,7 +1,9 @@
+import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
+import { askService, said } from '../../shell/engine/ask-service.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { outputFeedLabel, receiverLabel } from '../model/feed.ts';
+import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
 import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
@@ -9,7 +11,7 @@ import { detectDisplays, setDisplays } from '../operations/displays.ts';
 import { refreshDisplays, reportOutput } from '../operations/windows.ts';
 import { OutputPages } from './output-pages.ts';
 import type { Standing } from './output-talk.ts';
-import { createPopupRegistry, type PopupRegistry } from './popup-registry.ts';
+import { createPopupRegistry, type Opening, type PopupRegistry } from './popup-registry.ts';
 import { type Screens, screensOf } from './screens.ts';
 
 const WINDOW =
@@ -24,14 +26,16 @@ const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout
 /** Opens the output windows of this computer and puts them on their displays. */
 export class OutputWindows {
   private readonly shell: Shell;
+  private readonly services: Services;
   private readonly page: Window;
   private readonly screens: Screens | undefined;
   private readonly pages = new OutputPages();
   readonly popups: PopupRegistry = createPopupRegistry(this.pages);
   private readonly stopWatching: (() => void) | undefined;
 
-  constructor(shell: Shell, page: Window = window) {
+  constructor(shell: Shell, services: Services, page: Window = window) {
     this.shell = shell;
+    this.services = services;
     this.page = page;
     this.screens = screensOf(page);
     this.stopWatching = this.screens?.watch((screens) => shell.run(setDisplays, screens));
@@ -49,12 +53,7 @@ export class OutputWindows {
   }
 
   async openProgramWindow(): Promise<void> {
-    const link = programWindowLink(this.page.location.href, Date.now());
-    const { address, created } = await this.popups.open(
-      'program',
-      link,
-      (url) => this.page.open(url, '_blank', WINDOW) ?? this.page.open(url, 'corvellan-program-output'),
-    );
+    const { address, created } = await this.programWindow();
     if (!address) return this.shell.say('Program output was blocked; use Open Program Link or allow popups');
     if (!created) return this.shell.say('Program sent to the existing output');
 
@@ -62,21 +61,17 @@ export class OutputWindows {
     await Promise.all([this.pages.opened(address), this.refresh()]);
     const display = programDisplay(this.shell.state.outputs);
     if (!display) return this.shell.say('Program opened as a movable output window');
-    const place: Standing = { bounds: display.area, fullscreen: true };
-    const arrived = await this.pages.ask(address, place);
-    this.shell.say(arrived ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
+    const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
+    this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
     for (const wait of PLACE_AGAIN_MS) {
       await pause(wait);
-      await this.pages.ask(address, place);
+      await place();
     }
   }
 
   async openOutputChannelWindow(channel: OutputChannel): Promise<void> {
     const { label, feed, id } = channel;
-    const link = channelLink(this.page.location.href, channel, this.shell.state.outputs, Date.now());
-    const { address, created } = await this.popups.open(`channel:${id}`, link, (url) =>
-      this.page.open(url, `corvellan-${id}`, WINDOW),
-    );
+    const { address, created } = await this.channelWindow(channel);
     if (!address) {
       this.shell.run(reportOutput, `${label} was blocked; allow popups and try again`, `${label} output was blocked`);
       return;
@@ -88,16 +83,15 @@ export class OutputWindows {
     this.shell.run(reportOutput, `${label} opened as ${outputFeedLabel(feed)}`, `${label} opened`);
     await Promise.all([this.pages.opened(address), this.refresh()]);
     const display = displayWithId(this.shell.state.outputs.displays, channel.displayId);
-    if (display) await this.pages.ask(address, { bounds: display.area, fullscreen: false });
+    if (display) await this.place(`channel:${id}`, address, { bounds: display.area, fullscreen: false });
   }
 
   async openReceiverWindow(feed: OutputFeed): Promise<void> {
-    const link = receiverLink(this.page.location.href, feed, this.shell.state.outputs);
-    await this.popups.open(`receiver:${feed}`, link, (url) =>
-      this.page.open(url, `corvellan-${feed}-receiver`, RECEIVER),
-    );
-    const opened = `${receiverLabel(feed)} receiver opened`;
-    this.shell.run(reportOutput, opened, opened);
+    const { address } = await this.receiverWindow(feed);
+    const label = receiverLabel(feed);
+    if (address) this.shell.run(reportOutput, `${label} receiver opened`, `${label} receiver opened`);
+    else
+      this.shell.run(reportOutput, `${label} was blocked; allow popups and try again`, `${label} receiver was blocked`);
   }
 
   async openAllOutputs(): Promise<void> {
@@ -106,9 +100,83 @@ export class OutputWindows {
     this.shell.say(`${channels.length} program outputs opened`);
   }
 
+  /** For a receiver on another device: the link names this computer as the network knows it. */
+  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+    const { body } = await askService(this.services.fetch, '/api/settings');
+    const network = said(body?.networkAddress, '');
+    const address = network ? `${network}/` : this.page.location.href;
+    const link = receiverLink(address, feed, this.shell.state.outputs);
+    const label = receiverLabel(feed);
+    try {
+      await this.page.navigator.clipboard.writeText(link);
+      this.shell.run(reportOutput, `${label} link copied`, `${label} receiver link copied`);
+    } catch {
+      this.shell.run(reportOutput, link, 'Copy is unavailable; receiver link is shown');
+    }
+  }
+
+  /** Where the open outputs stand. */
+  capture(): Promise<readonly OutputWindowLayout[]> {
+    const { bridge } = this.services;
+    return bridge ? bridge.outputs({ op: 'capture' }) : this.popups.snapshot();
+  }
+
+  /** Puts the open outputs back where they stood. */
+  arrange(windows: readonly OutputWindowLayout[]): Promise<RestoreResult> {
+    const { bridge } = this.services;
+    return bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows);
+  }
+
+  /** What the operator reads when an output can't be opened again. */
+  get unopened(): string {
+    return this.services.bridge
+      ? 'An output could not reopen; open it from Outputs'
+      : 'Browser blocked an output window; allow popups and recall again';
+  }
+
+  /** Opens an output's window again, and leaves its place to whoever asked. `false`: the output itself is gone. */
+  async reopen(key: string): Promise<boolean> {
+    const channel = this.shell.state.outputs.channels.find(({ id }) => key === `channel:${id}`);
+    const feed = outputFeeds.find((candidate) => key === `receiver:${candidate}`);
+    if (!channel && !feed && key !== 'program') return false;
+    const opening = channel ? this.channelWindow(channel) : feed ? this.receiverWindow(feed) : this.programWindow();
+    const { address, created } = await opening;
+    if (address && created) await this.pages.opened(address);
+    return true;
+  }
+
   close(): void {
     this.stopWatching?.();
     this.pages.close();
+  }
+
+  private programWindow(): Promise<Opening> {
+    return this.popups.open(
+      'program',
+      programWindowLink(this.page.location.href, Date.now()),
+      (url) => this.page.open(url, '_blank', WINDOW) ?? this.page.open(url, 'corvellan-program-output'),
+    );
+  }
+
+  private channelWindow(channel: OutputChannel): Promise<Opening> {
+    const link = channelLink(this.page.location.href, channel, this.shell.state.outputs, Date.now());
+    return this.popups.open(`channel:${channel.id}`, link, (url) =>
+      this.page.open(url, `corvellan-${channel.id}`, WINDOW),
+    );
+  }
+
+  private receiverWindow(feed: OutputFeed): Promise<Opening> {
+    const link = receiverLink(this.page.location.href, feed, this.shell.state.outputs);
+    return this.popups.open(`receiver:${feed}`, link, (url) =>
+      this.page.open(url, `corvellan-${feed}-receiver`, RECEIVER),
+    );
+  }
+
+  /** The host moves windows without asking their pages. `false`: it didn't get there. */
+  private async place(key: string, address: string, standing: Standing): Promise<boolean> {
+    const { bridge } = this.services;
+    if (!bridge) return (await this.pages.ask(address, standing)) !== undefined;
+    return bridge.outputs({ op: 'place', key, ...standing }).catch(() => false);
   }
 
   /** Screens may have been plugged in since they were last looked at. */
@@ -118,4 +186,4 @@ export class OutputWindows {
   }
 }
 
-export const outputWindows: EngineMaker<OutputWindows> = (shell: Shell, _: Services) => new OutputWindows(shell);
+export const outputWindows: EngineMaker<OutputWindows> = (shell, services) => new OutputWindows(shell, services);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { starterCompositeLayers } from '../../program/model/starter.ts';
+import { defaultTextFormat } from '../../program/model/text-format.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
 import type { State } from '../../state.ts';
 import { openTestShell } from '../../test-shell.ts';
@@ -77,6 +78,8 @@ test('what can be read of an odd message is shown', () => {
   });
   expect(read?.outputChannels).toEqual([{ id: 'output-aux', label: 'Aux', feed: 'clean' }]);
   expect(readProgramMessage({ cue: { ...loop, composition: 'none' } })?.cue.content).toBe(loop.content);
+  const endless = { cue: psalm, textFormat: { ...defaultTextFormat, size: Number.POSITIVE_INFINITY } };
+  expect(readProgramMessage(endless)?.textFormat.size).toBe(58);
 });
 
 test('web pages reach the windows of this computer and no receiver', () => {

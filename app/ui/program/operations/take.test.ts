@@ -17,21 +17,24 @@ import { toggleBlackout, toggleGraphicsCleared } from './overrides.ts';
 import { takeCue, takeSelected } from './take.ts';
 
 const [song, psalm, loop] = starterQueueCues;
+const twoPages = { content: '1\n2\n3\n4\n5\n6' };
 const withProgram =
   (part: Partial<ProgramSlice>) =>
   (state: State): State => ({ ...state, program: { ...state.program, ...part } });
 
 test('TAKE puts the page in Preview on Program, and says so', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, twoPages);
   shell.run(pageLyrics, 1, 'selected');
   shell.run(takeSelected);
   expect(programState(shell.state).cue).toEqual(previewCue(shell.state));
-  expect(programCue(shell.state).content.split('\n')).toHaveLength(4);
+  expect(programCue(shell.state).content).toBe('5\n6');
   expect(shell.state.activity.latest).toBe('Blessed Assurance is now live');
 });
 
 test('the same Preview again changes nothing, even while Program is black', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, twoPages);
   shell.run(takeSelected);
   shell.run(pageLyrics, 1, 'live');
   shell.run(toggleBlackout);
@@ -58,6 +61,7 @@ test.each<[string, Partial<ProgramSlice>]>([
 
 test('taking a listed cue lets Preview follow, unless it is on Program already', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, twoPages);
   shell.run(pageLyrics, 1, 'selected');
   shell.run(takeCue, loop);
   expect([programCue(shell.state).title, selectedCue(shell.state.queue).title]).toEqual([loop.title, loop.title]);

@@ -1,6 +1,6 @@
 import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
-import { selectedCue } from '../../queue/model/playlists.ts';
+import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue } from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
@@ -54,9 +54,10 @@ function takenLayers(program: ProgramSlice, cue: Cue, now: number): Partial<Prog
   };
 }
 
-/** Takes the cue in Preview, a song at its page. */
+/** Takes the cue in Preview, a song at its page. What an empty playlist shows there is meant for the operator alone. */
 const takePreviewCue: Operation = (state, moment) => {
   const cue = selectedCue(state.queue);
+  if (activeCues(state.queue).length === 0) return { say: cue.title };
   return takeToProgram(state, moment, cue, 'playlist', cue.type === 'song' ? state.queue.selectedSongLineOffset : 0);
 };
 

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { songPage } from '../../queue/model/song-lines.ts';
-import { starterSong } from '../../queue/model/starter.ts';
+import { starterPsalm, starterSong } from '../../queue/model/starter.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { Stage } from './stage.tsx';
 
@@ -48,6 +48,11 @@ test('a small monitor breaks the lines where the projector does, and has them in
   }
 });
 
+test('the faces for slanted and foreign words are there before the words come', async () => {
+  await show(song, 640);
+  await expect.poll(() => [...document.fonts].filter(({ status }) => status !== 'loaded')).toEqual([]);
+});
+
 test('a Program that can’t be drawn leaves the last picture, and the next one shows', async () => {
   const place = await show(song, 640);
   const [root] = opened;
@@ -55,9 +60,9 @@ test('a Program that can’t be drawn leaves the last picture, and the next one 
   const torn = { ...song, cue: { ...song.cue, content: null as unknown as string } };
 
   next(torn);
-  expect(place.textContent).toContain('Blessed assurance');
-  next({ ...song, cue: songPage(starterSong, 4, 4) });
-  expect(place.textContent).toContain('This is my story');
+  expect(place.textContent).toContain('Perfect submission');
+  next({ ...song, cue: starterPsalm });
+  expect(place.textContent).toContain('Yahweh is my shepherd');
   next(torn);
-  expect(place.textContent).toContain('This is my story');
+  expect(place.textContent).toContain('Yahweh is my shepherd');
 });

@@ -1,5 +1,6 @@
 import { Component, useLayoutEffect, useRef } from 'react';
 import { keep } from '../../../shared/keep.ts';
+import { loadFaces } from '../looks/faces.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { pictureHeight, pictureWidth, type Scene, type ScenePart, sceneOf } from '../scene/scene.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
@@ -22,6 +23,7 @@ export class Stage extends Component<Shown, { readonly failed: boolean }> {
   private bad: ProgramState | undefined;
 
   override componentDidMount(): void {
+    void loadFaces();
     this.judge();
   }
 

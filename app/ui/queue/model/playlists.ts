@@ -42,14 +42,17 @@ export function firstCueId(cues: readonly Cue[]): string {
 /** The queue with other cues in its active playlist. When the selected one is gone, the first takes its place. */
 export function withActiveCues(queue: QueueState, cues: readonly Cue[]): QueueState {
   const active = activePlaylist(queue);
-  return {
-    ...queue,
-    playlists: queue.playlists.map((playlist) => (playlist === active ? { ...playlist, cues } : playlist)),
-    selectedCueId: cues.some((cue) => cue.id === queue.selectedCueId) ? queue.selectedCueId : firstCueId(cues),
-  };
+  const playlists = queue.playlists.map((playlist) => (playlist === active ? { ...playlist, cues } : playlist));
+  const changed = { ...queue, playlists };
+  return cues.some((cue) => cue.id === queue.selectedCueId) ? changed : withFirstSelected(changed, cues);
 }
 
 /** The queue with this playlist in front and its first cue in Preview. */
 export function withPlaylistOpen(queue: QueueState, playlist: Playlist): QueueState {
-  return { ...queue, activePlaylistId: playlist.id, selectedCueId: firstCueId(playlist.cues) };
+  return withFirstSelected({ ...queue, activePlaylistId: playlist.id }, playlist.cues);
+}
+
+/** A song that comes into Preview begins with its first line, wherever the one before it stood. */
+function withFirstSelected(queue: QueueState, cues: readonly Cue[]): QueueState {
+  return { ...queue, selectedCueId: firstCueId(cues), selectedSongLineOffset: 0 };
 }

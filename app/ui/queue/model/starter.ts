@@ -1,49 +1,13 @@
 import { type Cue, cueAccentColors } from './cue.ts';
 import type { LayerStackEntry } from './layer-stack.ts';
 
-const blessedAssurance = `[Verse 1]
-Blessed assurance, Jesus is mine!
-O what a foretaste of glory divine!
-Heir of salvation, purchase of God,
-Born of His Spirit, washed in His blood.
-
-[Chorus 2]
-This is my story, this is my song,
-Praising my Savior all the day long;
-This is my story, this is my song,
-Praising my Savior all the day long.
-
-[Verse 3]
-Perfect submission, perfect delight,
-Visions of rapture now burst on my sight;
-Angels descending bring from above
-Echoes of mercy, whispers of love.
-
-[Chorus 4]
-This is my story, this is my song,
-Praising my Savior all the day long;
-This is my story, this is my song,
-Praising my Savior all the day long.
-
-[Verse 5]
-Perfect submission, all is at rest,
-I in my Savior am happy and blest,
-Watching and waiting, looking above,
-Filled with His goodness, lost in His love.
-
-[Chorus 6]
-This is my story, this is my song,
-Praising my Savior all the day long;
-This is my story, this is my song,
-Praising my Savior all the day long.`;
-
 export const starterSong: Cue = {
   id: 'song-1',
   label: 'S01',
   type: 'song',
   title: 'Blessed Assurance',
-  reference: 'Fanny Crosby, 1873',
-  content: blessedAssurance,
+  reference: 'Verse 2',
+  content: 'Perfect submission, perfect delight,\nVisions of rapture now burst on my sight;',
   accent: cueAccentColors.song,
 };
 

@@ -45,9 +45,13 @@ export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => 
   const { program, queue } = state;
   const removed = activeCues(queue).find((cue) => cue.id === id);
   const remaining = activeCues(queue).filter((cue) => cue !== removed);
-  const live = removed && program.liveCue.id === id ? (remaining[0] ?? program.liveCue) : program.liveCue;
+  const next = removed && program.liveCue.id === id ? remaining[0] : undefined;
   return {
-    state: { ...state, queue: withActiveCues(queue, remaining), program: { ...program, liveCue: live } },
+    state: {
+      ...state,
+      queue: withActiveCues(queue, remaining),
+      program: next ? { ...program, liveCue: next, liveSongLineOffset: 0 } : program,
+    },
     say: `${removed?.title ?? 'Cue'} deleted from playlist`,
   };
 };

@@ -34,11 +34,13 @@ export const pageLyrics: Operation<[direction: 1 | -1, target: 'live' | 'selecte
   const cue = target === 'live' ? program.liveCue : selectedCue(queue);
   if (cue.type !== 'song') return { say: NO_SONG };
   const step = direction * queue.linesPerScroll;
+  // Counted from the page that is seen: an offset may be left over from a longer song.
+  const from = (offset: number) => pageStart(offset, cueDisplayLines(cue).length, queue.linesPerScroll);
   return {
     state:
       target === 'live'
-        ? withProgramLine(state, cue, program.liveSongLineOffset + step)
-        : withPreviewLine(state, cue, queue.selectedSongLineOffset + step),
+        ? withProgramLine(state, cue, from(program.liveSongLineOffset) + step)
+        : withPreviewLine(state, cue, from(queue.selectedSongLineOffset) + step),
     say: direction > 0 ? 'Next lyric lines loaded' : 'Previous lyric lines loaded',
   };
 };

@@ -16,6 +16,10 @@ import { selectCue, stepCue, undoCueSelection } from './select-cue.ts';
 const [song, psalm, loop, announcement] = starterQueueCues;
 const preview = (shell: Shell): string => previewCue(shell.state).title;
 const said = (shell: Shell): string => shell.state.activity.latest;
+/** Six sections of four lines: verse, chorus, and so on. */
+const hymn = ['Verse', 'Chorus', 'Verse', 'Chorus', 'Verse', 'Chorus']
+  .map((section, at) => `[${section}]\n${[1, 2, 3, 4].map((line) => `${at * 4 + line}`).join('\n')}`)
+  .join('\n\n');
 const fields = { title: 'Notices', reference: '', content: 'Tea is served', type: 'announcement' } as const;
 
 test('stepping goes round the running order and never takes', () => {
@@ -68,6 +72,8 @@ test('an empty playlist has nothing to step to, to take or to fire, until a cue 
   shell.run(stepCue, 1);
   for (const macro of sceneMacros) shell.run(fireSceneMacro, macro);
   expect(shell.state).toBe(before);
+  shell.run(takeSelected);
+  expect([programCue(shell.state), said(shell)]).toEqual([psalm, 'No cue selected']);
 
   shell.run(addCueToPlaylist, fields);
   expect(selectedCue(shell.state.queue)).toMatchObject({ label: 'A01', accent: '#ff7a90', title: 'Notices' });
@@ -114,6 +120,7 @@ test('pages turn on either monitor, within the song', () => {
   const { shell } = openTestShell();
   shell.run(pageLyrics, 1, 'live');
   expect(said(shell)).toBe('Select a song first');
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(takeSelected);
   for (let page = 0; page < 9; page += 1) shell.run(pageLyrics, 1, 'live');
   expect(shell.state.program.liveSongLineOffset).toBe(20);
@@ -123,13 +130,33 @@ test('pages turn on either monitor, within the song', () => {
   expect([shell.state.queue.selectedSongLineOffset, said(shell)]).toEqual([0, 'Previous lyric lines loaded']);
 });
 
+test('what replaces a deleted song begins with its first line, on both monitors', () => {
+  const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
+  shell.run(addCueToPlaylist, { ...song, title: 'Reprise' });
+  shell.run(selectCue, song);
+  shell.run(pageLyrics, 1, 'selected');
+  shell.run(takeSelected);
+  for (const { id } of [psalm, loop, announcement, song]) shell.run(removeCueFromPlaylist, id);
+  expect([previewCue(shell.state), programCue(shell.state)]).toMatchObject([
+    { title: 'Reprise' },
+    { title: 'Reprise' },
+  ]);
+  expect([shell.state.queue.selectedSongLineOffset, shell.state.program.liveSongLineOffset]).toEqual([0, 0]);
+});
+
+test('a page turns back at once when a longer song left its place behind', () => {
+  const { shell } = openTestShell((state) => ({ ...state, queue: { ...state.queue, selectedSongLineOffset: 96 } }));
+  shell.run(patchSelectedCue, { content: hymn });
+  shell.run(pageLyrics, -1, 'selected');
+  expect(shell.state.queue.selectedSongLineOffset).toBe(16);
+});
+
 test('a section begins the Preview page', () => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(jumpToSongSection, 'Chorus', 2);
-  expect([previewCue(shell.state).content.split('\n')[0], said(shell)]).toEqual([
-    'This is my story, this is my song,',
-    'Chorus 2 loaded',
-  ]);
+  expect([previewCue(shell.state).content, said(shell)]).toEqual(['13\n14\n15\n16', 'Chorus 2 loaded']);
   const before = shell.state.queue;
   expect(shell.run(jumpToSongSection, 'Bridge', 1)).toEqual({ say: 'Bridge 1 was not found in this song' });
   expect(shell.state.queue).toBe(before);
@@ -143,6 +170,7 @@ test.each([
   [6, 6],
 ])('%d lines a page become %i', (typed, lines) => {
   const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
   shell.run(pageLyrics, 1, 'selected');
   shell.run(setLinesPerScroll, typed);
   expect(shell.state.queue).toMatchObject({ linesPerScroll: lines, selectedSongLineOffset: 0 });

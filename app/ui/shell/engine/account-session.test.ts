@@ -116,7 +116,7 @@ test('a lost session closes the workspace, but not while an audience looks on', 
   world.outputOpen = false;
   passes(30_000);
   await vi.waitFor(() => expect(who(session)).toBeUndefined());
-  expect(session.state).toMatchObject({ mode: 'signin', status: SESSION_GONE });
+  expect(session.state).toMatchObject({ mode: 'signin', formOpen: true, status: SESSION_GONE });
   expect(session.state.form.email).toBe(grace.email);
   expect(world.paired).toBe(false);
 });
@@ -153,6 +153,17 @@ test('signing out while offline holds at the next start, and reaches the service
   const nextDay = openPage();
   await ready(nextDay);
   expect(who(nextDay)).toBe(grace.email);
+});
+
+test('signing out while offline reaches the other window of the computer too', async () => {
+  const { session, world, openPage } = await openSignedIn();
+  const other = openPage();
+  await ready(other);
+  world.offline = true;
+  await session.signOut();
+  world.offline = false;
+  await other.checkSession();
+  expect(who(other)).toBeUndefined();
 });
 
 test('a forgotten password is replaced through its link, which then leaves the address', async () => {

@@ -109,7 +109,7 @@ export class AccountSession {
   /** Asks who is signed in. Where nobody answers it is asked again, quietly, until somebody does. */
   async refreshAccountStatus(rememberedEmail: string): Promise<void> {
     const { turn } = this;
-    const reply = (await this.signOutTold()) ? await this.ask('/api/accounts') : NO_ANSWER;
+    const reply = await this.askStatus('/api/accounts');
     if (turn !== this.turn) return;
 
     const repeated = this.unanswered;
@@ -189,7 +189,7 @@ export class AccountSession {
     if (!this.gate.confirmed || this.watching) return;
     const { turn } = this;
     this.watching = true;
-    const { ok, status } = await this.ask('/api/customer-auth');
+    const { ok, status } = await this.askStatus('/api/customer-auth');
     const inUse = status === 401 && (await this.world.outputOpen());
     this.watching = false;
     if (turn !== this.turn) return;
@@ -199,7 +199,9 @@ export class AccountSession {
     if (inUse) return this.change({ ended: true });
     this.world.forgetPairings();
     const email = this.gate.form.email || this.gate.sessionEmail;
-    this.change({ ...nobody, mode: 'signin', form: { ...this.gate.form, email }, ...trouble(SESSION_GONE) });
+    const form = { ...this.gate.form, email };
+    // A browser would show the overview again, without a word of what happened.
+    this.change({ ...nobody, mode: 'signin', formOpen: true, form, ...trouble(SESSION_GONE) });
   };
 
   /** Signs out here at once; the service is told as soon as it answers. */
@@ -256,6 +258,11 @@ export class AccountSession {
       return told;
     });
     return this.signingOut;
+  }
+
+  /** What the service says of a session that was ended here doesn't count. */
+  private async askStatus(path: string): Promise<ServiceReply> {
+    return (await this.signOutTold()) ? this.ask(path) : NO_ANSWER;
   }
 
   private ask(path: string, post?: object): Promise<ServiceReply> {

@@ -7,7 +7,7 @@ import { reported } from '../model/activity.ts';
 import { currentProjectData, type ProjectData, type ProjectValue, withProjectData } from '../project-data.ts';
 import type { Shell } from '../shell.ts';
 import type { KeyValueStore } from '../storage.ts';
-import { setAside } from '../stored.ts';
+import { type Keeping, setAside } from '../stored.ts';
 
 /** Where an account left off. */
 type AutoResumeRecord = {
@@ -75,13 +75,8 @@ function resumable(state: State, values: readonly ProjectValue[]): ProjectData {
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';
 
-/** Keeps the record at the newest state. What is on its way when the page goes is written then. */
-export function keepResumable(
-  shell: Shell,
-  values: readonly ProjectValue[],
-  storage: KeyValueStore,
-  page: Pick<Window, 'addEventListener' | 'removeEventListener'> | undefined = globalThis.window,
-): () => void {
+/** Keeps the record at the newest state. */
+export function keepResumable(shell: Shell, values: readonly ProjectValue[], storage: KeyValueStore): Keeping {
   let resting: ReturnType<typeof setTimeout> | undefined;
 
   const write = (): void => {
@@ -97,7 +92,7 @@ export function keepResumable(
     // The values stored one by one tell the operator about a full disk.
     storage.set(autoResumeKey(shell.account), record).catch(() => {});
   };
-  const writeNow = (): void => {
+  const save = (): void => {
     if (resting === undefined) return;
     clearTimeout(resting);
     write();
@@ -110,10 +105,11 @@ export function keepResumable(
       resting = setTimeout(write, REST_MS);
     },
   );
-  page?.addEventListener('pagehide', writeNow);
-  return () => {
-    page?.removeEventListener('pagehide', writeNow);
-    stop();
-    writeNow();
+  return {
+    save,
+    end() {
+      stop();
+      save();
+    },
   };
 }

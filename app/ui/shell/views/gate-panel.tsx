@@ -1,5 +1,6 @@
 import { BuildBadge } from '../../control/views/build-badge.tsx';
 import { Button, Notice, Row } from '../../kit/index.ts';
+import { names } from '../../kit/names.ts';
 import type { AccountSession } from '../engine/account-session.ts';
 import type { GateState } from '../model/account-gate.ts';
 import { Entrance } from './entrance.tsx';
@@ -38,7 +39,7 @@ export function GatePanel({ session, gate, inBrowser, canGoBack, takeOffer }: Ga
         {gate.trouble ? (
           <Notice tone="error">{status}</Notice>
         ) : (
-          <p role="status" className={css.welcome}>
+          <p role="status" className={names(css.sentence, gate.status && css.answer)}>
             {status}
           </p>
         )}

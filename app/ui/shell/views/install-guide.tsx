@@ -29,19 +29,21 @@ export function InstallGuide({ open, onClose }: InstallGuideProps) {
         </Button>
       }
     >
-      <p>Install Corvellan Desktop on Windows, or use a browser option on other devices:</p>
-      <ol className={css.steps}>
-        {steps.map((step) => (
-          <li key={step}>{step}</li>
-        ))}
-      </ol>
-      <DownloadLinks>
-        <WindowsDownload />
-        <a href="/" target="_blank" rel="noreferrer">
-          Open Install Page
-        </a>
-      </DownloadLinks>
-      <AsioAttribution />
+      <div className={css.guide}>
+        <p>Install Corvellan Desktop on Windows, or use a browser option on other devices:</p>
+        <ol className={css.steps}>
+          {steps.map((step) => (
+            <li key={step}>{step}</li>
+          ))}
+        </ol>
+        <DownloadLinks>
+          <WindowsDownload />
+          <a href="/" target="_blank" rel="noreferrer">
+            Open Install Page
+          </a>
+        </DownloadLinks>
+        <AsioAttribution />
+      </div>
     </Dialog>
   );
 }

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { offlineWorkerPath } from '../../../shared/offline-worker.ts';
 
 /** The browser's offer to install the page as an app. */
 type InstallOffer = Event & {
@@ -11,6 +12,8 @@ export function useInstallOffer(): (() => Promise<boolean>) | undefined {
   const [offer, setOffer] = useState<InstallOffer>();
 
   useEffect(() => {
+    // Some browsers offer it only where a worker is registered. The desktop program has none, and needs none.
+    navigator.serviceWorker?.register(offlineWorkerPath).catch(() => {});
     const keep = (event: Event): void => {
       event.preventDefault();
       setOffer(event as InstallOffer);

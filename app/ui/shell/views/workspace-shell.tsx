@@ -50,8 +50,10 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
     const refused = (problem: unknown) => setUnsaved(problem !== null);
     const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, refused });
     const stopKeys = listenForKeys(opened.shell, areas, window);
+    window.addEventListener('pagehide', opened.save);
     setProduction(opened);
     return () => {
+      window.removeEventListener('pagehide', opened.save);
       stopKeys();
       opened.close();
     };

@@ -1,0 +1,93 @@
+// Holds the browser and its control pipe, and little that could fail: when the host crashes, the windows stay, and the
+// next host takes them over.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, openSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { findChromium } from '../scripts/find-chromium.mjs';
+import { prepareProfile } from './keeper/browser-profile.ts';
+import { prepareCertificate } from './keeper/certificate.ts';
+import { openDebugDoor } from './keeper/debug-door.ts';
+import { freePort } from './keeper/free-port.ts';
+import { HostRunner, isRunning } from './keeper/host-runner.ts';
+import { takeInstance } from './keeper/instance.ts';
+import { chromiumSwitches } from './platform/switches.ts';
+import { settings } from './settings.ts';
+
+/** A second Ctrl+C within this time is the same one: npm passes it on as well. */
+const SAME_SIGNAL_MS = 2000;
+const LAST_WORD_MS = 5000;
+
+const dataFolder = resolve(settings.dataFolder);
+const tlsFolder = join(dataFolder, 'tls');
+const profileFolder = join(dataFolder, 'corvellan-desktop');
+const diagnostics = join(dataFolder, 'Diagnostics');
+for (const folder of [dataFolder, diagnostics]) mkdirSync(folder, { recursive: true, mode: 0o700 });
+
+const args = process.argv.slice(2);
+/** npm runs its scripts in the project's folder, and notes here where the person stood. */
+const folder = process.env.INIT_CWD ?? process.cwd();
+const host = new HostRunner();
+const isAlone = await takeInstance(join(dataFolder, 'instance'), { args, folder }, (start) =>
+  host.tell({ type: 'second-start', ...start }),
+);
+if (!isAlone) {
+  console.log('Corvellan is open already: its window comes to the front.');
+  process.exit();
+}
+
+const browserProgram =
+  findChromium() ?? end('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.');
+prepareProfile(profileFolder);
+const port = await freePort();
+const switches = chromiumSwitches({
+  profileFolder,
+  origin: settings.serviceOrigin,
+  port,
+  certificateFingerprint: await prepareCertificate(tlsFolder, new URL(settings.serviceOrigin).hostname),
+  isRoot: process.getuid?.() === 0,
+});
+const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
+if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
+
+const browserLog = join(diagnostics, 'browser.log');
+const log = openSync(browserLog, 'w');
+// Host and browser are groups of their own: Ctrl+C in a terminal reaches this process alone, which passes it on once.
+const browser = spawn(browserProgram, switches, { detached: true, stdio: ['ignore', log, log, 'pipe', 'pipe'] });
+const browserEnded = once(browser, 'exit');
+await once(browser, 'spawn').catch((error: Error) => end(`The browser can't be started: ${error.message}`));
+
+let endingSince = 0;
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => {
+    if (endingSince === 0) {
+      endingSince = Date.now();
+      if (!host.end('SIGTERM')) browser.kill();
+    } else if (Date.now() - endingSince > SAME_SIGNAL_MS) {
+      host.end('SIGKILL');
+      browser.kill('SIGKILL');
+    }
+  });
+}
+
+const env = { ...process.env, CORVELLAN_DATA: dataFolder, CORVELLAN_PORT: String(port), CORVELLAN_TLS: tlsFolder };
+const program = fileURLToPath(new URL('main.js', import.meta.url));
+const hasStarted = await host.run({ program, args, folder, env }, browser);
+
+const hasCrashed = !isRunning(browser) && browser.exitCode !== 0;
+if (isRunning(browser)) {
+  browser.kill();
+  await Promise.race([browserEnded, wait(LAST_WORD_MS)]);
+  browser.kill('SIGKILL');
+}
+if (endingSince) process.exit();
+if (!hasStarted) end(`Corvellan could not start. The reason stands above, or in ${browserLog}.`);
+if (hasCrashed) end('The browser ended unexpectedly. Start Corvellan again: it opens where you left off.');
+process.exit();
+
+function end(sentence: string): never {
+  console.error(sentence);
+  process.exit(1);
+}

@@ -1,0 +1,46 @@
+import { createHash, createPrivateKey, X509Certificate } from 'node:crypto';
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { generate } from 'selfsigned';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const VALID_DAYS = 365;
+/** A program that isn't closed for weeks must not outlive its certificate. */
+const SPARE_DAYS = 60;
+
+/**
+ * Sees to it that the folder holds `key.pem` and `cert.pem` for the host name, made on this computer and readable by
+ * their owner only. Gives the fingerprint by which the browser trusts them: SHA-256 of the public key, in base64.
+ */
+export async function prepareCertificate(folder: string, hostname: string, now = Date.now()): Promise<string> {
+  const certificate = read(folder, hostname, now) ?? (await make(folder, hostname, now));
+  const publicKey = certificate.publicKey.export({ type: 'spki', format: 'der' });
+  return createHash('sha256').update(publicKey).digest('base64');
+}
+
+function read(folder: string, hostname: string, now: number): X509Certificate | undefined {
+  try {
+    const key = createPrivateKey(readFileSync(join(folder, 'key.pem')));
+    const certificate = new X509Certificate(readFileSync(join(folder, 'cert.pem')));
+    const lasts = Date.parse(certificate.validTo) - now > SPARE_DAYS * DAY_MS;
+    return lasts && certificate.checkHost(hostname) && certificate.checkPrivateKey(key) ? certificate : undefined;
+  } catch {
+    // Not made yet, or cut short while it was written.
+    return undefined;
+  }
+}
+
+async function make(folder: string, hostname: string, now: number): Promise<X509Certificate> {
+  const pair = await generate([{ name: 'commonName', value: hostname }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+    // An hour of grace for a clock that is set back.
+    notBeforeDate: new Date(now - 60 * 60 * 1000),
+    notAfterDate: new Date(now + VALID_DAYS * DAY_MS),
+  });
+  mkdirSync(folder, { recursive: true });
+  chmodSync(folder, 0o700);
+  writeFileSync(join(folder, 'key.pem'), pair.private, { mode: 0o600 });
+  writeFileSync(join(folder, 'cert.pem'), pair.cert, { mode: 0o600 });
+  return new X509Certificate(pair.cert);
+}

@@ -1,0 +1,72 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Memory, ToHost, ToKeeper } from '../platform/keeper-messages.ts';
+
+const LONGEST_PAUSE_MS = 15_000;
+
+export type HostStart = {
+  readonly program: string;
+  readonly args: readonly string[];
+  readonly folder: string;
+  readonly env: NodeJS.ProcessEnv;
+};
+
+/** Runs the host beside the browser, and again when it crashes: the windows stand there meanwhile. */
+export class HostRunner {
+  #process: ChildProcess | undefined;
+  #memory: Memory = { windows: {} };
+  /** What the next host has yet to hear. */
+  #unheard: ToHost[] = [];
+  #hasStarted = false;
+  #isEnding = false;
+
+  /** Resolves when the host has ended for good. Gives whether it ever completed its start. */
+  async run(start: HostStart, browser: ChildProcess): Promise<boolean> {
+    const browserEnded = once(browser, 'exit');
+    let pause = 0;
+    while (isRunning(browser) && !this.#isEnding) {
+      const launched = Date.now();
+      const code = await this.#runOnce(start, browser);
+      if (code === 0 || this.#isEnding || !this.#hasStarted || !isRunning(browser)) break;
+      console.error('The host ended unexpectedly and starts again. What the windows show stays.');
+      pause = Date.now() - launched > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || 250);
+      await Promise.race([wait(pause), browserEnded]);
+    }
+    return this.#hasStarted;
+  }
+
+  tell(message: ToHost): void {
+    if (this.#process?.connected) this.#process.send(message);
+    else this.#unheard.push(message);
+  }
+
+  /** Asks it to quit. Gives whether there was a host to ask. */
+  end(signal: 'SIGTERM' | 'SIGKILL'): boolean {
+    this.#isEnding = true;
+    return this.#process?.kill(signal) ?? false;
+  }
+
+  async #runOnce({ program, args, folder, env }: HostStart, browser: ChildProcess): Promise<number | null> {
+    const [, , , commands, answers] = browser.stdio;
+    const host = spawn(process.execPath, [program, ...args], {
+      cwd: folder,
+      env,
+      detached: true,
+      stdio: ['ignore', 'inherit', 'inherit', commands, answers, 'ipc'],
+    });
+    this.#process = host;
+    host.on('message', (message: ToKeeper) => {
+      if (message.type === 'memory') this.#memory = message.memory;
+      else this.#hasStarted = true;
+    });
+    const unheard = this.#unheard;
+    this.#unheard = [];
+    for (const message of [{ type: 'memory', memory: this.#memory } as const, ...unheard]) host.send(message);
+    const [code] = await once(host, 'exit');
+    this.#process = undefined;
+    return code;
+  }
+}
+
+export const isRunning = ({ exitCode, signalCode }: ChildProcess) => exitCode === null && signalCode === null;

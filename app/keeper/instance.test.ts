@@ -1,0 +1,30 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { takeInstance } from './instance.ts';
+
+const first = { args: [], folder: '/home/ada' };
+const second = { args: ['Easter.corvellan-project'], folder: '/media/stick' };
+
+function socketPath(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return join(folder, 'instance');
+}
+
+test('a second program hands over how it was started', async () => {
+  const path = socketPath();
+  const heard = vi.fn();
+  expect(await takeInstance(path, first, heard)).toBe(true);
+  expect(await takeInstance(path, second, vi.fn())).toBe(false);
+  expect(heard).toHaveBeenCalledExactlyOnceWith(second);
+});
+
+test('a program that was killed holds nobody up', async () => {
+  const path = socketPath();
+  const killed = `require('net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`;
+  spawnSync(process.execPath, ['-e', killed]);
+  expect(await takeInstance(path, first, vi.fn())).toBe(true);
+});

@@ -1,0 +1,245 @@
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { Socket } from 'node:net';
+import type { Protocol } from 'devtools-protocol';
+import { ChromiumWindow } from './chromium-window.ts';
+import { createDisplays } from './displays.ts';
+import type { Memory, ToHost, ToKeeper } from './keeper-messages.ts';
+import { Listeners } from './listeners.ts';
+import type {
+  Bounds,
+  Display,
+  Ending,
+  MainWindowOptions,
+  PageRight,
+  Platform,
+  PlatformWindow,
+  WindowDecision,
+  WindowRequest,
+} from './platform.ts';
+import { Connection, Session } from './protocol.ts';
+import { listMonitors } from './x11.ts';
+
+/** The keeper started this process: it speaks by messages, and passes on the pipe of the browser that it holds. */
+export async function connectChromium(): Promise<Platform> {
+  const [first]: ToHost[] = await once(process, 'message');
+  if (first?.type !== 'memory') throw new Error('The keeper says first what the host before this one left behind');
+  const connection = new Connection(new Socket({ fd: 4, writable: false }), new Socket({ fd: 3, readable: false }));
+  const platform = new ChromiumPlatform(connection, first.memory);
+  await platform.watchWindows();
+  return platform;
+}
+
+function tellKeeper(message: ToKeeper): void {
+  process.send?.(message);
+}
+
+type PlatformEvents = {
+  arrival: () => void;
+  child: (child: PlatformWindow, request: WindowRequest) => void;
+  'second-start': (args: readonly string[], folder: string) => void;
+  closed: () => void;
+};
+
+/** A window that waits for the host's word. A held one hasn't run any script yet, and its opener waits with it. */
+type Arrival = { readonly window: ChromiumWindow; readonly openerId: string | undefined; readonly isHeld: boolean };
+
+/** As the browser calls them. */
+const rights: Readonly<Record<PageRight, Protocol.Browser.PermissionDescriptor>> = {
+  camera: { name: 'camera' },
+  'clipboard-read': { name: 'clipboard-read' },
+  'display-capture': { name: 'display-capture' },
+  fullscreen: { name: 'fullscreen', allowWithoutGesture: true },
+  'local-fonts': { name: 'local-fonts' },
+  'local-network': { name: 'local-network' },
+  'local-network-access': { name: 'local-network-access' },
+  'loopback-network': { name: 'loopback-network' },
+  microphone: { name: 'microphone' },
+  midi: { name: 'midi' },
+  'midi-sysex': { name: 'midi', sysex: true },
+  notifications: { name: 'notifications' },
+  'speaker-selection': { name: 'speaker-selection' },
+  'window-management': { name: 'window-management' },
+};
+
+class ChromiumPlatform implements Platform {
+  readonly windows: ChromiumWindow[] = [];
+  mainWindow: ChromiumWindow | undefined;
+  readonly displays = createDisplays(() => this.#listDisplays());
+  readonly #connection: Connection;
+  readonly #browser: Session;
+  /** What the host before this one left behind. */
+  readonly #before: Memory;
+  readonly #listeners = new Listeners<PlatformEvents>();
+  #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
+  /** They wait until there is a main window. */
+  #arrivals: Arrival[] = [];
+
+  constructor(connection: Connection, before: Memory) {
+    this.#connection = connection;
+    this.#browser = new Session(connection);
+    this.#before = before;
+    connection.onEnd(() => this.#listeners.emit('closed'));
+    process.on('message', (message: ToHost) => {
+      if (message.type === 'second-start') this.#listeners.emit('second-start', message.args, message.folder);
+    });
+  }
+
+  async watchWindows(): Promise<void> {
+    const browser = this.#browser;
+    const watch = { flatten: true, autoAttach: true, waitForDebuggerOnStart: true };
+    // Off first: the browser names each window once, to whichever host.
+    await browser.send('Target.setAutoAttach', { ...watch, autoAttach: false, waitForDebuggerOnStart: false });
+    browser.on('Target.attachedToTarget', (event) => this.#receive(event));
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => this.#lose(sessionId));
+    await browser.send('Target.setAutoAttach', { ...watch, filter: [{ type: 'page' }, { exclude: true }] });
+    await Promise.all(
+      Object.values(rights).map((permission) =>
+        browser.send('Browser.setPermission', { permission, setting: 'denied' }),
+      ),
+    );
+  }
+
+  async openMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
+    const { title, pageScript, minWidth = 0, minHeight = 0, show = true } = options;
+    const standing = this.windows.find(({ id }) => id === this.#before.mainWindow);
+    const main = standing ?? (await this.#firstWindow());
+    this.mainWindow = main;
+    this.#remember();
+    main.leastSize = { width: minWidth, height: minHeight };
+    main.prepare({ pageScript, isStanding: true });
+    if (!standing) {
+      await main.setTitle(title);
+      await main.setFullScreen(false);
+      await main.setBounds(centred(options, (await this.displays.primary()).workArea));
+      if (!show) await main.hide();
+    }
+    const arrivals = this.#arrivals.filter(({ window }) => window !== main);
+    this.#arrivals = [];
+    for (const arrival of arrivals) this.#admit(arrival);
+    return main;
+  }
+
+  setWindowRule(rule: (request: WindowRequest) => WindowDecision): void {
+    this.#rule = rule;
+  }
+
+  onChildCreated(listener: PlatformEvents['child']): Ending {
+    return this.#listeners.on('child', listener);
+  }
+
+  async setPermission(right: PageRight, origin: string, granted: boolean): Promise<void> {
+    const setting = granted ? 'granted' : 'denied';
+    await this.#browser.send('Browser.setPermission', { permission: rights[right], setting, origin });
+  }
+
+  async clearOfflineCopies(origin: string): Promise<void> {
+    const storageTypes = 'service_workers,cache_storage';
+    await this.mainWindow?.session.send('Storage.clearDataForOrigin', { origin, storageTypes });
+  }
+
+  onSecondStart(listener: PlatformEvents['second-start']): Ending {
+    return this.#listeners.on('second-start', listener);
+  }
+
+  started(): void {
+    tellKeeper({ type: 'started' });
+  }
+
+  onClosed(listener: () => void): Ending {
+    return this.#listeners.on('closed', listener);
+  }
+
+  async quit(): Promise<void> {
+    await this.#browser.send('Browser.close');
+  }
+
+  #receive({ sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
+    const window = new ChromiumWindow(new Session(this.#connection, sessionId), targetInfo, {
+      browser: this.#browser,
+      memory: this.#before.windows[targetInfo.targetId] ?? { secret: randomUUID() },
+      remember: () => this.#remember(),
+    });
+    this.windows.push(window);
+    const arrival = { window, openerId: targetInfo.openerId, isHeld: waitingForDebugger };
+    if (this.mainWindow) this.#admit(arrival);
+    else this.#arrivals.push(arrival);
+    this.#listeners.emit('arrival');
+  }
+
+  #lose(sessionId: string): void {
+    const index = this.windows.findIndex(({ session }) => session.id === sessionId);
+    const [window] = index < 0 ? [] : this.windows.splice(index, 1);
+    if (!window) return;
+    this.#remember();
+    window.end();
+  }
+
+  /** The browser opens one by itself when it starts. */
+  async #firstWindow(): Promise<ChromiumWindow> {
+    for (;;) {
+      const [window] = this.windows;
+      if (window) return window;
+      await new Promise<void>((resolve) => {
+        const end = this.#listeners.on('arrival', () => resolve(end()));
+      });
+    }
+  }
+
+  #admit({ window, openerId, isHeld }: Arrival): void {
+    const { opened } = window.memory;
+    const by = opened?.by ?? openerId;
+    const opener = this.windows.find(({ id }) => id === by);
+    const { url, frameName } = opened ?? opener?.wanted.shift() ?? { url: window.url, frameName: '' };
+    const request = opener && { opener, url, frameName };
+    const decision = request && this.#rule(request);
+    if (!request || !decision?.allow) {
+      // Whoever closed the console meanwhile hasn't closed what stands on the projector.
+      if (opener || isHeld) void window.destroy();
+      return;
+    }
+    window.remember({ opened: { by: request.opener.id, url, frameName } });
+    window.prepare({ pageScript: decision.pageScript, isStanding: !isHeld });
+    this.#listeners.emit('child', window, request);
+  }
+
+  #remember(): void {
+    const windows = Object.fromEntries(this.windows.map(({ id, memory }) => [id, memory]));
+    tellKeeper({ type: 'memory', memory: { mainWindow: this.mainWindow?.id, windows } });
+  }
+
+  async #listDisplays(): Promise<readonly Display[]> {
+    const [window] = this.windows;
+    if (!window) throw new Error('Without a window nothing is known of the displays');
+    const [{ screenInfos }, monitors] = await Promise.all([
+      window.session.send('Emulation.getScreenInfos'),
+      listMonitors(),
+    ]);
+    const displays = screenInfos
+      .toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary))
+      .map(({ id, left, top, width, height, availLeft, availTop, availWidth, availHeight }) => ({
+        id,
+        bounds: { x: left, y: top, width, height },
+        workArea: { x: availLeft, y: availTop, width: availWidth, height: availHeight },
+      }));
+    // The browser takes a display that the desktop has split for a single one.
+    const [whole] = displays;
+    if (!whole || monitors.length <= displays.length) return displays;
+    return monitors.map(({ name, bounds }) => ({ id: name, bounds, workArea: overlap(bounds, whole.workArea) }));
+  }
+}
+
+function centred({ width, height }: { width: number; height: number }, area: Bounds): Bounds {
+  const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
+  const x = area.x + Math.round((area.width - size.width) / 2);
+  const y = area.y + Math.round((area.height - size.height) / 2);
+  return { x, y, ...size };
+}
+
+function overlap(one: Bounds, other: Bounds): Bounds {
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
+  const width = Math.min(one.x + one.width, other.x + other.width) - x;
+  const height = Math.min(one.y + one.height, other.y + other.height) - y;
+  return { x, y, width, height };
+}

@@ -1,0 +1,43 @@
+export type ChromiumStart = {
+  /** Where the browser keeps cookies, storage and its caches. */
+  readonly profileFolder: string;
+  readonly origin: string;
+  /** Where the origin is answered on this computer. */
+  readonly port: number;
+  /** SHA-256 of the certificate's public key (SPKI), in base64. */
+  readonly certificateFingerprint: string;
+  /** As root the browser can't start its sandbox. */
+  readonly isRoot: boolean;
+};
+
+/** Stands there, in the console's own black, until the host loads the first page. */
+const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
+
+/** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
+export function chromiumSwitches(start: ChromiumStart): string[] {
+  const { profileFolder, origin, port, certificateFingerprint, isRoot } = start;
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profileFolder}`,
+    `--host-resolver-rules=MAP ${new URL(origin).hostname}:443 127.0.0.1:${port}`,
+    `--ignore-certificate-errors-spki-list=${certificateFingerprint}`,
+    // Otherwise full screen comes with "press and hold Esc" over the picture.
+    '--kiosk',
+    `--app=${blank}`,
+    // A service goes on while its windows are covered.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--autoplay-policy=no-user-gesture-required',
+    // A swipe over the console would leave its page.
+    '--overscroll-history-navigation=0',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-features=Translate',
+    ...(isRoot ? ['--no-sandbox'] : []),
+  ];
+}

@@ -1,0 +1,44 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Bounds } from './platform.ts';
+
+const run = promisify(execFile);
+
+/** What a tool of the X display says; nothing where it is missing or fails. */
+async function ask(tool: string, ...args: string[]): Promise<string | undefined> {
+  if (!process.env.DISPLAY) return undefined;
+  return run(tool, args, { timeout: 2000 }).then(
+    ({ stdout }) => stdout,
+    () => undefined,
+  );
+}
+
+export type Monitor = { readonly name: string; readonly bounds: Bounds };
+
+/** The monitors, the primary one first. */
+export async function listMonitors(): Promise<readonly Monitor[]> {
+  const lines = (await ask('xrandr', '--listmonitors'))?.split('\n') ?? [];
+  const monitors = lines.flatMap((line) => {
+    const [, flags, name, width, height, x, y] =
+      line.match(/^ *\d+: ([+*]*)(\S+) (\d+)\/\d+x(\d+)\/\d+\+(\d+)\+(\d+)/) ?? [];
+    if (!name) return [];
+    const bounds = { x: Number(x), y: Number(y), width: Number(width), height: Number(height) };
+    return [{ name, bounds, isPrimary: flags?.includes('*') }];
+  });
+  return monitors.toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary));
+}
+
+/** The number of the window with this title. */
+export async function findWindow(title: string): Promise<number | undefined> {
+  const number = Number.parseInt((await ask('xdotool', 'search', '--name', `^${title}$`)) ?? '', 10);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+/** Takes a window off the screen. It doesn't know, and goes on painting. `false`: nothing here can do that. */
+export async function unmapWindow(number: number): Promise<boolean> {
+  return (await ask('xdotool', 'windowunmap', '--sync', String(number))) !== undefined;
+}
+
+export async function mapWindow(number: number): Promise<void> {
+  await ask('xdotool', 'windowmap', '--sync', String(number));
+}

@@ -1,0 +1,14 @@
+import { createMemoryStore } from './memory-storage.ts';
+import type { KeyValueStore } from './storage.ts';
+
+/** Stands in where the browser opens no store, on a full disk for one: the console works, and knows that nothing is kept. */
+export function createUnkeptStore(): KeyValueStore {
+  const values = createMemoryStore();
+  return {
+    ...values,
+    async set(key, value) {
+      await values.set(key, value);
+      throw new Error('The browser keeps nothing on this computer');
+    },
+  };
+}

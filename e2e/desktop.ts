@@ -1,0 +1,190 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { freePort } from '../app/keeper/free-port.ts';
+import { Door, type Page } from './door.ts';
+import { type Process, processesOf } from './processes.ts';
+import { differences, VirtualDesktop } from './virtual-desktop.ts';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+const deskAndProjector = [
+  { width: 1600, height: 1000 },
+  { width: 1280, height: 720 },
+];
+
+export const pictures = join(root, 'pictures');
+const mainTitle = '^Corvellan Halvane';
+
+export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
+
+/** The whole program on a desktop of its own, and what an operator does with it. */
+export class Desktop {
+  readonly screens: VirtualDesktop;
+  readonly log: string;
+  readonly #folder: string;
+  readonly #env: NodeJS.ProcessEnv;
+  #program: ChildProcess | undefined;
+  #door: Door | undefined;
+
+  private constructor(folder: string, screens: VirtualDesktop, servicePort: number) {
+    this.screens = screens;
+    this.#folder = folder;
+    this.log = join(folder, 'program.log');
+    this.#env = {
+      ...screens.env,
+      CORVELLAN_DATA: join(folder, 'data'),
+      CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
+      PORT: String(servicePort),
+    };
+  }
+
+  /** Everything that it keeps lies in the folder. */
+  static async open(folder: string, sizes = deskAndProjector): Promise<Desktop> {
+    mkdirSync(folder, { recursive: true });
+    return new Desktop(folder, await VirtualDesktop.open(folder, sizes), await freePort());
+  }
+
+  /** Starts the program and waits until its page is there. */
+  async start(): Promise<void> {
+    const program = this.launch();
+    this.#program = program;
+    const failed = once(program, 'exit').then(() => {
+      throw new Error(`The program ended at its start:\n${readFileSync(this.log, 'utf8')}`);
+    });
+    this.#door = await Promise.race([Door.open(this.#env.CORVELLAN_DEBUG_SOCKET ?? ''), failed]);
+    failed.catch(() => {});
+  }
+
+  /** Types `npm start`, once more if it runs already. */
+  launch(): ChildProcess {
+    const log = openSync(this.log, 'a');
+    const stdio = ['ignore', log, log] as const;
+    const program = spawn(process.execPath, ['scripts/start.mjs'], { cwd: root, env: this.#env, stdio: [...stdio] });
+    closeSync(log);
+    return program;
+  }
+
+  /** Presses Ctrl+C, and gives how the program ended. */
+  quit(): Promise<number | null> {
+    this.#program?.kill('SIGINT');
+    return this.ended();
+  }
+
+  /** How the program ended by itself. */
+  async ended(): Promise<number | null> {
+    const program = this.#program;
+    if (program?.exitCode === null) await once(program, 'exit');
+    return program?.exitCode ?? null;
+  }
+
+  /** Every process that works for this copy of the program. */
+  processes(): readonly Process[] {
+    return processesOf(this.#env.CORVELLAN_DATA ?? '');
+  }
+
+  /** An accident: the process ends without a last word. */
+  kill(part: 'host' | 'browser'): void {
+    const isIt = (command: string) =>
+      part === 'host'
+        ? command.includes('build/main.js')
+        : command.includes('--remote-debugging-pipe') && !command.includes('--type=');
+    const victims = this.processes().filter(({ command }) => isIt(command));
+    if (victims.length === 0) throw new Error(`No ${part} runs`);
+    for (const { pid } of victims) process.kill(pid, 'SIGKILL');
+  }
+
+  async close(): Promise<void> {
+    await this.quit();
+    for (const { pid } of this.processes()) process.kill(pid, 'SIGKILL');
+    await this.screens.close();
+  }
+
+  /** The main window. */
+  get console(): Page {
+    return this.#page(({ protocol, searchParams }) => protocol === 'https:' && !searchParams.has('output'));
+  }
+
+  /** The window that shows Program. */
+  get projector(): Page {
+    return this.#page(({ searchParams }) => searchParams.get('output') === 'program' && !searchParams.has('channel'));
+  }
+
+  async createAccount({ name, email, password } = operator): Promise<void> {
+    const { console } = this;
+    await console.press('Create Account');
+    await console.fill('Name', name);
+    await console.fill('E-mail', email);
+    await console.fill('Create password (8+ characters)', password);
+    await console.fill('Confirm password', password);
+    await console.key('Enter');
+    await console.reads('Preview + Program');
+  }
+
+  async signIn({ email, password } = operator): Promise<void> {
+    const { console } = this;
+    await console.press('Sign In');
+    await console.fill('E-mail', email);
+    await console.fill('Password', password);
+    await console.key('Enter');
+    await console.reads('Preview + Program');
+  }
+
+  /** Brings a cue of the rundown into Preview. */
+  choose(title: string): Promise<void> {
+    return this.console.press(`Select ${title}`);
+  }
+
+  /** Puts Preview on Program. */
+  take(): Promise<void> {
+    return this.console.press('TAKE');
+  }
+
+  /** Opens the window that shows Program, on the next screen. */
+  sendProgram(): Promise<void> {
+    return this.console.press('Send Program');
+  }
+
+  /**
+   * How many points of the projector's screen differ from the page of its window: a frame around it, a message over it
+   * or a mouse pointer.
+   */
+  async disturbances(): Promise<number> {
+    const { x, y, width, height } = this.screens.place(1);
+    await this.screens.movePointer(x + width / 2, y + height / 2);
+    const [seen, meant] = [join(this.#folder, 'seen.png'), join(this.#folder, 'meant.png')];
+    await Promise.all([this.screens.photograph(1, seen), this.projector.capture(meant)]);
+    return differences(seen, meant);
+  }
+
+  /** Closes the main window as people do, by the window manager. */
+  async closeConsole(): Promise<void> {
+    await this.screens.operate(
+      'search',
+      '--onlyvisible',
+      '--name',
+      mainTitle,
+      'windowactivate',
+      '--sync',
+      'key',
+      'alt+F4',
+    );
+  }
+
+  async showsConsole(): Promise<boolean> {
+    return (await this.screens.operate('search', '--onlyvisible', '--name', mainTitle)) !== '';
+  }
+
+  /** Keeps a picture of every screen, for people who look after the test. */
+  async photograph(name: string): Promise<void> {
+    const file = (screen: number) => join(pictures, `${name}-${screen === 0 ? 'desk' : `projector-${screen}`}.png`);
+    await Promise.all(this.screens.screens.map((_, screen) => this.screens.photograph(screen, file(screen))));
+  }
+
+  #page(isIt: (address: URL) => boolean): Page {
+    if (!this.#door) throw new Error('The program was not started');
+    return this.#door.page(isIt);
+  }
+}

@@ -1,0 +1,132 @@
+import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { Connection, Session } from '../app/platform/protocol.ts';
+import { until } from './patience.ts';
+
+/** Speaks to the pages of the running program, beside its host. */
+export class Door {
+  readonly #connection: Connection;
+  readonly #browser: Session;
+
+  private constructor(connection: Connection) {
+    this.#connection = connection;
+    this.#browser = new Session(connection);
+  }
+
+  static open(socketPath: string): Promise<Door> {
+    return until('the browser to answer', async () => {
+      const socket = connect(socketPath);
+      try {
+        await once(socket, 'connect');
+        const door = new Door(new Connection(socket, socket));
+        await door.#browser.send('Browser.getVersion');
+        return door;
+      } catch {
+        return false;
+      }
+    });
+  }
+
+  /** The page at an address that the test accepts. It may open later: whatever is asked of it waits until it is there. */
+  page(isIt: (address: URL) => boolean): Page {
+    return new Page(() =>
+      until('a window to open', async () => {
+        const { targetInfos } = await this.#browser.send('Target.getTargets');
+        const target = targetInfos.find(({ type, url }) => type === 'page' && URL.canParse(url) && isIt(new URL(url)));
+        if (!target) return undefined;
+        const { targetId } = target;
+        const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
+        return new Session(this.#connection, sessionId);
+      }),
+    );
+  }
+}
+
+/** One page, by what a person sees of it: words, and the names of buttons and fields. */
+export class Page {
+  readonly #send: Session['send'];
+
+  constructor(attach: () => Promise<Session>) {
+    let session: Promise<Session> | undefined;
+    this.#send = async (method, ...params) => {
+      session ??= attach();
+      return (await session).send(method, ...params);
+    };
+  }
+
+  async evaluate<T>(expression: string): Promise<T> {
+    const { result, exceptionDetails } = await this.#send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Waits until the words stand on the page. */
+  async reads(words: string): Promise<void> {
+    const shown = JSON.stringify(words);
+    await until(`“${words}” to appear`, () => this.evaluate<boolean>(`document.body?.innerText.includes(${shown})`));
+  }
+
+  /** Clicks a button by its name. */
+  press(name: string): Promise<void> {
+    return this.#click('button', name);
+  }
+
+  async key(key: 'Enter'): Promise<void> {
+    await this.#send('Input.dispatchKeyEvent', {
+      type: 'keyDown',
+      key,
+      code: key,
+      text: '\r',
+      windowsVirtualKeyCode: 13,
+    });
+    await this.#send('Input.dispatchKeyEvent', { type: 'keyUp', key, code: key, windowsVirtualKeyCode: 13 });
+  }
+
+  async fill(label: string, text: string): Promise<void> {
+    await this.#click('textbox', label);
+    await this.#send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['selectAll'] });
+    await this.#send('Input.insertText', { text });
+  }
+
+  /** What the page itself paints, without anything that lies over it. */
+  async capture(file: string): Promise<void> {
+    const { data } = await this.#send('Page.captureScreenshot');
+    writeFileSync(file, data, 'base64');
+  }
+
+  async #click(role: string, name: string): Promise<void> {
+    const { x, y } = await until(`${role} “${name}”`, () => this.#find(role, name));
+    const left = { x, y, button: 'left', clickCount: 1 } as const;
+    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
+    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });
+  }
+
+  /** The middle of the first such thing that can be used, once it is in view. */
+  async #find(role: string, name: string): Promise<{ x: number; y: number } | undefined> {
+    try {
+      const { result } = await this.#send('Runtime.evaluate', { expression: 'document' });
+      const { nodes } = await this.#send('Accessibility.queryAXTree', {
+        objectId: result.objectId,
+        role,
+        accessibleName: name,
+      });
+      const node = nodes.find(
+        ({ ignored, properties }) => !ignored && !properties?.some((it) => it.name === 'disabled' && it.value.value),
+      );
+      if (!node) return undefined;
+      const backendNodeId = node.backendDOMNodeId;
+      await this.#send('DOM.scrollIntoViewIfNeeded', { backendNodeId });
+      const { quads } = await this.#send('DOM.getContentQuads', { backendNodeId });
+      const [left = 0, top = 0, , , right = 0, bottom = 0] = quads[0] ?? [];
+      return right > left ? { x: (left + right) / 2, y: (top + bottom) / 2 } : undefined;
+    } catch {
+      // The page was drawn anew, or left, in this moment.
+      return undefined;
+    }
+  }
+}

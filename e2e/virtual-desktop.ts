@@ -1,0 +1,170 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync } from 'node:fs';
+import { connect, type Socket } from 'node:net';
+import { dirname, join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
+import type { Bounds } from '../app/platform/platform.ts';
+
+const run = promisify(execFile);
+
+/** A desktop that nobody sees, with real windows: an X display of several screens, a window manager, a message bus. */
+export class VirtualDesktop {
+  readonly screens: readonly Bounds[];
+  readonly env: NodeJS.ProcessEnv;
+  /** Where a VNC viewer shows and operates it. */
+  readonly viewerSocket: string;
+  readonly #programs: readonly ChildProcess[];
+
+  private constructor(
+    screens: readonly Bounds[],
+    env: NodeJS.ProcessEnv,
+    viewerSocket: string,
+    programs: readonly ChildProcess[],
+  ) {
+    this.screens = screens;
+    this.env = env;
+    this.viewerSocket = viewerSocket;
+    this.#programs = programs;
+  }
+
+  /** Screens stand side by side, the first is the primary one. The folder keeps what the desktop leaves. */
+  static async open(folder: string, sizes: readonly { width: number; height: number }[]): Promise<VirtualDesktop> {
+    mkdirSync(folder, { recursive: true });
+    let x = 0;
+    const screens = sizes.map(({ width, height }) => {
+      x += width;
+      return { x: x - width, y: 0, width, height };
+    });
+    const viewerSocket = join(folder, 'viewer');
+    const size = `${x}x${Math.max(...screens.map(({ height }) => height))}`;
+    const display = spawn(
+      'Xvnc',
+      ['-displayfd', '3', '-geometry', size, '-depth', '24', '-rfbport', '-1', '-rfbunixpath', viewerSocket].concat([
+        '-SecurityTypes',
+        'None',
+        '-noreset',
+        '-nolisten',
+        'tcp',
+      ]),
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+    );
+    const number = await firstLine(display, 3);
+    await arrangeScreens(viewerSocket, screens);
+
+    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+    const env = {
+      ...process.env,
+      DISPLAY: `:${number}`,
+      WAYLAND_DISPLAY: '',
+      DBUS_SESSION_BUS_ADDRESS: await firstLine(bus, 1),
+      XDG_CONFIG_HOME: folder,
+    };
+    const windowManager = spawn('openbox', ['--sm-disable'], { env, stdio: 'ignore' });
+    const programs = [windowManager, bus, display];
+    process.once('exit', () => {
+      for (const program of programs) program.kill();
+    });
+    return new VirtualDesktop(screens, env, viewerSocket, programs);
+  }
+
+  place(screen: number): Bounds {
+    return this.screens[screen] ?? fail(`There is no screen ${screen}`);
+  }
+
+  /** What a person sees on one screen, mouse pointer included. */
+  async photograph(screen: number, file: string): Promise<void> {
+    const { x, y, width, height } = this.place(screen);
+    mkdirSync(dirname(file), { recursive: true });
+    const input = ['-f', 'x11grab', '-video_size', `${width}x${height}`, '-i', `${this.env.DISPLAY}+${x},${y}`];
+    await run('ffmpeg', ['-loglevel', 'error', ...input, '-frames:v', '1', '-y', file]);
+  }
+
+  movePointer(x: number, y: number): Promise<string> {
+    return this.operate('mousemove', String(x), String(y));
+  }
+
+  /** Does with windows, mouse and keyboard what `xdotool` is told. Gives its answer: nothing when it finds no window. */
+  async operate(...commands: readonly string[]): Promise<string> {
+    try {
+      return (await run('xdotool', commands, { env: this.env })).stdout.trim();
+    } catch (error) {
+      if ((error as { code?: number }).code === 1) return '';
+      throw error;
+    }
+  }
+
+  async close(): Promise<void> {
+    for (const program of this.#programs) {
+      const ended = once(program, 'exit');
+      if (program.kill()) await ended;
+    }
+  }
+}
+
+/** In how many points two pictures differ. */
+export async function differences(one: string, other: string): Promise<number> {
+  const compared = run('compare', ['-metric', 'AE', one, other, 'null:']);
+  // It counts on the channel for errors, and ends with 1 when there are any.
+  const { stderr } = await compared.catch((error: { stderr: string }) => error);
+  return Number.parseInt(stderr, 10);
+}
+
+async function firstLine(program: ChildProcess, descriptor: 1 | 3): Promise<string> {
+  const output = program.stdio[descriptor] as Socket;
+  const line = once(createInterface(output), 'line');
+  const failed = once(program, 'exit').then(() => fail(`${program.spawnfile} ended at once`));
+  return String((await Promise.race([line, failed]))[0]);
+}
+
+/** The display server lets only a viewer divide its picture into screens: this is the shortest one. */
+async function arrangeScreens(socket: string, screens: readonly Bounds[]): Promise<void> {
+  const viewer = connect(socket);
+  const answer = async () => void (await once(viewer, 'data'));
+  const send = (...numbers: readonly (readonly [bytes: 1 | 2 | 4, value: number])[]) => {
+    const message = Buffer.alloc(numbers.reduce((length, [bytes]) => length + bytes, 0));
+    let offset = 0;
+    for (const [bytes, value] of numbers) offset = message.writeUIntBE(value, offset, bytes);
+    viewer.write(message);
+  };
+  await answer();
+  viewer.write('RFB 003.008\n');
+  await answer();
+  send([1, 1]); // no password: only the owner opens the socket
+  await answer();
+  send([1, 1]); // shared
+  await answer();
+  send([1, 2], [1, 0], [2, 1], [4, 0xfffffecc]); // understands several screens
+  const width = Math.max(...screens.map((screen) => screen.x + screen.width));
+  const height = Math.max(...screens.map((screen) => screen.height));
+  send(
+    ...([
+      [1, 251],
+      [1, 0],
+      [2, width],
+      [2, height],
+      [1, screens.length],
+      [1, 0],
+    ] as const),
+    ...screens.flatMap(
+      (screen, index) =>
+        [
+          [4, index + 1],
+          [2, screen.x],
+          [2, screen.y],
+          [2, screen.width],
+          [2, screen.height],
+          [4, 0],
+        ] as const,
+    ),
+  );
+  // The server has read all that came before when it answers this: a request for one point of the picture.
+  send([1, 3], [1, 0], [2, 0], [2, 0], [2, 1], [2, 1]);
+  await answer();
+  viewer.end();
+}
+
+function fail(sentence: string): never {
+  throw new Error(sentence);
+}
