@@ -2,12 +2,15 @@ import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.
 import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { storedField } from '../shell/stored.ts';
+import { storedField, storedValue } from '../shell/stored.ts';
+import { dockSection } from './engine/dock-section.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
 import { defaultLiveBackground, isLiveBackground } from './model/live-background.ts';
+import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
 import { isTextFormat } from './model/text-format.ts';
 
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
@@ -20,6 +23,19 @@ export const program: Area = {
       'corvellan-halvane-live-background',
       'computer',
       readStoredObject(isLiveBackground, defaultLiveBackground),
+    ),
+    ...dockKeys.map((key) =>
+      storedValue({
+        key,
+        scope: 'computer',
+        select: (state) => state.program.dockSizes[key],
+        apply(state, size) {
+          const { program } = state;
+          return isMonitorDockSize(size)
+            ? { ...state, program: { ...program, dockSizes: { ...program.dockSizes, [key]: size } } }
+            : undefined;
+        },
+      }),
     ),
   ],
   project: [
@@ -52,4 +68,11 @@ export const program: Area = {
       ({ program }) => program.liveLayerDuration,
     ),
   ],
+  start(shell, _, engines) {
+    const registry = engines.get(snapshotRegistry);
+    const endings = dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock)));
+    return () => {
+      for (const end of endings) end();
+    };
+  },
 };

@@ -1,4 +1,5 @@
 import { defaultLiveBackground } from './live-background.ts';
+import { defaultDockSizes } from './monitor-dock.ts';
 import { defaultProgramState, type ProgramSlice } from './program-state.ts';
 import { starterCompositeLayers } from './starter.ts';
 
@@ -18,6 +19,7 @@ export function initialProgram(now: number): ProgramSlice {
     liveBackgroundSelection: defaultLiveBackground,
     liveBackgroundCategory: 'Worship',
     stageDisplay: true,
+    dockSizes: defaultDockSizes,
     liveLayerDraftLayers: layers,
     liveLayerDuration: LAYER_LOOP,
     liveLayerProgramLayers: layers,

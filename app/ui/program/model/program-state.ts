@@ -6,6 +6,7 @@ import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './eff
 import type { CompositeLayer } from './layer.ts';
 import { isLayer } from './layer-check.ts';
 import type { LiveBackgroundSelection } from './live-background.ts';
+import type { DockSizes } from './monitor-dock.ts';
 import { defaultTextFormat, isTextFormat, type TextFormat } from './text-format.ts';
 
 /** What the audience sees: the one record that outputs, receivers and the stream draw. */
@@ -71,6 +72,7 @@ export type ProgramSlice = {
   readonly liveBackgroundSelection: LiveBackgroundSelection;
   readonly liveBackgroundCategory: string;
   readonly stageDisplay: boolean;
+  readonly dockSizes: DockSizes;
   readonly liveLayerDraftLayers: readonly CompositeLayer[];
   /** Seconds. */
   readonly liveLayerDuration: number;
