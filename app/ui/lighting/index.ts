@@ -1,12 +1,13 @@
 import type { Area } from '../shell/area.ts';
-import { keepSections } from '../shell/kept-section.ts';
-import { emptyLighting, emptyLightingPlayback } from './model/sections.ts';
+import { keepSection } from '../shell/kept-section.ts';
+import { startAll } from '../shell/start-all.ts';
+import { emptyLighting, emptyLightingPlayback, newProjectLighting, newProjectPlayback } from './model/sections.ts';
 
 /** The lighting console. Its shows travel with projects. */
 export const lighting: Area = {
   name: 'lighting',
-  start: keepSections([
-    { key: 'lighting', empty: emptyLighting },
-    { key: 'lighting-playback', empty: emptyLightingPlayback },
-  ]),
+  start: startAll(
+    keepSection({ key: 'lighting', empty: emptyLighting, blank: newProjectLighting }),
+    keepSection({ key: 'lighting-playback', empty: emptyLightingPlayback, blank: newProjectPlayback }),
+  ),
 };

@@ -1,13 +1,17 @@
 import { isNumber, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
-import { keepSections } from '../shell/kept-section.ts';
+import { keepSection } from '../shell/kept-section.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
+import { currentMoment } from '../shell/moment.ts';
 import { projectValue } from '../shell/project-data.ts';
+import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
-import { emptyAudioOutput, emptyInsertsRouting } from './model/sections.ts';
+import { emptyAudioOutput, newProjectInserts, newProjectRouting, noInserts, noRouting } from './model/sections.ts';
+
+const newId = () => currentMoment().newId();
 
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
@@ -40,9 +44,26 @@ export const mixer: Area = {
     projectValue('mixer', 'midiBank', isNumber, 'audioMidiBank'),
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
-  start: keepSections([
-    { key: 'audio-output', phase: 1, empty: emptyAudioOutput },
-    { key: 'audio-builtin-inserts', phase: 1, optional: true, empty: () => ({ chains: {}, eqBypass: {} }) },
-    { key: 'audio-inserts-routing', phase: 1, optional: true, empty: emptyInsertsRouting },
-  ]),
+  start: startAll(
+    keepSection({
+      key: 'audio-output',
+      phase: 1,
+      empty: emptyAudioOutput,
+      blank: (section) => ({ ...section, enabled: false }),
+    }),
+    keepSection({
+      key: 'audio-builtin-inserts',
+      phase: 1,
+      optional: true,
+      empty: noInserts,
+      blank: () => newProjectInserts(newId),
+    }),
+    keepSection({
+      key: 'audio-inserts-routing',
+      phase: 1,
+      optional: true,
+      empty: noRouting,
+      blank: () => newProjectRouting(newId),
+    }),
+  ),
 };

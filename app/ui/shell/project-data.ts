@@ -1,6 +1,13 @@
 import { type Check, isFlag, isListOf, isOneOf, isText } from '../../shared/check.ts';
 import type { State } from '../state.ts';
-import { type ProjectKey, projectKeys, type SettingKey, settingKeys } from './model/project-keys.ts';
+import {
+  type ProjectData,
+  type ProjectKey,
+  projectKeys,
+  type SettingKey,
+  settingKeys,
+  type WorkspaceSettings,
+} from './model/project-keys.ts';
 import { workspaceIds } from './model/workspace.ts';
 
 /** A part of the state by its name in a record that travels: in files, snapshots and templates. */
@@ -17,11 +24,6 @@ export type ProjectValue<Name extends string = ProjectKey> = {
 };
 
 export type SettingValue = ProjectValue<SettingKey>;
-
-/** The flat record of everything that a production is made of. */
-export type ProjectData = { readonly [Name in ProjectKey]?: unknown };
-
-export type WorkspaceSettings = { readonly [Name in SettingKey]?: unknown };
 
 export function projectValue<S extends keyof State, F extends keyof State[S], Name extends string>(
   slice: S,

@@ -26,6 +26,7 @@ export function registerSnapshotParticipant<T>(
       prepareCapture: async () => latest.current.prepareCapture?.(),
       capture: () => latest.current.capture(),
       validate: (section) => latest.current.validate(section),
+      blank: (section) => latest.current.blank?.(section) ?? section,
       restore: (section) => latest.current.restore(section),
     });
   }, [registry, key]);

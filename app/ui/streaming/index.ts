@@ -1,8 +1,9 @@
 import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
-import { keepSections } from '../shell/kept-section.ts';
+import { keepSection } from '../shell/kept-section.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
+import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
@@ -12,10 +13,8 @@ import { defaultStreamingSettings, isStreamingSettings } from './model/streaming
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
 
-const keepGuestsAndInserts = keepSections([
-  { key: 'guests', empty: () => ({ layout: 'grid', guests: [] }) },
-  { key: 'streaming-stereo-inserts', phase: 1, optional: true, empty: () => ({ effects: [], plugins: [] }) },
-]);
+const noGuests = () => ({ layout: 'grid', guests: [] });
+const noInserts = () => ({ effects: [], plugins: [] });
 
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
@@ -60,16 +59,13 @@ export const streaming: Area = {
     projectValue('streaming', 'collapsedDestinationIds', isListOf(isText), 'collapsedStreamingDestinationIds'),
     projectValue('streaming', 'configuringDestinationIds', isListOf(isText), 'configuringStreamingDestinationIds'),
   ],
-  start(shell, services, engines) {
-    const endings = [
-      keepGuestsAndInserts(shell, services, engines),
+  start: startAll(
+    keepSection({ key: 'guests', empty: noGuests, blank: noGuests }),
+    keepSection({ key: 'streaming-stereo-inserts', phase: 1, optional: true, empty: noInserts, blank: noInserts }),
+    (shell) =>
       shell.watch(
         (state) => isOnAir(state.streaming),
         (onAir) => void (onAir || shell.run(applyDeferred)),
       ),
-    ];
-    return () => {
-      for (const end of endings) end();
-    };
-  },
+  ),
 };

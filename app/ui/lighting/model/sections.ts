@@ -35,3 +35,15 @@ export const emptyLightingPlayback = () => ({
   timelineScene: '',
   timelineTime: 0,
 });
+
+export const newProjectLighting = (section: object) => ({ ...section, ...emptyLighting() });
+
+/** The forms keep what was typed; whatever belonged to the old show is gone. */
+export const newProjectPlayback = (section: ReturnType<typeof emptyLightingPlayback>) => ({
+  ...section,
+  listId: '',
+  sceneId: '',
+  timelineScene: '',
+  timelineOn: false,
+  timelineTime: 0,
+});

@@ -33,4 +33,4 @@ export interface ProjectDisk {
   onCommand(listener: (command: ProjectCommand) => void): () => void;
 }
 
-export type ProjectCommand = 'open' | 'save' | 'save-as' | 'pending';
+export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';

@@ -1,11 +1,14 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { type ProjectFile, parseProjectFile, validateProjectFile } from '../model/project-file.ts';
 import { UNTITLED } from '../model/project-state.ts';
 import { chooseProject } from '../operations/choose-project.ts';
@@ -26,6 +29,8 @@ type World = {
   readonly disk: ProjectDisk;
   /** Whether nothing runs that another project would cut off. */
   readonly maySwitch: () => boolean;
+  /** Silences what a new project doesn't need. */
+  readonly stopSound: () => Promise<void>;
 };
 
 const WAITS = 75;
@@ -96,6 +101,7 @@ export class ProjectFileMenu {
   }
 
   private carryOut(command: ProjectCommand): Promise<boolean> {
+    if (command === 'new') return this.startNew();
     if (command === 'open') return this.open(() => this.world.disk.open());
     if (command === 'pending') return this.open(() => this.world.disk.pending());
     return this.write(command === 'save-as');
@@ -141,10 +147,25 @@ export class ProjectFileMenu {
     return true;
   }
 
-  private use(project: ProjectFile, place: ProjectPlace | undefined): void {
+  private async startNew(): Promise<boolean> {
+    const { shell, snapshots, disk, stopSound } = this.world;
+    const previous = await this.currentSetup();
+    if (!(await this.mayLeave())) return false;
+    const blank = snapshots.blankProjectFrom(previous);
+    await stopSound();
+    await snapshots.recall(blank, shell.account.email, previous);
+    shell.run(openWorkspace, 'live', 'Live');
+    this.use(undefined, undefined);
+    await disk.title(UNTITLED);
+    this.change({ status: 'New project' });
+    return true;
+  }
+
+  /** `project` absent: a new one, which was never saved. */
+  private use(project: ProjectFile | undefined, place: ProjectPlace | undefined): void {
     this.project = project;
     this.change({ place });
-    this.world.shell.run(chooseProject, { name: project.name, selectedProjectId: project.id });
+    this.world.shell.run(chooseProject, { name: project?.name ?? UNTITLED, selectedProjectId: project?.id ?? '' });
   }
 
   /** What comes back when the other project can't be opened. */
@@ -216,10 +237,16 @@ export async function buildProjectFile(
   return project;
 }
 
-export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, _, engines) =>
-  new ProjectFileMenu({
+export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, _, engines) => {
+  const mixer = engines.get(mixerEngine);
+  return new ProjectFileMenu({
     shell,
     snapshots: engines.get(snapshotRegistry),
     disk: new BrowserDisk(),
-    maySwitch: () => true,
+    maySwitch: () => !isOnAir(shell.state.streaming) && !shell.state.mixer.takeActive,
+    async stopSound() {
+      await mixer.stopMixer();
+      await mixer.stopStereoCapture();
+    },
   });
+};

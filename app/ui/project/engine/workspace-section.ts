@@ -2,13 +2,15 @@ import type { Mixer } from '../../mixer/engine/mixer.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, currentSettings } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
-import { validateWorkspaceSection, type WorkspaceAudio } from '../model/workspace-section.ts';
-import { recallWorkspace, type WorkspaceRows, type WorkspaceSection } from '../operations/recall-workspace.ts';
+import { blankWorkspace } from '../model/blank-workspace.ts';
+import { validateWorkspaceSection, type WorkspaceAudio, type WorkspaceSection } from '../model/workspace-section.ts';
+import { recallWorkspace, type WorkspaceRows } from '../operations/recall-workspace.ts';
 
 const INPUT_KEPT = 'Main audio device unavailable; previous input kept';
 
@@ -33,6 +35,7 @@ export function workspaceSection(
       };
     },
     validate: validateWorkspaceSection,
+    blank: (section) => blankWorkspace(section, currentMoment().newId),
     async restore(section) {
       const before = shell.state;
       shell.run(recallWorkspace, rows, section);

@@ -5,6 +5,7 @@ import { type AudioChannel, defaultAudioChannel, MOST_CHANNELS } from '../../mix
 import { type AudioMaster, defaultAudioMaster } from '../../mixer/model/master.ts';
 import type { AudioScene } from '../../mixer/model/mixer-state.ts';
 import { validateShapeAgainstTemplate } from '../../shell/model/global-snapshot.ts';
+import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
 import { isPanelPlacement, type PanelPlacement } from '../../shell/model/workspace.ts';
 import {
   defaultStreamAudioSettings,
@@ -24,6 +25,15 @@ export type WorkspaceAudio = {
   readonly running: boolean;
   /** The stereo input was captured. */
   readonly stereoActive: boolean;
+};
+
+/** The workspace's own part of a snapshot. */
+export type WorkspaceSection = {
+  /** Without stream keys: those stay on this computer. */
+  readonly core: ProjectData;
+  readonly audio: WorkspaceAudio;
+  readonly settings: WorkspaceSettings;
+  readonly panelLayout: readonly PanelPlacement[];
 };
 
 const hasSections = isRecordOf<{ core: Loose; settings: Loose; audio: Loose; panelLayout: readonly PanelPlacement[] }>({

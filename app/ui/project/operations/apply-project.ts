@@ -1,6 +1,7 @@
 import { initialState } from '../../initial-state.ts';
+import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
 import type { Operation } from '../../shell/operation.ts';
-import type { ProjectData, ProjectValue, SettingValue, WorkspaceSettings } from '../../shell/project-data.ts';
+import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
 import type { State } from '../../state.ts';
 import { rememberKeys, withKeys } from '../../streaming/model/stream-keys.ts';
 import { withOnAirChanges } from '../../streaming/model/streaming-settings.ts';

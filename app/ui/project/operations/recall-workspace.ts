@@ -1,20 +1,10 @@
 import { buildChannelList } from '../../mixer/model/channel.ts';
 import { isAudioScene } from '../../mixer/model/mixer-state.ts';
-import type { PanelPlacement } from '../../shell/model/workspace.ts';
 import type { Operation } from '../../shell/operation.ts';
-import type { ProjectData, ProjectValue, SettingValue, WorkspaceSettings } from '../../shell/project-data.ts';
+import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
-import type { WorkspaceAudio } from '../model/workspace-section.ts';
+import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData, applySettings } from './apply-project.ts';
-
-/** The shell's own part of a snapshot. */
-export type WorkspaceSection = {
-  /** Without stream keys: those stay on this computer. */
-  readonly core: ProjectData;
-  readonly audio: WorkspaceAudio;
-  readonly settings: WorkspaceSettings;
-  readonly panelLayout: readonly PanelPlacement[];
-};
 
 export type WorkspaceRows = { readonly project: readonly ProjectValue[]; readonly settings: readonly SettingValue[] };
 

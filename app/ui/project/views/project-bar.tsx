@@ -17,6 +17,7 @@ export function ProjectBar() {
   return (
     <fieldset className={css.bar} aria-label="Account and saved projects">
       <Menu label="File" disabled={busy}>
+        <MenuItem onClick={run('new')}>New Project</MenuItem>
         <MenuItem onClick={run('open')}>Open Project…</MenuItem>
         <MenuLine />
         <MenuItem onClick={run('save')}>Save Project</MenuItem>

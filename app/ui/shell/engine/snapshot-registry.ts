@@ -16,6 +16,8 @@ export type SnapshotParticipant<T = unknown> = {
   capture(): T;
   /** Throws a sentence for the operator when the section can't be restored. */
   validate(section: unknown): void;
+  /** The section of a new project, given the present one. Absent: the present one. */
+  blank?(section: T): T;
   /** Returns what it had to leave out, a sentence each. */
   restore(section: T): Warnings | Promise<Warnings>;
 };
@@ -103,6 +105,15 @@ export class SnapshotRegistry {
     } finally {
       this.recalling = undefined;
     }
+  }
+
+  /** The setup of a new project, made from the present one. */
+  blankProjectFrom(current: GlobalSnapshot): GlobalSnapshot {
+    const sections = Object.entries(current.sections).map(([key, section]) => {
+      const participant = this.participants.get(key);
+      return [key, participant?.blank ? participant.blank(section) : section];
+    });
+    return { ...current, name: 'Untitled project', sections: Object.fromEntries(sections) };
   }
 
   private validate(sections: GlobalSnapshot['sections']): void {

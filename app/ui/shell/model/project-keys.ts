@@ -54,6 +54,9 @@ export const projectKeys = [
 
 export type ProjectKey = (typeof projectKeys)[number];
 
+/** The flat record of everything that a production is made of. */
+export type ProjectData = { readonly [Name in ProjectKey]?: unknown };
+
 /** How the views of the workspaces stand: snapshots and files hold it beside the production. */
 export const settingKeys = [
   'activeVideoDeviceId',
@@ -95,3 +98,5 @@ export const settingKeys = [
 ] as const;
 
 export type SettingKey = (typeof settingKeys)[number];
+
+export type WorkspaceSettings = { readonly [Name in SettingKey]?: unknown };
