@@ -1,4 +1,4 @@
-import { EllipsisVertical, Undo2 } from 'lucide-react';
+import { Camera, EllipsisVertical } from 'lucide-react';
 import { type KeyboardEvent, type SubmitEvent, useState, useSyncExternalStore } from 'react';
 import { Button, Icon, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../engine/global-snapshots-panel.ts';
@@ -18,34 +18,47 @@ export function SnapshotBar() {
   };
   return (
     <section className={css.bar} aria-label="Global snapshots" aria-busy={busy}>
-      <form className={css.save} onSubmit={save}>
-        <TextField
-          aria-label="Snapshot name"
-          placeholder="Song or moment name"
-          maxLength={LONGEST_NAME}
-          value={name}
-          disabled={busy}
-          onChange={({ currentTarget }) => setName(currentTarget.value)}
-        />
-        <Button type="submit" disabled={busy}>
-          Save global snapshot
-        </Button>
+      <div className={css.row}>
+        <Popover
+          title="Save a song or moment"
+          button={
+            <Button disabled={busy}>
+              <Icon of={Camera} />
+              Snapshot
+            </Button>
+          }
+        >
+          <form className={css.form} onSubmit={save}>
+            <TextField
+              aria-label="Snapshot name"
+              placeholder="Song or moment name"
+              maxLength={LONGEST_NAME}
+              value={name}
+              disabled={busy}
+              onChange={({ currentTarget }) => setName(currentTarget.value)}
+            />
+            <Button type="submit" tone="primary" disabled={busy}>
+              Save global snapshot
+            </Button>
+          </form>
+        </Popover>
+        <ul className={css.list}>
+          {snapshots.map((snapshot) => (
+            <li key={snapshot.id} className={css.snapshot}>
+              <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
+                {snapshot.name}
+              </Button>
+              <Manage snapshot={snapshot} panel={panel} busy={busy} />
+            </li>
+          ))}
+        </ul>
         <Button disabled={busy || !canUndo} onClick={() => void panel.undo()}>
-          <Icon of={Undo2} />
           Undo recall
         </Button>
-      </form>
-      <ul className={css.list}>
-        {snapshots.map((snapshot) => (
-          <li key={snapshot.id} className={css.snapshot}>
-            <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
-              {snapshot.name}
-            </Button>
-            <Manage snapshot={snapshot} panel={panel} busy={busy} />
-          </li>
-        ))}
-      </ul>
-      <output className={css.status}>{status}</output>
+      </div>
+      <output className={css.status} title={status}>
+        {status}
+      </output>
     </section>
   );
 }
@@ -72,7 +85,7 @@ function Manage({ snapshot, panel, busy }: ManageProps) {
         </Button>
       }
     >
-      <div className={css.manage}>
+      <div className={css.form}>
         <TextField
           label="Rename"
           maxLength={LONGEST_NAME}
