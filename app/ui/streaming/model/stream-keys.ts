@@ -19,30 +19,32 @@ export function withoutKeys(destinations: readonly StreamDestination[]): readonl
   return destinations.map((destination) => ({ ...destination, streamKey: '' }));
 }
 
-/** The list with the last key of each of these destinations in it. */
+const fits = ({ destinationId, ingestUrl }: KeptStreamKey, destination: StreamDestination): boolean =>
+  destinationId === destination.id && ingestUrl.trim() === destination.ingestUrl.trim();
+
+/** The kept keys with the newest ones of these destinations. One that was emptied by hand is forgotten. */
 export function rememberKeys(
   kept: readonly KeptStreamKey[],
   destinations: readonly StreamDestination[],
 ): readonly KeptStreamKey[] {
-  const current = destinations
-    .filter(({ streamKey }) => streamKey.trim() !== '')
-    .map(({ id, ingestUrl, streamKey }) => ({ destinationId: id, ingestUrl, streamKey }));
-  const replaced = new Set(current.map(({ destinationId }) => destinationId));
-  return [...kept.filter(({ destinationId }) => !replaced.has(destinationId)), ...current];
+  return [
+    ...kept.filter((key) => !destinations.some((destination) => fits(key, destination))),
+    ...destinations
+      .filter(({ streamKey }) => streamKey.trim() !== '')
+      .map(({ id, ingestUrl, streamKey }) => ({ destinationId: id, ingestUrl, streamKey })),
+  ];
 }
 
 /**
- * The destinations with the account's own keys. `strangers` come from another account's file: a key goes only to the
- * server that it was entered for, or going live would hand it to somebody else's.
+ * The destinations with the account's own keys. A key goes only to the server that it was entered for: the destinations
+ * may come from somebody else's file, and going live would hand it over.
  */
 export function withKeys(
   destinations: readonly StreamDestination[],
   kept: readonly KeptStreamKey[],
-  strangers = false,
 ): readonly StreamDestination[] {
-  return destinations.map((destination) => {
-    const own = kept.find(({ destinationId }) => destinationId === destination.id);
-    const fits = own && (!strangers || own.ingestUrl === destination.ingestUrl);
-    return { ...destination, streamKey: fits ? own.streamKey : '' };
-  });
+  return destinations.map((destination) => ({
+    ...destination,
+    streamKey: kept.find((key) => fits(key, destination))?.streamKey ?? '',
+  }));
 }
