@@ -68,7 +68,11 @@ const mainWindow = await platform.openMainWindow({
   title: 'Corvellan Halvane Desktop',
   pageScript: scripts.console,
 });
-platform.onSecondStart(() => void mainWindow.show().then(() => mainWindow.focus()));
+platform.onSecondStart(() => {
+  const shown = mainWindow.show().then(() => mainWindow.focus());
+  // The program can end meanwhile.
+  shown.catch(() => {});
+});
 // Outputs, stream and sound live in this window's page: it works on unseen.
 mainWindow.on('close', () => {
   void mainWindow.hide();
@@ -80,7 +84,8 @@ platform.onClosed(async () => {
   await runtime.stop();
   process.exit();
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void platform.quit());
+// `disconnect`: the keeper is gone, and nobody else holds the browser.
+for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(ending, () => void platform.quit());
 
 await runtime.start();
 // After a crash of this process the page still stands there, with a service in progress.

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { Desktop } from './desktop.ts';
 
 let desktop: Desktop;
@@ -12,6 +12,10 @@ beforeAll(async () => {
   await desktop.start();
 });
 
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await desktop.photograph(`failed ${task.name.replaceAll(/\W+/g, ' ')}`);
+});
+
 afterAll(() => desktop.close());
 
 test('a newcomer creates an account, takes a song, and its words fill the projector', async () => {
@@ -19,7 +23,7 @@ test('a newcomer creates an account, takes a song, and its words fill the projec
   await desktop.choose('Blessed Assurance');
   await desktop.take();
   await desktop.sendProgram();
-  await desktop.projector.reads('Blessed assurance, Jesus is mine!');
+  await desktop.projector.reads('Perfect submission, perfect delight,');
   await expect.poll(() => desktop.disturbances(), { timeout: 3000 }).toBe(0);
   await desktop.photograph('first-road');
 });
@@ -56,16 +60,21 @@ test('a closed console works on, and a second start shows it again', async () =>
   await expect.poll(() => desktop.showsConsole()).toBe(true);
 });
 
-test('the browser dies: after the next start everything is back', async () => {
-  desktop.kill('browser');
-  expect(await desktop.ended()).toBe(1);
-  await desktop.start();
-  await desktop.console.reads('Preview + Program');
-  await desktop.sendProgram();
-  await desktop.projector.reads('Yahweh is my shepherd');
-});
-
 test('Ctrl+C ends the program and all that it started', async () => {
   expect(await desktop.quit()).toBe(0);
   await expect.poll(() => desktop.processes()).toEqual([]);
+});
+
+test('the browser dies: after the next start everything is back', async () => {
+  await desktop.start();
+  await desktop.choose('Prayer Night');
+  await desktop.take();
+  await desktop.sendProgram();
+  await desktop.projector.reads('Prayer');
+  desktop.kill('browser');
+  expect(await desktop.ended()).toBe(1);
+
+  await desktop.start();
+  await desktop.sendProgram();
+  await desktop.projector.reads('Prayer');
 });

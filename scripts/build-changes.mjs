@@ -9,12 +9,16 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const stamp = `${root}build/sources`;
 
 export function buildChanges() {
-  const sources = describeSources();
-  if (sources === readStamp()) return;
+  if (describeSources() === readStamp()) return;
   console.log('Building ...');
   const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
   if (status !== 0) process.exit(1);
-  writeFileSync(stamp, sources);
+}
+
+/** Call it before a build. Afterwards the given function notes what was built. */
+export function noteSources() {
+  const sources = describeSources();
+  return () => writeFileSync(stamp, sources);
 }
 
 function readStamp() {

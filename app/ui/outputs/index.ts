@@ -6,7 +6,7 @@ import { storedValue } from '../shell/stored.ts';
 import { outputWindows } from './engine/output-windows.ts';
 import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
-import { isOutputChannel, loadOutputChannels } from './model/channels.ts';
+import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
 const isChannels = isListOf(isOutputChannel);
 
@@ -15,7 +15,7 @@ export const outputs: Area = {
   name: 'outputs',
   stored: [
     storedValue({
-      key: 'corvellan-halvane-output-channels',
+      key: CHANNELS_KEY,
       scope: 'computer',
       select: (state) => state.outputs.channels,
       apply: (state, stored) =>

@@ -21,11 +21,11 @@ interface Schema extends DBSchema {
 
 type WritableValues = IDBPObjectStore<Schema, ['values'], 'values', 'readwrite'>;
 
-const NAME = 'corvellan-values-v1';
+export const STORE_NAME = 'corvellan-values-v1';
 
 /** Opens the store. An output page names the few keys that it reads; without `keys` all are loaded. */
 export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyValueStore> {
-  const database = await openDB<Schema>(NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+  const database = await openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
   return new BrowserStore(database, await load(database, keys), keys && new Set(keys));
 }
 
@@ -37,7 +37,7 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
 }
 
 class BrowserStore implements KeyValueStore {
-  private readonly channel = new BroadcastChannel(NAME);
+  private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
   private readonly database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
