@@ -1,5 +1,4 @@
-/** A file that the menu saves to again. `token` stands for its place on the computer. */
-export type ProjectPlace = { readonly token: string; readonly fileName: string };
+import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
 
 export type OpenedProject = { readonly text: string; readonly place?: ProjectPlace };
 
@@ -32,5 +31,3 @@ export interface ProjectDisk {
   /** Hears the commands of the program's own menu. */
   onCommand(listener: (command: ProjectCommand) => void): () => void;
 }
-
-export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';

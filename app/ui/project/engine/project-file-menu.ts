@@ -1,3 +1,4 @@
+import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
@@ -13,7 +14,8 @@ import { type ProjectFile, parseProjectFile, validateProjectFile } from '../mode
 import { UNTITLED } from '../model/project-state.ts';
 import { chooseProject } from '../operations/choose-project.ts';
 import { BrowserDisk } from './browser-disk.ts';
-import type { OpenedProject, ProjectCommand, ProjectDisk, ProjectPlace } from './project-disk.ts';
+import { DesktopDisk } from './desktop-disk.ts';
+import type { OpenedProject, ProjectDisk } from './project-disk.ts';
 
 export type ProjectMenuState = {
   readonly status: string;
@@ -237,12 +239,12 @@ export async function buildProjectFile(
   return project;
 }
 
-export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, _, engines) => {
+export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge }, engines) => {
   const mixer = engines.get(mixerEngine);
   return new ProjectFileMenu({
     shell,
     snapshots: engines.get(snapshotRegistry),
-    disk: new BrowserDisk(),
+    disk: bridge ? new DesktopDisk(bridge) : new BrowserDisk(),
     maySwitch: () => !isOnAir(shell.state.streaming) && !shell.state.mixer.takeActive,
     async stopSound() {
       await mixer.stopMixer();

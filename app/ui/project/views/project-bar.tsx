@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
+import type { ProjectCommand } from '../../../shared/bridge.ts';
 import { Button, Dialog, Menu, MenuItem, MenuLine, Notice, Select, Spinner } from '../../kit/index.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
-import type { ProjectCommand } from '../engine/project-disk.ts';
 import { projectFileMenu } from '../engine/project-file-menu.ts';
 import { workspaceTemplates } from '../engine/templates.ts';
 import { UNTITLED } from '../model/project-state.ts';
