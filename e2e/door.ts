@@ -88,6 +88,11 @@ export class Page {
     return this.#click('button', name);
   }
 
+  /** Chooses an entry of the open menu. */
+  pick(name: string): Promise<void> {
+    return this.#click('menuitem', name);
+  }
+
   async key(key: 'Enter'): Promise<void> {
     await this.#send('Input.dispatchKeyEvent', {
       type: 'keyDown',
