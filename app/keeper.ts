@@ -83,7 +83,7 @@ if (isRunning(browser)) {
   browser.kill('SIGKILL');
 }
 if (endingSince) process.exit();
-if (!hasStarted) end(`Corvellan could not start. The reason stands above, or in ${browserLog}.`);
+if (!hasStarted) end(`Corvellan could not start.${hasCrashed ? ` What the browser said stands in ${browserLog}` : ''}`);
 if (hasCrashed) end('The browser ended unexpectedly. Start Corvellan again: it opens where you left off.');
 process.exit();
 

@@ -31,6 +31,13 @@ const rights: readonly PageRight[] = [
   'display-capture',
 ];
 
+/** Until the program has started, a failure is told in its own sentence: whoever started it sits at the terminal. */
+const failStart = (failure: unknown) => {
+  console.error(failure instanceof Error ? failure.message : failure);
+  process.exit(1);
+};
+process.on('uncaughtException', failStart);
+
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(settings.dataFolder, 'tls') } = process.env;
 const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(settings.dataFolder, 'Diagnostics');
@@ -102,4 +109,5 @@ if (parse(mainWindow.url)?.origin !== ORIGIN) {
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(`${ORIGIN}/`);
 }
+process.off('uncaughtException', failStart);
 platform.started();

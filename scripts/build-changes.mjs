@@ -35,7 +35,7 @@ function describeSources() {
   const folders = ['app', 'helpers'].flatMap((folder) =>
     readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
   );
-  for (const path of [...folders.sort(), 'scripts/build.mjs', 'package-lock.json']) {
+  for (const path of [...folders.sort(), 'scripts/build.mjs', 'scripts/find-chromium.mjs', 'package-lock.json']) {
     const { size, mtimeMs } = statSync(root + path);
     hash.update(`${path} ${size} ${mtimeMs}\n`);
   }

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { WindowMemory } from './keeper-messages.ts';
@@ -316,11 +316,11 @@ export class ChromiumWindow implements PlatformWindow {
     while (!isReached(await this.#look()) && Date.now() < latest) await wait(LOOK_MS);
   }
 
-  /** The desktop knows its windows by their titles only: this one gets a title of its own for a moment. */
+  /** The desktop knows windows by their titles: for a moment this one's ends like no other. */
   async #findOnDisplay(): Promise<number | undefined> {
     const title = await this.evaluate<string>('document.title');
-    const mark = randomUUID();
-    await this.setTitle(mark);
+    const mark = ` ${randomInt(100_000, 1_000_000)}`;
+    await this.setTitle(title + mark);
     try {
       const latest = Date.now() + CHANGE_MS;
       for (;;) {

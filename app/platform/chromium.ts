@@ -30,8 +30,9 @@ export async function connectChromium(): Promise<Platform> {
   return platform;
 }
 
+/** A keeper that has died hears nothing. */
 function tellKeeper(message: ToKeeper): void {
-  process.send?.(message);
+  process.send?.(message, undefined, undefined, () => {});
 }
 
 type PlatformEvents = {
