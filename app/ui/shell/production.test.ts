@@ -93,7 +93,7 @@ test.each([
 
 test('whatever is broken is set aside, said once, and locks nobody out', async () => {
   const whole = createMemoryStore();
-  signIn(whole);
+  signIn(whole).shell.run(selectCue, loop);
   await vi.advanceTimersByTimeAsync(350);
   const keys = whole.keys();
   expect(keys.length).toBeGreaterThan(15);
@@ -102,7 +102,23 @@ test('whatever is broken is set aside, said once, and locks nobody out', async (
   expect(signIn(storage).shell.state.activity.latest).toContain('could not be read');
   expect(keys.filter((key) => storage.get(`${key}:corrupt`) !== 'garbage')).toEqual([]);
   await vi.advanceTimersByTimeAsync(350);
-  expect(signIn(storage).shell.state.activity.latest).toBe('Ready for service');
+  expect(signIn(storage).shell.state.activity.latest).toBe('Resumed Sunday Service');
+});
+
+test('where the account left off comes back but for what is broken, which is set aside', async () => {
+  const storage = createMemoryStore();
+  const first = signIn(storage);
+  first.shell.run(selectCue, loop);
+  first.close();
+  const key = `corvellan-halvane-auto-resume:${ruth.email}`;
+  const record = storage.get(key) as { data: object };
+  const broken = { ...record, data: { ...record.data, liveCue: { title: 7 } } };
+  await storage.set(key, broken);
+
+  const { state } = signIn(storage).shell;
+  expect(state.queue.selectedCueId).toBe(loop.id);
+  expect(state.program.liveCue.title).toBe('Psalm 23:1-3');
+  expect(storage.get(`${key}:corrupt`)).toBe(broken);
 });
 
 test('a value is written once a frame however often it changes, and a playing composition writes nothing', async () => {

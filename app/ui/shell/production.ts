@@ -39,7 +39,10 @@ export function openProduction({ account, initial, areas, services, refused }: O
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
   const endings: (() => void)[] = [];
   const engines = createEngines(shell, services, areas, endings);
-  const keeping = [keepStored(shell, rows, services.storage, refused), keepResumable(shell, project, services.storage)];
+  const keeping = [
+    keepStored(shell, rows, services.storage, refused),
+    keepResumable(shell, project, services.storage, resumed.damaged),
+  ];
   endings.push(...keeping.map(({ end }) => end));
   const production: Production = {
     shell,

@@ -118,6 +118,7 @@ export class ProjectFileMenu {
     if (!saved) return false;
     this.project = project;
     shell.run(chooseProject, { selectedProjectId: project.id });
+    if (saved.place) showTitle(disk, saved.place.fileName);
     this.change({ place: saved.place, status: saved.said });
     return true;
   }
@@ -144,7 +145,7 @@ export class ProjectFileMenu {
     }
     this.use(project, chosen.place);
     window.dispatchEvent(new Event(LIBRARY_CHANGED));
-    await disk.title(chosen.place?.fileName ?? project.name);
+    showTitle(disk, chosen.place?.fileName ?? project.name);
     this.change({ status: [`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / ') });
     return true;
   }
@@ -158,7 +159,7 @@ export class ProjectFileMenu {
     await snapshots.recall(blank, shell.account.email, previous);
     shell.run(openWorkspace, 'live', 'Live');
     this.use(undefined, undefined);
-    await disk.title(UNTITLED);
+    showTitle(disk, UNTITLED);
     this.change({ status: 'New project' });
     return true;
   }
@@ -206,6 +207,11 @@ export class ProjectFileMenu {
     this.menu = { ...this.menu, ...part };
     for (const listener of this.listeners) listener();
   }
+}
+
+/** A title that can't be shown is no reason to call a project unsaved. */
+function showTitle(disk: ProjectDisk, name: string): void {
+  disk.title(name).catch(() => {});
 }
 
 async function readLibrary(email: string): Promise<readonly GlobalSnapshot[]> {

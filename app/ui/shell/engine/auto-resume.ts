@@ -50,6 +50,8 @@ export function withResumed(
     return { state, damaged: true };
   }
   const { name, data } = record;
+  const damaged = values.some(({ name, apply }) => data[name] !== undefined && !apply(state, data[name]));
+  if (damaged) void setAside(storage, key, record);
   const resumed = withProjectData(state, values, data);
   return {
     state: {
@@ -59,7 +61,7 @@ export function withResumed(
       streaming: { ...resumed.streaming, destinations: state.streaming.destinations },
       activity: reported(resumed.activity, `Resumed ${name}`),
     },
-    damaged: false,
+    damaged,
   };
 }
 
@@ -76,8 +78,13 @@ function resumable(state: State, values: readonly ProjectValue[]): ProjectData {
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';
 
-/** Keeps the record at the newest state. */
-export function keepResumable(shell: Shell, values: readonly ProjectValue[], storage: KeyValueStore): Keeping {
+/** Keeps the record at the newest state. `due`: there is none that could be read, so it begins with this state. */
+export function keepResumable(
+  shell: Shell,
+  values: readonly ProjectValue[],
+  storage: KeyValueStore,
+  due = false,
+): Keeping {
   let resting: ReturnType<typeof setTimeout> | undefined;
 
   const write = (): void => {
@@ -98,13 +105,15 @@ export function keepResumable(shell: Shell, values: readonly ProjectValue[], sto
     clearTimeout(resting);
     write();
   };
+  const rest = (): void => {
+    clearTimeout(resting);
+    resting = setTimeout(write, REST_MS);
+  };
 
+  if (due) rest();
   const stop = shell.watch(
     steady((state: State) => ({ name: nameOf(state), data: resumable(state, values) })),
-    () => {
-      clearTimeout(resting);
-      resting = setTimeout(write, REST_MS);
-    },
+    rest,
   );
   return {
     save,

@@ -60,7 +60,7 @@ export class GlobalSnapshotsPanel {
 
   save(name: string): Promise<boolean> {
     return this.run(async () => {
-      const chosen = name || `Moment ${this.panel.snapshots.length + 1}`;
+      const chosen = name.trim() || `Moment ${this.panel.snapshots.length + 1}`;
       await saveSnapshot(await this.registry.captureAsync(this.owner, chosen), this.owner);
       await this.refresh();
       return `${chosen} saved across all tabs`;

@@ -97,10 +97,7 @@ function Manage({ snapshot, panel, busy }: ManageProps) {
         <Button disabled={busy} onClick={() => void panel.update(snapshot)}>
           Update to current setup
         </Button>
-        <Button
-          disabled={busy}
-          onClick={withDeleteConfirmation(() => void panel.delete(snapshot), `Delete snapshot “${snapshot.name}”`)}
-        >
+        <Button disabled={busy} onClick={withDeleteConfirmation(() => void panel.delete(snapshot), 'Delete snapshot')}>
           Delete snapshot
         </Button>
         <p className={css.status}>Saved {new Date(snapshot.savedAt).toLocaleString()}</p>
