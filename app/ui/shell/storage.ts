@@ -23,9 +23,12 @@ type WritableValues = IDBPObjectStore<Schema, ['values'], 'values', 'readwrite'>
 
 export const STORE_NAME = 'corvellan-values-v1';
 
+const openDatabase = (): Promise<IDBPDatabase<Schema>> =>
+  openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+
 /** Opens the store. An output page names the few keys that it reads; without `keys` all are loaded. */
 export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyValueStore> {
-  const database = await openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+  const database = await openDatabase();
   return new BrowserStore(database, await load(database, keys), keys && new Set(keys));
 }
 
@@ -39,7 +42,7 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
 class BrowserStore implements KeyValueStore {
   private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
-  private readonly database: IDBPDatabase<Schema>;
+  private database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
   private readonly wanted: ReadonlySet<string> | undefined;
 
@@ -80,8 +83,19 @@ class BrowserStore implements KeyValueStore {
     this.database.close();
   }
 
-  /** Committed at once: a window that closes right after its last change must not take it along. */
   private async write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+    try {
+      await this.commit(change);
+    } catch (problem) {
+      // A full disk ends the connection too: once there is room again, only a new one can write.
+      if (!(problem instanceof DOMException) || problem.name !== 'InvalidStateError') throw problem;
+      this.database = await openDatabase();
+      await this.commit(change);
+    }
+  }
+
+  /** At once: a window that closes right after its last change must not take it along. */
+  private async commit(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
     const transaction = this.database.transaction('values', 'readwrite');
     const changed = change(transaction.store);
     transaction.commit();

@@ -98,6 +98,8 @@ export type Keeping = {
 
 /** One frame: however fast a control is dragged, its value is written no more often. */
 const GATHER_MS = 16;
+/** Somebody may make room on the disk without touching the console. */
+const RETRY_MS = 10_000;
 
 /** Writes each value when it changes. `refused` hears the first failure, and `null` when everything is stored again. */
 export function keepStored(
@@ -110,12 +112,12 @@ export function keepStored(
   const due = new Set<StoredValue>();
   let failing = false;
   let gathering: ReturnType<typeof setTimeout> | undefined;
+  let retrying: ReturnType<typeof setTimeout> | undefined;
 
   const write = async (row: StoredValue): Promise<void> => {
     try {
       await storage.set(keyOf(row, shell.account), row.select(shell.state));
     } catch (problem) {
-      // The next write of anything tries it again.
       due.add(row);
       if (!failing) refused(problem);
       failing = true;
@@ -123,11 +125,15 @@ export function keepStored(
   };
   const flush = async (): Promise<void> => {
     clearTimeout(gathering);
+    clearTimeout(retrying);
     gathering = undefined;
     const rowsNow = [...due];
     due.clear();
     await Promise.all(rowsNow.map(write));
-    if (failing && due.size === 0) {
+    if (!failing) return;
+    if (due.size > 0) {
+      retrying = setTimeout(() => void flush(), RETRY_MS);
+    } else {
       failing = false;
       refused(null);
     }
@@ -146,7 +152,7 @@ export function keepStored(
     save,
     end() {
       for (const end of endings) end();
-      save();
+      void flush().finally(() => clearTimeout(retrying));
     },
   };
 }
