@@ -63,9 +63,7 @@ export class BrowserDisk implements ProjectDisk {
       if (picked === 'refused') return this.download(text, name);
       this.chosen = picked;
     }
-    const writable = await this.chosen.createWritable();
-    await writable.write(text);
-    await writable.close();
+    await writeWhole(this.chosen, text);
     return { place: { token: FROM_PICKER, fileName: this.chosen.name }, said: 'Project saved' };
   }
 
@@ -94,6 +92,18 @@ export class BrowserDisk implements ProjectDisk {
     link.click();
     setTimeout(() => URL.revokeObjectURL(address), 1000);
     return { said: 'Project saved' };
+  }
+}
+
+/** The browser puts the new text in the file's place when it is complete. */
+async function writeWhole(file: WritableFile, text: string): Promise<void> {
+  try {
+    const writable = await file.createWritable();
+    await writable.write(text);
+    await writable.close();
+  } catch (problem) {
+    console.error(problem);
+    throw new Refusal('Project could not be saved; the previous file was preserved');
   }
 }
 

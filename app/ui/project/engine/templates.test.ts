@@ -17,16 +17,19 @@ const admin = { id: LOCAL_ADMIN_ID, email: 'admin@church.test', name: 'Administr
 
 function open(storage = createMemoryStore()) {
   const { shell, clock } = openTestShell();
-  return { shell, clock, storage, templates: new Templates(shell, storage, projectValues([queue, library])) };
+  const keepForUndo = vi.fn(async () => {});
+  const templates = new Templates(shell, storage, projectValues([queue, library]), keepForUndo);
+  return { shell, clock, storage, templates, keepForUndo };
 }
 
 test('a template is recalled under its project’s name, and saved again in its place', async () => {
-  const { shell, storage, templates } = open();
+  const { shell, storage, templates, keepForUndo } = open();
   shell.run(renamePlaylist, 'Easter');
   await templates.saveWorkspaceTemplate();
   shell.run(renamePlaylist, 'Advent');
   const [saved] = shell.state.project.templates;
-  templates.recallWorkspaceTemplate(saved?.id ?? '');
+  await templates.recallWorkspaceTemplate(saved?.id ?? '');
+  expect(keepForUndo).toHaveBeenCalledWith('Sunday Service template');
   expect(shell.state.queue.playlists[0]?.name).toBe('Easter');
   expect(shell.state.project.name).toBe('Sunday Service');
   await templates.saveWorkspaceTemplate();

@@ -1,6 +1,7 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/account-records.ts';
+import { globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, type ProjectValue, projectValues } from '../../shell/project-data.ts';
@@ -20,8 +21,15 @@ export class Templates {
   private readonly shell: Shell;
   private readonly storage: KeyValueStore;
   private readonly values: readonly ProjectValue[];
+  private readonly keepForUndo: (successor: string) => Promise<void>;
 
-  constructor(shell: Shell, storage: KeyValueStore, values: readonly ProjectValue[]) {
+  constructor(
+    shell: Shell,
+    storage: KeyValueStore,
+    values: readonly ProjectValue[],
+    keepForUndo: (successor: string) => Promise<void>,
+  ) {
+    this.keepForUndo = keepForUndo;
     this.shell = shell;
     this.storage = storage;
     this.values = values;
@@ -62,10 +70,12 @@ export class Templates {
     });
   }
 
-  recallWorkspaceTemplate(id: string): void {
+  async recallWorkspaceTemplate(id: string): Promise<void> {
     const { shell } = this;
     const template = shell.state.project.templates.find((known) => known.id === id);
     if (!template) return;
+    // While an area still loads there is nothing to go back to; the template needs none of them.
+    await this.keepForUndo(template.name).catch(() => {});
     shell.run(applyProjectData, this.values, template.data, { name: projectNameOf(template) });
     shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
     shell.say(`${template.name} recalled`);
@@ -98,4 +108,6 @@ export class Templates {
 }
 
 export const workspaceTemplates: EngineMaker<Templates> = (shell, { storage }, engines) =>
-  new Templates(shell, storage, projectValues(engines.areas));
+  new Templates(shell, storage, projectValues(engines.areas), (successor) =>
+    engines.get(globalSnapshotsPanel).keepForUndo(successor),
+  );

@@ -76,7 +76,7 @@ function TemplateMenu() {
         aria-label="Recall saved template"
         style={{ width: 125 }}
         value={templates.some(({ id }) => id === selected) ? selected : ''}
-        onChange={({ currentTarget }) => saved.recallWorkspaceTemplate(currentTarget.value)}
+        onChange={({ currentTarget }) => void saved.recallWorkspaceTemplate(currentTarget.value)}
       >
         <option value="">Recall template</option>
         {templates.map(({ id, name, savedAt }) => (

@@ -78,6 +78,12 @@ export class GlobalSnapshotsPanel {
     });
   }
 
+  /** Lets `undo` bring the present setup back, after something other than a snapshot takes its place. */
+  async keepForUndo(successor: string): Promise<void> {
+    this.before = await this.registry.captureAsync(this.owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+    this.change({ recalled: undefined, canUndo: true });
+  }
+
   undo(): Promise<boolean> {
     return this.run(async () => {
       const warnings = await this.registry.recall(this.before, this.owner);
