@@ -29,6 +29,8 @@ const PATIENCE_MS = 5000;
 export class BridgeServer {
   readonly #options: BridgeOptions;
   readonly #sockets = new WebSocketServer({ noServer: true });
+  /** Whose each socket is, once it has proved itself. */
+  readonly #owners = new Map<WebSocket, PlatformWindow>();
 
   constructor(options: BridgeOptions) {
     this.#options = options;
@@ -37,6 +39,11 @@ export class BridgeServer {
   take(request: IncomingMessage, connection: Duplex, head: Buffer): void {
     if (request.url !== BRIDGE_PATH || request.headers.origin !== ORIGIN) connection.destroy();
     else this.#sockets.handleUpgrade(request, connection, head, (socket) => this.#serve(socket));
+  }
+
+  /** Tells a page something that it hasn't asked for. One that isn't connected hears nothing. */
+  tell(window: PlatformWindow, name: string, value?: unknown): void {
+    for (const [socket, owner] of this.#owners) if (owner === window) send(socket, { kind: 'push', name, value });
   }
 
   close(): void {
@@ -48,7 +55,10 @@ export class BridgeServer {
     const patience = setTimeout(() => socket.terminate(), PATIENCE_MS);
     let window: PlatformWindow | undefined;
     socket.binaryType = 'arraybuffer';
-    socket.on('close', () => clearTimeout(patience));
+    socket.on('close', () => {
+      clearTimeout(patience);
+      this.#owners.delete(socket);
+    });
     // A broken socket closes; the page opens another one.
     socket.on('error', () => {});
     socket.on('message', (data, isBinary) => {
@@ -58,8 +68,9 @@ export class BridgeServer {
           void this.#answer(message, window).then((frames) => frames.forEach((frame) => void socket.send(frame)));
         else if (!window && message?.kind === 'push' && message.name === 'secret') {
           window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
-          if (window) clearTimeout(patience);
-          else socket.terminate();
+          if (!window) return socket.terminate();
+          clearTimeout(patience);
+          this.#owners.set(socket, window);
         }
       } catch {
         socket.terminate();
