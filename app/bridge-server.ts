@@ -43,7 +43,8 @@ export class BridgeServer {
 
   /** Tells a page something that it hasn't asked for. One that isn't connected hears nothing. */
   tell(window: PlatformWindow, name: string, value?: unknown): void {
-    for (const [socket, owner] of this.#owners) if (owner === window) send(socket, { kind: 'push', name, value });
+    const frames = toFrames({ kind: 'push', name, value });
+    for (const [socket, owner] of this.#owners) if (owner === window) sendAll(socket, frames);
   }
 
   close(): void {
@@ -65,7 +66,7 @@ export class BridgeServer {
       try {
         const message = reader.read(isBinary ? (data as ArrayBuffer) : String(data));
         if (window && message?.kind === 'ask')
-          void this.#answer(message, window).then((frames) => frames.forEach((frame) => void socket.send(frame)));
+          void this.#answer(message, window).then((frames) => sendAll(socket, frames));
         else if (!window && message?.kind === 'push' && message.name === 'secret') {
           window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
           if (!window) return socket.terminate();
@@ -100,6 +101,10 @@ export class BridgeServer {
     if (!handler || !(isConsole || (isOutput && from === 'console and outputs'))) throw new Refusal(refusal);
     return handler;
   }
+}
+
+function sendAll(socket: WebSocket, frames: Frames): void {
+  for (const frame of frames) socket.send(frame);
 }
 
 function isRequestName(name: unknown): name is RequestName {
