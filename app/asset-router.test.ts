@@ -79,6 +79,11 @@ describe('a file in parts', () => {
     expect((await ask('hymn.wav', { Range: 'bytes=2-4', 'If-Range': '"older"' })).status).toBe(200);
   });
 
+  test('somebody who has left already gets nothing, and leaves no failure behind', async () => {
+    const request = new Request(`${ORIGIN}/hymn.wav`, { signal: AbortSignal.abort() });
+    expect((await fileResponse(join(folder, 'hymn.wav'), request)).body).toBeNull();
+  });
+
   test('HEAD tells the size and sends nothing', async () => {
     const response = await ask('hymn.wav', {}, 'HEAD');
     expect([response.headers.get('Content-Length'), await response.text()]).toEqual(['10', '']);

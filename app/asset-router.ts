@@ -105,7 +105,8 @@ export async function fileResponse(file: string, request: Request): Promise<Resp
   const { start, end } = range ?? { start: 0, end: size - 1 };
   headers.set('Content-Length', String(end - start + 1));
   if (range) headers.set('Content-Range', `bytes ${start}-${end}/${size}`);
-  const empty = request.method === 'HEAD' || size === 0;
+  // A stream for somebody who has left already would fail unheard, and end this program.
+  const empty = request.method === 'HEAD' || size === 0 || signal.aborted;
   const body = empty ? null : Readable.toWeb(createReadStream(file, { start, end, signal }));
   return new Response(body as BodyInit | null, { status: range ? 206 : 200, headers });
 }

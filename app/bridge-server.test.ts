@@ -15,6 +15,7 @@ const handlers: Handlers = {
   status: () => 'ready',
   outputs: () => Promise.reject(new Refusal('Invalid output action')),
   openDiagnostics: () => (undefined as unknown as () => string)(),
+  projectFiles: () => ({ size: 10n }),
   webLink: (request) => ({ request, frame }),
 };
 
@@ -77,8 +78,11 @@ test('a handler that throws answers one failure and ends nothing', async () => {
   expect(await (await connect(main.secret))('outputs')).toBe('Refusal: Invalid output action');
   expect(noise).not.toHaveBeenCalled();
   expect(await (await connect(main.secret))('openDiagnostics')).toMatch(/^TypeError: /);
-  expect(noise).toHaveBeenCalledOnce();
+  expect(await (await connect(main.secret))('projectFiles')).toMatch(/^TypeError: .*BigInt/);
+  expect(noise).toHaveBeenCalledTimes(2);
   noise.mockRestore();
+  // No text, and nothing that can become one.
+  expect(await (await connect(main.secret))(JSON.parse('{"toString":1}'))).toBe('Refusal: Unavailable');
   expect(await (await connect(main.secret))('status')).toMatchObject({ value: 'ready' });
 });
 

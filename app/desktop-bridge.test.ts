@@ -112,3 +112,9 @@ test('a page hears at once that a window is denied, and that its service is out 
   expect(await page.evaluate(`open('http://example.org/') ?? 'denied'`)).toBe('denied');
   expect(await page.evaluate(`fetch('/api/accounts').catch(${failure})`)).toBe('TypeError: Failed to fetch');
 });
+
+test('a page hears why an upload was refused, however long it is', async () => {
+  const page = await show(main);
+  const upload = `fetch('/%zz', { method: 'POST', body: new Blob([new Uint8Array(5e6)]) })`;
+  expect(await page.evaluate(`${upload}.then(({ status }) => status)`)).toBe(403);
+});

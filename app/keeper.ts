@@ -13,7 +13,7 @@ import { openDebugDoor } from './keeper/debug-door.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { takeInstance } from './keeper/instance.ts';
-import { chromiumSwitches } from './platform/switches.ts';
+import { chromiumEnvironment, chromiumSwitches } from './platform/switches.ts';
 import { settings } from './settings.ts';
 
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
@@ -48,6 +48,7 @@ const switches = chromiumSwitches({
   port,
   certificateFingerprint: await prepareCertificate(tlsFolder, new URL(settings.serviceOrigin).hostname),
   isRoot: process.getuid?.() === 0,
+  hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
 });
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
@@ -55,7 +56,11 @@ if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
 const browserLog = join(diagnostics, 'browser.log');
 const log = openSync(browserLog, 'w');
 // Host and browser are groups of their own: Ctrl+C in a terminal reaches this process alone, which passes it on once.
-const browser = spawn(browserProgram, switches, { detached: true, stdio: ['ignore', log, log, 'pipe', 'pipe'] });
+const browser = spawn(browserProgram, switches, {
+  env: { ...process.env, ...chromiumEnvironment },
+  detached: true,
+  stdio: ['ignore', log, log, 'pipe', 'pipe'],
+});
 const browserEnded = once(browser, 'exit');
 await once(browser, 'spawn').catch((error: Error) => end(`The browser can't be started: ${error.message}`));
 
@@ -83,7 +88,7 @@ if (isRunning(browser)) {
   browser.kill('SIGKILL');
 }
 if (endingSince) process.exit();
-if (!hasStarted) end(`Corvellan could not start. The reason stands above, or in ${browserLog}.`);
+if (!hasStarted) end(`Corvellan could not start.${hasCrashed ? ` What the browser said stands in ${browserLog}` : ''}`);
 if (hasCrashed) end('The browser ended unexpectedly. Start Corvellan again: it opens where you left off.');
 process.exit();
 

@@ -11,9 +11,12 @@ import { pageRequests } from './page-requests.ts';
 import { pageScripts } from './page-scripts.ts';
 import { connectChromium } from './platform/chromium.ts';
 import type { PageRight } from './platform/platform.ts';
+import { isProjectPath, ProjectFiles } from './project-files.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
+import { PROJECT_COMMAND } from './shared/bridge.ts';
+import { Refusal } from './shared/refusal.ts';
 import { ChildWindows, parse, secureWindows } from './window-rules.ts';
 
 /** What pages of the service origin may do unasked. */
@@ -27,6 +30,13 @@ const rights: readonly PageRight[] = [
   'local-fonts',
   'display-capture',
 ];
+
+/** Until the program has started, a failure is told in its own sentence: whoever started it sits at the terminal. */
+const failStart = (failure: unknown) => {
+  console.error(failure instanceof Error ? failure.message : failure);
+  process.exit(1);
+};
+process.on('uncaughtException', failStart);
 
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(settings.dataFolder, 'tls') } = process.env;
 const program = fileURLToPath(new URL('.', import.meta.url));
@@ -45,10 +55,14 @@ platform.onChildCreated((child, request) => {
   children.add(child, request);
 });
 
+// Without dialogs of the host's own, the page shows the browser's.
+const noDialog = () => Promise.reject(new Refusal('Unavailable'));
+const projectFiles = new ProjectFiles({ open: noDialog, save: noDialog });
+
 const bridge = new BridgeServer({
   platform,
   outputs: children.outputs,
-  handlers: pageRequests({ outputWindows, runtime, openDiagnostics: () => openFolder(diagnostics) }),
+  handlers: pageRequests({ projectFiles, outputWindows, runtime, openDiagnostics: () => openFolder(diagnostics) }),
 });
 const sources = { ui: join(program, 'ui'), service: serviceConnection(settings.servicePort) };
 await openOriginServer({
@@ -68,7 +82,12 @@ const mainWindow = await platform.openMainWindow({
   title: 'Corvellan Halvane Desktop',
   pageScript: scripts.console,
 });
-platform.onSecondStart(() => void mainWindow.show().then(() => mainWindow.focus()));
+platform.onSecondStart((args, folder) => {
+  if (projectFiles.queue(args.find(isProjectPath), folder)) bridge.tell(mainWindow, PROJECT_COMMAND, 'pending');
+  const shown = mainWindow.show().then(() => mainWindow.focus());
+  // The program can end meanwhile.
+  shown.catch(() => {});
+});
 // Outputs, stream and sound live in this window's page: it works on unseen.
 mainWindow.on('close', () => {
   void mainWindow.hide();
@@ -80,12 +99,15 @@ platform.onClosed(async () => {
   await runtime.stop();
   process.exit();
 });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void platform.quit());
+// `disconnect`: the keeper is gone, and nobody else holds the browser.
+for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(ending, () => void platform.quit());
 
 await runtime.start();
 // After a crash of this process the page still stands there, with a service in progress.
 if (parse(mainWindow.url)?.origin !== ORIGIN) {
+  projectFiles.queue(process.argv.slice(2).find(isProjectPath));
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(`${ORIGIN}/`);
 }
+process.off('uncaughtException', failStart);
 platform.started();

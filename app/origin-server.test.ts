@@ -1,5 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { type ClientHttp2Session, connect, type IncomingHttpHeaders, type OutgoingHttpHeaders } from 'node:http2';
+import {
+  type ClientHttp2Session,
+  connect,
+  constants,
+  type IncomingHttpHeaders,
+  type OutgoingHttpHeaders,
+} from 'node:http2';
 import type { AddressInfo } from 'node:net';
 import { generate } from 'selfsigned';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -23,6 +29,9 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   '/api/nothing': (_, response) => response.writeHead(204).end(),
   '/api/part': (request, response) =>
     response.writeHead(206, { 'Content-Range': 'bytes 1-2/9' }).end(request.headers.range),
+  '/api/video': (_, response) => response.end(Buffer.alloc(2 ** 20)),
+  '/api/refuse': (_, response) => response.writeHead(401).end(),
+  '/api/nonsense': (_, response) => response.writeHead(999).end('x'),
   '/api/break': (_, response) => {
     response.write('half');
     setTimeout(() => response.destroy(), 20);
@@ -63,7 +72,8 @@ const open = (servicePort: number) =>
   });
 
 /** `session` speaks HTTP/2 as pages do; each call is one exchange. */
-const dial = (port: number) => connect(`https://127.0.0.1:${port}`, { rejectUnauthorized: false });
+const dial = (port: number) =>
+  connect(`https://127.0.0.1:${port}`, { rejectUnauthorized: false, maxSessionMemory: 1000 });
 
 type Reply = { readonly status: number; readonly headers: IncomingHttpHeaders; readonly body: string };
 
@@ -118,8 +128,25 @@ test('an upload flows through', async () => {
   expect(await heard()).toBe('end');
 });
 
-test('a service that is gone, or breaks off, is a failed connection', async () => {
+test('somebody may step through a video for long', async () => {
+  for (let step = 0; step < 200; step++) {
+    const stream = session.request({ ':path': '/api/video', ':authority': new URL(ORIGIN).host });
+    await new Promise((resolve) => stream.once('response', resolve));
+    stream.close(constants.NGHTTP2_CANCEL);
+  }
+  expect((await ask('/api/nothing')).status).toBe(204);
+});
+
+test('a service may answer before it has read what it was sent', async () => {
+  const asked = Array.from({ length: 40 }, () =>
+    ask('/api/refuse', { ...own, ':method': 'POST' }, Buffer.alloc(200_000)),
+  );
+  for (const { status } of await Promise.all(asked)) expect(status).toBe(401);
+});
+
+test('a service that is gone, breaks off or talks nonsense is a failed connection', async () => {
   await expect(ask('/api/break')).rejects.toThrow();
+  await expect(ask('/api/nonsense')).rejects.toThrow();
   const lonely = await open(1);
   const other = dial(lonely.port);
   await expect(ask('/api/accounts', {}, undefined, other)).rejects.toThrow();

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2';
 import type { AddressInfo } from 'node:net';
-import { type Duplex, Readable, type Writable } from 'node:stream';
+import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { ORIGIN } from './asset-router.ts';
@@ -24,13 +24,19 @@ export type OriginServerOptions = {
 export type OriginServer = { readonly port: number; close(): Promise<void> };
 
 /**
+ * Node counts what a reader left unread as held for ever. At its usual limit, some 170 steps through a video would
+ * close the service origin to the whole console.
+ */
+const UNLIMITED_MB = 1_000_000;
+
+/**
  * The service origin on this computer. Pages speak HTTP/2 to it, where polls never hold other requests back; sockets
  * come by HTTP/1.1.
  */
 export async function openOriginServer(options: OriginServerOptions): Promise<OriginServer> {
   const { key, cert, answer, takeSocket } = options;
   const server = createSecureServer(
-    { key, cert, allowHTTP1: true },
+    { key, cert, allowHTTP1: true, maxSessionMemory: UNLIMITED_MB },
     (incoming, outgoing) => void respond(incoming, outgoing, answer),
   );
   const connections = new Set<Duplex>();
@@ -62,10 +68,12 @@ async function respond(incoming: Incoming, outgoing: Outgoing, answer: Answer): 
     const isOurs = new URL(request.url).origin === ORIGIN;
     const response = isOurs ? await answer(request) : new Response(null, { status: 421 });
     (outgoing as ServerResponse).writeHead(response.status, toRecord(response.headers));
-    if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing as Writable);
+    // An HTTP/2 response ends with its exchange, its stream as soon as the answer is out.
+    const answered = 'stream' in outgoing ? outgoing.stream : (outgoing as ServerResponse);
+    if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), answered);
     else outgoing.end();
-    // An upload that was refused half-way would hold up whatever else travels on this connection.
-    if (request.body && !incoming.complete) breakOff(outgoing);
+    // The page hears an answer only when its upload has ended: one that nobody reads would go on for ever.
+    if (request.body && !incoming.complete && 'stream' in outgoing) outgoing.stream.close();
   } catch (error) {
     breakOff(outgoing, error as Error);
   }

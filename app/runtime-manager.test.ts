@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -67,6 +67,18 @@ test('a helper is started once it is installed, and again after it ended', async
   expect(lighting().state).toBe('Stopped');
   const log = await readFile(join(folder, 'Diagnostics', 'desktop-runtime.log'), 'utf8');
   expect(log).toMatch(/^\d{4}-\S+Z lighting helper started\n\S+ lighting helper exited: code 3, signal null\n/);
+});
+
+test('a helper that is still being installed is tried again', async () => {
+  await mkdir(join(folder, 'encoder'));
+  const program = join(folder, 'encoder', 'corvellan-audio-bridge.exe');
+  await writeFile(program, '#!/bin/sh\nsleep 9\n', { mode: 0o755 });
+  const writer = await open(program, 'r+');
+  await runtime.tick('encoder');
+  expect(runtime.status().encoder.state).toBe('Launch failed · see diagnostics');
+  await writer.close();
+  await runtime.tick('encoder');
+  expect(runtime.status().encoder.state).toBe('Starting');
 });
 
 test('a helper that somebody else runs is used and left alone', async () => {

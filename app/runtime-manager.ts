@@ -109,6 +109,9 @@ export class RuntimeManager {
       else if (run.child) run.state = 'Starting or unresponsive · see diagnostics';
       else if (Date.now() < run.restartAt) run.state = 'Restarting';
       else this.#launch(key, run);
+    } catch (error) {
+      // Node throws some failures at once: no memory, or a program that is still being written.
+      this.#fail(key, error as NodeJS.ErrnoException);
     } finally {
       run.busy = false;
     }
@@ -159,11 +162,8 @@ export class RuntimeManager {
     run.child = child;
     run.state = 'Starting';
     child.once('spawn', () => this.log(`${key} helper started`));
-    child.once('error', (error: NodeJS.ErrnoException) => {
-      if (child.pid) return;
-      run.child = undefined;
-      run.state = 'Launch failed · see diagnostics';
-      this.log(`${key} launch failed: ${error.code ?? 'unknown'}`);
+    child.on('error', (error) => {
+      if (!child.pid) this.#fail(key, error);
     });
     child.once('exit', (code, signal) => {
       run.child = undefined;
@@ -172,6 +172,13 @@ export class RuntimeManager {
       run.state = this.#stopping ? 'Stopped' : 'Restarting';
       this.log(`${key} helper exited: code ${code}, signal ${signal}`);
     });
+  }
+
+  #fail(key: Key, { code = 'unknown' }: NodeJS.ErrnoException): void {
+    const run = this.#runs[key];
+    run.child = undefined;
+    run.state = 'Launch failed · see diagnostics';
+    this.log(`${key} launch failed: ${code}`);
   }
 }
 

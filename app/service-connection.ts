@@ -1,4 +1,5 @@
-import { type IncomingHttpHeaders, request as startRequest } from 'node:http';
+import { once } from 'node:events';
+import { type IncomingHttpHeaders, type IncomingMessage, request as startRequest } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
@@ -13,29 +14,32 @@ const withoutBody = [204, 205, 304];
  * redirects and cookies are between the page and the service.
  */
 export function serviceConnection(port: number): Fetch {
-  return (request, headers) =>
-    new Promise((resolve, reject) => {
-      const { host, pathname, search } = new URL(request.url);
-      const outgoing = startRequest({
-        host: '127.0.0.1',
-        port,
-        method: request.method,
-        path: pathname + search,
-        headers: { ...Object.fromEntries(passedOn(headers)), host },
-        signal: request.signal,
-        agent: false,
-      });
-      outgoing.on('error', reject);
-      outgoing.on('response', (incoming) => {
-        const { statusCode: status = 502, headers } = incoming;
-        const isEmpty = request.method === 'HEAD' || withoutBody.includes(status);
-        if (isEmpty) incoming.resume();
-        const body = isEmpty ? null : (Readable.toWeb(incoming) as BodyInit);
-        resolve(new Response(body, { status, headers: passedOn(toHeaders(headers)) }));
-      });
-      if (request.body) pipeline(Readable.fromWeb(request.body as ReadableStream), outgoing).catch(reject);
-      else outgoing.end();
+  return async (request, headers) => {
+    const { host, pathname, search } = new URL(request.url);
+    const outgoing = startRequest({
+      host: '127.0.0.1',
+      port,
+      method: request.method,
+      path: pathname + search,
+      // A service that hangs up on an upload it doesn't read takes its answer with it: we hang up, after the answer.
+      headers: { ...Object.fromEntries(passedOn(headers)), host, connection: 'keep-alive' },
+      signal: request.signal,
+      agent: false,
     });
+    // Whoever waits for the answer, or reads it, hears of a failure.
+    outgoing.on('error', () => {});
+    // Node stops listening to a connection that has served: a page that leaves just then would end this program.
+    outgoing.on('socket', (socket) => socket.on('error', () => {}));
+    if (request.body) pipeline(Readable.fromWeb(request.body as ReadableStream), outgoing).catch(() => {});
+    else outgoing.end();
+
+    const [incoming] = (await once(outgoing, 'response')) as [IncomingMessage];
+    const { statusCode: status = 502 } = incoming;
+    const isEmpty = request.method === 'HEAD' || withoutBody.includes(status);
+    if (isEmpty) incoming.resume();
+    const body = isEmpty ? null : (Readable.toWeb(incoming) as BodyInit);
+    return new Response(body, { status, headers: passedOn(toHeaders(incoming.headers)) });
+  };
 }
 
 function toHeaders(incoming: IncomingHttpHeaders): Headers {

@@ -4,7 +4,9 @@ import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
+import { STORE_NAME } from '../app/ui/shell/storage.ts';
 import { Door, type Page } from './door.ts';
+import { until } from './patience.ts';
 import { type Process, processesOf } from './processes.ts';
 import { differences, VirtualDesktop } from './virtual-desktop.ts';
 
@@ -16,7 +18,7 @@ const deskAndProjector = [
 ];
 
 export const pictures = join(root, 'pictures');
-const mainTitle = '^Corvellan Halvane';
+const search = ['search', '--onlyvisible', '--name', '^Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
 
@@ -58,11 +60,15 @@ export class Desktop {
     failed.catch(() => {});
   }
 
-  /** Types `npm start`, once more if it runs already. */
-  launch(): ChildProcess {
+  /** Types `npm start`, once more if it runs already; with a file, as the file manager does. */
+  launch(...files: string[]): ChildProcess {
     const log = openSync(this.log, 'a');
-    const stdio = ['ignore', log, log] as const;
-    const program = spawn(process.execPath, ['scripts/start.mjs'], { cwd: root, env: this.#env, stdio: [...stdio] });
+    const program = spawn(process.execPath, ['scripts/start.mjs', ...files], {
+      cwd: root,
+      env: this.#env,
+      detached: true,
+      stdio: ['ignore', log, log],
+    });
     closeSync(log);
     return program;
   }
@@ -71,6 +77,10 @@ export class Desktop {
   quit(): Promise<number | null> {
     this.#program?.kill('SIGINT');
     return this.ended();
+  }
+
+  get isRunning(): boolean {
+    return this.#program?.exitCode === null;
   }
 
   /** How the program ended by itself. */
@@ -112,6 +122,21 @@ export class Desktop {
     return this.#page(({ searchParams }) => searchParams.get('output') === 'program' && !searchParams.has('channel'));
   }
 
+  /** Puts values where the console finds them when it opens, and opens it anew. */
+  async keep(values: Readonly<Record<string, unknown>>): Promise<void> {
+    const { console } = this;
+    await console.reads('Corvellan Halvane');
+    await console.evaluate(`new Promise((resolve, reject) => {
+      indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
+        const writing = database.transaction('values', 'readwrite');
+        for (const [key, value] of Object.entries(${JSON.stringify(values)})) writing.objectStore('values').put(value, key);
+        writing.oncomplete = resolve;
+        writing.onabort = reject;
+      };
+    })`);
+    await console.reload();
+  }
+
   async createAccount({ name, email, password } = operator): Promise<void> {
     const { console } = this;
     await console.press('Create Account');
@@ -123,6 +148,16 @@ export class Desktop {
     await console.reads('Preview + Program');
   }
 
+  /** Whether the console opens with its workspace, or asks who is there. */
+  async isSignedIn(): Promise<boolean> {
+    const opening = /Preview \+ Program|Create Account/;
+    const [shown] = await until(
+      'the console to open',
+      async () => (await this.console.words()).match(opening) ?? false,
+    );
+    return shown !== 'Create Account';
+  }
+
   async signIn({ email, password } = operator): Promise<void> {
     const { console } = this;
     await console.press('Sign In');
@@ -130,6 +165,16 @@ export class Desktop {
     await console.fill('Password', password);
     await console.key('Enter');
     await console.reads('Preview + Program');
+  }
+
+  signOut(): Promise<void> {
+    return this.console.press('Sign Out');
+  }
+
+  /** Chooses an entry of the File menu. */
+  async file(entry: string): Promise<void> {
+    await this.console.press('File');
+    await this.console.pick(entry);
   }
 
   /** Brings a cue of the rundown into Preview. */
@@ -161,20 +206,11 @@ export class Desktop {
 
   /** Closes the main window as people do, by the window manager. */
   async closeConsole(): Promise<void> {
-    await this.screens.operate(
-      'search',
-      '--onlyvisible',
-      '--name',
-      mainTitle,
-      'windowactivate',
-      '--sync',
-      'key',
-      'alt+F4',
-    );
+    await this.screens.operate(...search, 'windowactivate', '--sync', 'key', 'alt+F4');
   }
 
   async showsConsole(): Promise<boolean> {
-    return (await this.screens.operate('search', '--onlyvisible', '--name', mainTitle)) !== '';
+    return (await this.screens.operate(...search)) !== '';
   }
 
   /** Keeps a picture of every screen, for people who look after the test. */

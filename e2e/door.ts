@@ -65,15 +65,32 @@ export class Page {
     return result.value;
   }
 
+  async reload(): Promise<void> {
+    // Asked for by the page itself: nobody else may take a page away from a service.
+    await this.evaluate('window.isOld = true; setTimeout(() => location.reload())');
+    await until('the page to load again', () =>
+      this.evaluate<boolean>('!window.isOld && document.readyState === "complete"').catch(() => false),
+    );
+  }
+
+  /** All words that stand on the page, whatever lines they are set in. */
+  words(): Promise<string> {
+    return this.evaluate("(document.body?.innerText ?? '').replace(/\\s+/g, ' ')");
+  }
+
   /** Waits until the words stand on the page. */
   async reads(words: string): Promise<void> {
-    const shown = JSON.stringify(words);
-    await until(`“${words}” to appear`, () => this.evaluate<boolean>(`document.body?.innerText.includes(${shown})`));
+    await until(`“${words}” to appear`, async () => (await this.words()).includes(words));
   }
 
   /** Clicks a button by its name. */
   press(name: string): Promise<void> {
     return this.#click('button', name);
+  }
+
+  /** Chooses an entry of the open menu. */
+  pick(name: string): Promise<void> {
+    return this.#click('menuitem', name);
   }
 
   async key(key: 'Enter'): Promise<void> {
@@ -100,7 +117,16 @@ export class Page {
   }
 
   async #click(role: string, name: string): Promise<void> {
-    const { x, y } = await until(`${role} “${name}”`, () => this.#find(role, name));
+    // A menu that is still opening moves its entries.
+    let before: { x: number; y: number } | undefined;
+    const { x, y } = await until(`${role} “${name}”`, async () => {
+      const now = await this.#find(role, name);
+      const rests = now?.x === before?.x && now?.y === before?.y;
+      before = now;
+      return rests ? now : undefined;
+    });
+    // Some buttons appear under the pointer only.
+    await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
     const left = { x, y, button: 'left', clickCount: 1 } as const;
     await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
     await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });

@@ -1,71 +1,109 @@
 import { once } from 'node:events';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { Desktop } from './desktop.ts';
 
+const folder = mkdtempSync(join(tmpdir(), 'first-road-'));
 let desktop: Desktop;
 
 beforeAll(async () => {
-  desktop = await Desktop.open(mkdtempSync(join(tmpdir(), 'first-road-')));
+  desktop = await Desktop.open(folder);
   await desktop.start();
 });
 
-afterAll(() => desktop.close());
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  console.log(readFileSync(desktop.log, 'utf8'));
+  await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
+});
 
-test('a newcomer creates an account, takes a song, and its words fill the projector', async () => {
+afterAll(async () => {
+  await desktop.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const watchFrames = () =>
+  desktop.projector.evaluate(`{
+    let last = performance.now();
+    window.longestPause = 0;
+    const look = (now) => {
+      window.longestPause = Math.max(window.longestPause, now - last);
+      last = now;
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  }`);
+
+/** The longest time in milliseconds for which the projector's picture stood still since `watchFrames`. */
+const longestPause = () =>
+  desktop.projector.evaluate<number>(`new Promise((resolve) => {
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve(window.longestPause)));
+  })`);
+
+/** For somebody in the audience: some 15 frames. A build machine paints without a graphics card. */
+const NOTICEABLE_MS = 250;
+
+test('a newcomer signs in, takes a song, and its words fill the projector', async () => {
   await desktop.createAccount();
+  await desktop.signOut();
+  await desktop.signIn();
   await desktop.choose('Blessed Assurance');
   await desktop.take();
   await desktop.sendProgram();
-  await desktop.projector.reads('Blessed assurance, Jesus is mine!');
+  await desktop.projector.reads('Perfect submission, perfect delight,');
   await expect.poll(() => desktop.disturbances(), { timeout: 3000 }).toBe(0);
   await desktop.photograph('first-road');
 });
 
 test('the projector moves on while the console is busy', async () => {
-  const longestGap = desktop.projector.evaluate<number>(`new Promise((resolve) => {
-    let longest = 0;
-    const started = performance.now();
-    const look = (last) => requestAnimationFrame((now) => {
-      longest = Math.max(longest, now - last);
-      if (now - started < 2500) look(now);
-      else resolve(longest);
-    });
-    look(started);
-  })`);
+  await watchFrames();
   await desktop.console.evaluate('for (const end = performance.now() + 1500; performance.now() < end; );');
-  expect(await longestGap).toBeLessThan(300);
+  expect(await longestPause()).toBeLessThan(NOTICEABLE_MS);
 });
 
 test('the host dies: the words stay, and the console works again', async () => {
+  await watchFrames();
   desktop.kill('host');
+  await desktop.projector.reads('Perfect submission, perfect delight,');
   expect(await desktop.disturbances()).toBe(0);
+  await expect.poll(() => desktop.console.evaluate('corvellanDesktop.status()')).toHaveProperty('encoder');
+  expect(await longestPause()).toBeLessThan(NOTICEABLE_MS);
+
   await desktop.choose('Psalm 23:1-3');
   await desktop.take();
   await desktop.projector.reads('Yahweh is my shepherd');
-  await expect.poll(() => desktop.console.evaluate('corvellanDesktop.status()')).toHaveProperty('encoder');
 });
 
 test('a closed console works on, and a second start shows it again', async () => {
   await desktop.closeConsole();
   await expect.poll(() => desktop.showsConsole()).toBe(false);
+  await desktop.choose('Prayer Night');
+  await desktop.take();
+  await desktop.projector.reads('Wednesday Prayer Night');
+
   const second = desktop.launch();
   expect(await once(second, 'exit')).toEqual([0, null]);
   await expect.poll(() => desktop.showsConsole()).toBe(true);
 });
 
-test('the browser dies: after the next start everything is back', async () => {
-  desktop.kill('browser');
-  expect(await desktop.ended()).toBe(1);
-  await desktop.start();
-  await desktop.console.reads('Preview + Program');
-  await desktop.sendProgram();
-  await desktop.projector.reads('Yahweh is my shepherd');
-});
-
 test('Ctrl+C ends the program and all that it started', async () => {
   expect(await desktop.quit()).toBe(0);
   await expect.poll(() => desktop.processes()).toEqual([]);
+});
+
+test('the browser dies: after the next start everything is back', async () => {
+  await desktop.start();
+  await desktop.choose('Psalm 23:1-3');
+  await desktop.take();
+  await desktop.sendProgram();
+  await desktop.projector.reads('Yahweh is my shepherd');
+  desktop.kill('browser');
+  expect(await desktop.ended()).toBe(1);
+
+  await desktop.start();
+  expect(await desktop.isSignedIn()).toBe(true);
+  await desktop.sendProgram();
+  await desktop.projector.reads('Yahweh is my shepherd');
 });

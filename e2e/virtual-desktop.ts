@@ -1,11 +1,12 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
-import { connect, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
 import type { Bounds } from '../app/platform/platform.ts';
+import { arrangeScreens } from './arrange-screens.ts';
 
 const run = promisify(execFile);
 
@@ -39,21 +40,18 @@ export class VirtualDesktop {
     });
     const viewerSocket = join(folder, 'viewer');
     const size = `${x}x${Math.max(...screens.map(({ height }) => height))}`;
+    // Groups of their own: Ctrl+C must not take the desktop from under the program.
     const display = spawn(
       'Xvnc',
-      ['-displayfd', '3', '-geometry', size, '-depth', '24', '-rfbport', '-1', '-rfbunixpath', viewerSocket].concat([
-        '-SecurityTypes',
-        'None',
-        '-noreset',
-        '-nolisten',
-        'tcp',
-      ]),
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+      `-displayfd 3 -geometry ${size} -depth 24 -noreset -nolisten tcp -SecurityTypes None -rfbport -1`
+        .split(' ')
+        .concat('-rfbunixpath', viewerSocket),
+      { detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
     );
     const number = await firstLine(display, 3);
     await arrangeScreens(viewerSocket, screens);
 
-    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { detached: true });
     const env = {
       ...process.env,
       DISPLAY: `:${number}`,
@@ -61,7 +59,7 @@ export class VirtualDesktop {
       DBUS_SESSION_BUS_ADDRESS: await firstLine(bus, 1),
       XDG_CONFIG_HOME: folder,
     };
-    const windowManager = spawn('openbox', ['--sm-disable'], { env, stdio: 'ignore' });
+    const windowManager = spawn('openbox', ['--sm-disable'], { env, detached: true, stdio: 'ignore' });
     const programs = [windowManager, bus, display];
     process.once('exit', () => {
       for (const program of programs) program.kill();
@@ -116,53 +114,6 @@ async function firstLine(program: ChildProcess, descriptor: 1 | 3): Promise<stri
   const line = once(createInterface(output), 'line');
   const failed = once(program, 'exit').then(() => fail(`${program.spawnfile} ended at once`));
   return String((await Promise.race([line, failed]))[0]);
-}
-
-/** The display server lets only a viewer divide its picture into screens: this is the shortest one. */
-async function arrangeScreens(socket: string, screens: readonly Bounds[]): Promise<void> {
-  const viewer = connect(socket);
-  const answer = async () => void (await once(viewer, 'data'));
-  const send = (...numbers: readonly (readonly [bytes: 1 | 2 | 4, value: number])[]) => {
-    const message = Buffer.alloc(numbers.reduce((length, [bytes]) => length + bytes, 0));
-    let offset = 0;
-    for (const [bytes, value] of numbers) offset = message.writeUIntBE(value, offset, bytes);
-    viewer.write(message);
-  };
-  await answer();
-  viewer.write('RFB 003.008\n');
-  await answer();
-  send([1, 1]); // no password: only the owner opens the socket
-  await answer();
-  send([1, 1]); // shared
-  await answer();
-  send([1, 2], [1, 0], [2, 1], [4, 0xfffffecc]); // understands several screens
-  const width = Math.max(...screens.map((screen) => screen.x + screen.width));
-  const height = Math.max(...screens.map((screen) => screen.height));
-  send(
-    ...([
-      [1, 251],
-      [1, 0],
-      [2, width],
-      [2, height],
-      [1, screens.length],
-      [1, 0],
-    ] as const),
-    ...screens.flatMap(
-      (screen, index) =>
-        [
-          [4, index + 1],
-          [2, screen.x],
-          [2, screen.y],
-          [2, screen.width],
-          [2, screen.height],
-          [4, 0],
-        ] as const,
-    ),
-  );
-  // The server has read all that came before when it answers this: a request for one point of the picture.
-  send([1, 3], [1, 0], [2, 0], [2, 0], [2, 1], [2, 1]);
-  await answer();
-  viewer.end();
 }
 
 function fail(sentence: string): never {

@@ -9,12 +9,16 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const stamp = `${root}build/sources`;
 
 export function buildChanges() {
-  const sources = describeSources();
-  if (sources === readStamp()) return;
+  if (describeSources() === readStamp()) return;
   console.log('Building ...');
   const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
   if (status !== 0) process.exit(1);
-  writeFileSync(stamp, sources);
+}
+
+/** Call it before a build. Afterwards the given function notes what was built. */
+export function noteSources() {
+  const sources = describeSources();
+  return () => writeFileSync(stamp, sources);
 }
 
 function readStamp() {
@@ -31,7 +35,7 @@ function describeSources() {
   const folders = ['app', 'helpers'].flatMap((folder) =>
     readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
   );
-  for (const path of [...folders.sort(), 'scripts/build.mjs', 'package-lock.json']) {
+  for (const path of [...folders.sort(), 'scripts/build.mjs', 'scripts/find-chromium.mjs', 'package-lock.json']) {
     const { size, mtimeMs } = statSync(root + path);
     hash.update(`${path} ${size} ${mtimeMs}\n`);
   }

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { build } from 'vite';
+import { noteSources } from './build-changes.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -19,6 +20,7 @@ process.env.NODE_ENV = 'production';
 /** @type {import('vite').InlineConfig} */
 const quiet = { configFile: false, logLevel: 'warn', root };
 
+const noteBuilt = noteSources();
 await rm(`${root}build`, { recursive: true, force: true });
 await Promise.all([
   build({
@@ -64,3 +66,4 @@ await Promise.all([
     },
   }),
 ]);
+noteBuilt();

@@ -9,7 +9,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** A program of each Debian package, by which it is found. */
 const desktop = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
 const virtualDesktop = {
-  xvfb: 'Xvfb',
+  'tigervnc-standalone-server': 'Xvnc',
   openbox: 'openbox',
   xdotool: 'xdotool',
   imagemagick: 'convert',

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Memory, ToHost, ToKeeper } from '../platform/keeper-messages.ts';
 
@@ -25,9 +26,12 @@ export class HostRunner {
   async run(start: HostStart, browser: ChildProcess): Promise<boolean> {
     const browserEnded = once(browser, 'exit');
     let pause = 0;
+    let next = start;
     while (isRunning(browser) && !this.#isEnding) {
       const launched = Date.now();
-      const code = await this.#runOnce(start, browser);
+      const code = await this.#runOnce(next, browser);
+      // What the program was started with is open by now, and must not be opened again over a service in progress.
+      next = { ...start, args: [], folder: dirname(start.program) };
       if (code === 0 || this.#isEnding || !this.#hasStarted || !isRunning(browser)) break;
       console.error('The host ended unexpectedly and starts again. What the windows show stays.');
       pause = Date.now() - launched > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || 250);
@@ -56,6 +60,11 @@ export class HostRunner {
       stdio: ['ignore', 'inherit', 'inherit', commands, answers, 'ipc'],
     });
     this.#process = host;
+    const ended = new Promise<number | null>((resolve) => {
+      host.once('exit', resolve);
+      // Also told when a message comes too late for a host that has just died: `exit` follows then.
+      host.on('error', () => host.pid ?? resolve(null));
+    });
     host.on('message', (message: ToKeeper) => {
       if (message.type === 'memory') this.#memory = message.memory;
       else this.#hasStarted = true;
@@ -63,7 +72,7 @@ export class HostRunner {
     const unheard = this.#unheard;
     this.#unheard = [];
     for (const message of [{ type: 'memory', memory: this.#memory } as const, ...unheard]) host.send(message);
-    const [code] = await once(host, 'exit');
+    const code = await ended;
     this.#process = undefined;
     return code;
   }

@@ -1,11 +1,11 @@
-import { randomUUID } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
 import type { Bounds, Ending, PageScript, PlatformWindow, WindowEvents } from './platform.ts';
 import type { Session } from './protocol.ts';
-import { closeGuard, type Report, watcher, watcherWorld } from './watcher.ts';
+import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
 import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 
 /** The longest that a desktop may take to change a window. */
@@ -36,6 +36,10 @@ export class ChromiumWindow implements PlatformWindow {
   readonly #surroundings: Surroundings;
   readonly #listeners = new Listeners<WindowEvents>();
   #memory: WindowMemory;
+  /** A new window is white until its page is there: before that it mustn't go anywhere, such as to the projector. */
+  #painted: Promise<void> = Promise.resolve();
+  /** By an element of its page. */
+  #isFilled = false;
   #isGuarded = false;
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
@@ -62,13 +66,21 @@ export class ChromiumWindow implements PlatformWindow {
   /** Everything here is on its way before the page's first script runs. */
   prepare({ pageScript, isStanding }: { readonly pageScript?: PageScript; readonly isStanding: boolean }): void {
     const { session } = this;
-    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
-    this.#addScript(watcher, { worldName: watcherWorld, runImmediately: isStanding });
-    // Without this the browser opens a window with tabs.
-    this.#addScript(`{ const open = window.open;
-      window.open = (url, name, features = '') => open.call(window, url, name, features + ',popup'); }`);
-    if (pageScript) this.#addScript(`if (window === window.top) {\n${pageScript(this.secret)}\n}`);
+    this.#equip(session, isStanding);
+    if (pageScript) {
+      const source = `if (window === window.top) {\n${pageScript(this.secret)}\n}`;
+      session.post('Page.addScriptToEvaluateOnNewDocument', { source });
+    }
+    if (!isStanding) this.#painted = Promise.race([this.#loaded(), wait(CHANGE_MS)]);
     session.post('Runtime.runIfWaitingForDebugger');
+  }
+
+  /** Ends a new window before anything loads in it. */
+  refuse(): void {
+    this.session.post('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    // Whoever called for it is held back with it.
+    this.session.post('Runtime.runIfWaitingForDebugger');
+    void this.destroy();
   }
 
   remember(change: Partial<WindowMemory>): void {
@@ -85,9 +97,7 @@ export class ChromiumWindow implements PlatformWindow {
 
   async load(url: string): Promise<void> {
     this.#isDecided = true;
-    const loaded = new Promise<void>((resolve) => {
-      const end = this.session.on('Page.domContentEventFired', () => resolve(end()));
-    });
+    const loaded = this.#loaded();
     try {
       const { errorText } = await this.session.send('Page.navigate', { url });
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
@@ -135,7 +145,7 @@ export class ChromiumWindow implements PlatformWindow {
     if (this.isDestroyed) return;
     this.#isDecided = true;
     const closed = new Promise<void>((resolve) => this.on('closed', resolve));
-    await this.#surroundings.browser.send('Target.closeTarget', { targetId: this.id });
+    this.#surroundings.browser.post('Target.closeTarget', { targetId: this.id });
     await closed;
   }
 
@@ -179,7 +189,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async leavePageFullScreen(): Promise<void> {
-    await this.evaluate('document.fullscreenElement && document.exitFullscreen()');
+    if (this.#isFilled) await this.setFullScreen(false);
   }
 
   async evaluate<T>(expression: string, { userGesture = false } = {}): Promise<T> {
@@ -203,8 +213,39 @@ export class ChromiumWindow implements PlatformWindow {
     return this.#listeners.on(event, listener);
   }
 
-  #addScript(source: string, options?: { readonly worldName?: string; readonly runImmediately?: boolean }): void {
-    this.session.post('Page.addScriptToEvaluateOnNewDocument', { source, ...options });
+  /** Waits until the page that comes next is there. */
+  #loaded(): Promise<void> {
+    return new Promise((resolve) => {
+      const end = this.session.on('Page.loadEventFired', () => resolve(end()));
+    });
+  }
+
+  /** Watches a page, or a frame of it that another site has filled: that one is a page of its own to the browser. */
+  #equip(session: Session, runImmediately: boolean): void {
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === 'corvellanReport') this.#hear(payload as Report);
+    });
+    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
+    const scripts = [{ source: watcher, worldName: watcherWorld }, { source: repairs }];
+    for (const script of scripts) session.post('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately });
+    const frames = new Map<string, Session>();
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = session.part(sessionId);
+      frames.set(sessionId, frame);
+      frame.post('Page.enable');
+      frame.post('Runtime.enable');
+      this.#equip(frame, true);
+    });
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      frames.get(sessionId)?.close();
+      frames.delete(sessionId);
+    });
+    session.post('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: [{ type: 'iframe' }, { exclude: true }],
+    });
   }
 
   #watchPage(): void {
@@ -251,19 +292,19 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       if (type === 'error') emit('console-error', args.map(({ value, description }) => value ?? description).join(' '));
     });
-    session.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name === 'corvellanReport') this.#hear(payload as Report);
-    });
   }
 
   #hear(report: Report): void {
     if (report === 'focus' || report === 'blur') this.#listeners.emit(report);
     else if (report === 'moved')
-      void this.#look().then(
-        (look) => this.#keepLeastSize(look),
-        () => {},
-      );
-    else this.#listeners.emit('page-fullscreen', report === 'element fills window');
+      this.#look()
+        .then((look) => this.#keepLeastSize(look))
+        .catch(() => {});
+    else if (report === 'leave full screen') this.leavePageFullScreen().catch(() => {});
+    else {
+      this.#isFilled = report === 'element fills window';
+      this.#listeners.emit('page-fullscreen', this.#isFilled);
+    }
   }
 
   async #keepLeastSize({ place, state }: Look): Promise<void> {
@@ -280,7 +321,8 @@ export class ChromiumWindow implements PlatformWindow {
   #guard(): void {
     if (this.#isGuarded) return;
     this.#isGuarded = true;
-    this.#addScript(closeGuard, { worldName: watcherWorld, runImmediately: true });
+    const script = { source: closeGuard, worldName: watcherWorld, runImmediately: true };
+    this.session.post('Page.addScriptToEvaluateOnNewDocument', script);
     this.#touch();
   }
 
@@ -299,6 +341,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async #change(bounds: Protocol.Browser.Bounds): Promise<void> {
+    await this.#painted;
     const { browser } = this.#surroundings;
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: this.id });
     await browser.send('Browser.setWindowBounds', { windowId, bounds });
@@ -316,11 +359,11 @@ export class ChromiumWindow implements PlatformWindow {
     while (!isReached(await this.#look()) && Date.now() < latest) await wait(LOOK_MS);
   }
 
-  /** The desktop knows its windows by their titles only: this one gets a title of its own for a moment. */
+  /** The desktop knows windows by their titles: for a moment this one's ends like no other. */
   async #findOnDisplay(): Promise<number | undefined> {
     const title = await this.evaluate<string>('document.title');
-    const mark = randomUUID();
-    await this.setTitle(mark);
+    const mark = ` ${randomInt(100_000, 1_000_000)}`;
+    await this.setTitle(title + mark);
     try {
       const latest = Date.now() + CHANGE_MS;
       for (;;) {

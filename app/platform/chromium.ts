@@ -30,8 +30,9 @@ export async function connectChromium(): Promise<Platform> {
   return platform;
 }
 
+/** A keeper that has died hears nothing. */
 function tellKeeper(message: ToKeeper): void {
-  process.send?.(message);
+  process.send?.(message, undefined, undefined, () => {});
 }
 
 type PlatformEvents = {
@@ -108,6 +109,10 @@ class ChromiumPlatform implements Platform {
     this.#remember();
     main.leastSize = { width: minWidth, height: minHeight };
     main.prepare({ pageScript, isStanding: true });
+    // The browser then says how to leave full screen, which belongs on no projector, and hands out the key for it.
+    main.on('page-fullscreen', (entered) => {
+      if (entered) main.session.post('Runtime.evaluate', { expression: 'navigator.keyboard.lock(["Escape"])' });
+    });
     if (!standing) {
       await main.setTitle(title);
       await main.setFullScreen(false);
@@ -151,7 +156,9 @@ class ChromiumPlatform implements Platform {
   }
 
   async quit(): Promise<void> {
-    await this.#browser.send('Browser.close');
+    const ended = new Promise<void>((resolve) => this.#connection.onEnd(resolve));
+    this.#browser.post('Browser.close');
+    await ended;
   }
 
   #receive({ sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
@@ -195,7 +202,7 @@ class ChromiumPlatform implements Platform {
     const decision = request && this.#rule(request);
     if (!request || !decision?.allow) {
       // Whoever closed the console meanwhile hasn't closed what stands on the projector.
-      if (opener || isHeld) void window.destroy();
+      if (opener || isHeld) window.refuse();
       return;
     }
     window.remember({ opened: { by: request.opener.id, url, frameName } });

@@ -118,6 +118,11 @@ export class Session {
     });
   }
 
+  /** The talk with a part of this page that has a process of its own. */
+  part(id: string): Session {
+    return new Session(this.#connection, id);
+  }
+
   /** Sends what nobody waits for. A page that has gone meanwhile needs nothing any more. */
   post<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void {
     this.send(method, ...params).catch(() => {});

@@ -8,14 +8,19 @@ export type ChromiumStart = {
   readonly certificateFingerprint: string;
   /** As root the browser can't start its sandbox. */
   readonly isRoot: boolean;
+  /** There is an X display, if only for programs that know no other. */
+  readonly hasX11: boolean;
 };
 
 /** Stands there, in the console's own black, until the host loads the first page. */
 const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
 
+/** Windows that grow show their toolkit's ground for a moment: dark, in a dark room. */
+export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
+
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
-  const { profileFolder, origin, port, certificateFingerprint, isRoot } = start;
+  const { profileFolder, origin, port, certificateFingerprint, isRoot, hasX11 } = start;
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
@@ -23,11 +28,15 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     `--ignore-certificate-errors-spki-list=${certificateFingerprint}`,
     // Otherwise full screen comes with "press and hold Esc" over the picture.
     '--kiosk',
+    // Likewise what the browser itself draws.
+    '--force-dark-mode',
     `--app=${blank}`,
     // A service goes on while its windows are covered.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
+    // Who may open what is the host's word.
+    '--disable-popup-blocking',
     '--autoplay-policy=no-user-gesture-required',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
@@ -38,6 +47,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--disable-component-update',
     '--disable-sync',
     '--disable-features=Translate',
+    // Under Wayland no program may say where its windows stand.
+    ...(hasX11 ? ['--ozone-platform=x11'] : []),
     ...(isRoot ? ['--no-sandbox'] : []),
   ];
 }

@@ -1,8 +1,8 @@
-export type Report = 'focus' | 'blur' | 'moved' | 'element fills window' | 'element steps back';
+export type Report = 'focus' | 'blur' | 'moved' | 'element fills window' | 'element steps back' | 'leave full screen';
 
 declare const corvellanReport: (what: Report) => void;
 
-/** The browser scripts of this folder run in a world of their own: pages neither see nor disturb them. */
+/** The scripts that watch run in a world of their own: pages neither see nor disturb them. */
 export const watcherWorld = 'corvellan-watcher';
 
 /** Runs in every frame before the page's own scripts. */
@@ -11,6 +11,23 @@ export const watcher = `(${watch})();`;
 /** Runs in the top frame of a window whose closing can be refused: makes the browser ask. */
 export const closeGuard = `(${guard})();`;
 
+/** Runs in every frame as a script of the page: gives it back what this browser has lost on the way to a console. */
+export const repairs = `(${repair})();`;
+
+function repair(): void {
+  const { open } = window;
+  // Without a word about its looks, a new window would come with tabs.
+  window.open = (url, name, features = '') => open.call(window, url, name, `${features},popup`);
+  // A browser without messages over the picture (`--kiosk`) refuses to leave full screen, unless the host says so.
+  Document.prototype.exitFullscreen = function () {
+    return new Promise((resolve, reject) => {
+      if (!this.fullscreenElement) reject(new TypeError('Nothing fills the screen'));
+      this.addEventListener('fullscreenchange', () => resolve(), { once: true });
+      this.dispatchEvent(new Event('corvellan-leave-full-screen'));
+    });
+  };
+}
+
 function watch(): void {
   // One F5 must not end a service. The page may use these keys: only the browser's own action is cancelled.
   const withControl = new Set(['KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyP', 'KeyR', 'KeyS', 'KeyT', 'KeyU', 'KeyW', 'F4']);
@@ -18,17 +35,30 @@ function watch(): void {
   const withAlt = new Set(['ArrowLeft', 'ArrowRight', 'Home']);
   const isBrowserKey = ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
     alone.has(code) || ((ctrlKey || metaKey) && withControl.has(code)) || (altKey && withAlt.has(code));
-  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true);
+  const leaveFullScreen = () => corvellanReport('leave full screen');
+  const onKey = (event: KeyboardEvent) => {
+    if (isBrowserKey(event)) event.preventDefault();
+    else if (event.code === 'Escape') leaveFullScreen();
+  };
+  addEventListener('keydown', onKey, true);
   // The side buttons of a mouse go back and forward.
   addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), true);
+  document.addEventListener('corvellan-leave-full-screen', leaveFullScreen);
 
   if (window !== window.top) return;
+  // Where a server sends the page on to, the host sees to.
+  window.navigation.addEventListener('navigate', (event) => {
+    const isDownload = event.downloadRequest !== null;
+    if (!isDownload && new URL(event.destination.url).protocol !== 'https:') event.preventDefault();
+  });
   addEventListener('focus', () => corvellanReport('focus'));
   // A frame inside the page takes the focus from the window, but the window still has it.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || corvellanReport('blur')));
-  addEventListener('fullscreenchange', () =>
-    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back'),
-  );
+  const tellFullScreen = () =>
+    corvellanReport(document.fullscreenElement ? 'element fills window' : 'element steps back');
+  addEventListener('fullscreenchange', tellFullScreen);
+  // A new host starts in the middle of a service.
+  if (document.fullscreenElement) tellFullScreen();
   // Nothing tells a page that its window was moved.
   const place = () => [screenX, screenY, outerWidth, outerHeight].join();
   let last = place();

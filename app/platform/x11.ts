@@ -28,9 +28,9 @@ export async function listMonitors(): Promise<readonly Monitor[]> {
   return monitors.toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary));
 }
 
-/** The number of the window with this title. */
-export async function findWindow(title: string): Promise<number | undefined> {
-  const number = Number.parseInt((await ask('xdotool', 'search', '--name', `^${title}$`)) ?? '', 10);
+/** The number of the window whose title ends like this. */
+export async function findWindow(ending: string): Promise<number | undefined> {
+  const number = Number.parseInt((await ask('xdotool', 'search', '--name', `${ending}$`)) ?? '', 10);
   return Number.isNaN(number) ? undefined : number;
 }
 

@@ -70,7 +70,8 @@ test('ten wrong passwords, even at once, lock that account out for a quarter of 
   expect((await browser().post('/api/accounts', { ...signIn, email: 'naomi@example.org' })).status).toBe(200);
   clock.now += minutes(15);
   expect((await browser().post('/api/accounts', signIn)).status).toBe(200);
-});
+  // Each guess is made slow on purpose.
+}, 20_000);
 
 test('a forgotten password is replaced once, by a link that stands in the owner’s file', async () => {
   const { data, browser, clock } = await openService();

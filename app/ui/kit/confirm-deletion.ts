@@ -53,7 +53,7 @@ function question(page: Document, text: string) {
   const actions = make('div', css.actions);
   const cancel = make('button', buttonCss.button, 'Cancel');
   const confirm = make('button', names(buttonCss.button, buttonCss.warn), 'Yes, delete');
-  detail.id = `deletion-${crypto.randomUUID()}`;
+  detail.id = 'deletion-question';
   dialog.setAttribute('role', 'alertdialog');
   dialog.setAttribute('aria-label', 'Confirm deletion');
   dialog.setAttribute('aria-describedby', detail.id);

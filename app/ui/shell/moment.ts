@@ -5,10 +5,15 @@ export function currentMoment(): Moment {
   const now = Date.now();
   return {
     now,
-    newId: (prefix) => (prefix === undefined ? crypto.randomUUID() : `${prefix}-${now}-${randomHex()}`),
+    newId: (prefix) => (prefix === undefined ? randomUuid() : `${prefix}-${now}-${randomHex(6)}`),
   };
 }
 
-function randomHex(): string {
-  return [...crypto.getRandomValues(new Uint8Array(6))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+/** The browser's own is missing on other devices of the building, which open the console without a certificate. */
+function randomUuid(): string {
+  return randomHex(16).replace(/^(.{8})(.{4}).(.{3}).(.{3})/, '$1-$2-4$3-8$4-');
+}
+
+function randomHex(bytes: number): string {
+  return [...crypto.getRandomValues(new Uint8Array(bytes))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 }

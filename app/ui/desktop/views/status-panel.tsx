@@ -42,6 +42,7 @@ export function StatusPanel() {
         <span>Checking motion backgrounds installed locally</span>
         {problem && <span className={css.problem}>{problem}</span>}
       </div>
+      <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>
       <div className={css.actions}>
         <a href="/desktop-backgrounds">Open offline backgrounds</a>
         <Button tone="quiet" onClick={() => void openDiagnostics(bridge).then(setProblem)}>
@@ -57,7 +58,6 @@ export function StatusPanel() {
           Hide status
         </Button>
       </div>
-      <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>
     </section>
   );
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { defaultProgramState } from '../../program/model/program-state.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
-import type { ProgramMessage } from '../model/program-message.ts';
+import { PROGRAM_CHANNEL_NAME, type ProgramMessage } from '../model/program-message.ts';
 import { RELAY_IDS_KEY } from '../model/relay.ts';
 import { followProgram, readOutputPageAddress } from './follow-program.ts';
 
@@ -66,4 +66,19 @@ test('a window of this computer leaves the relay alone: its copy is older', asyn
   const { asked } = receive(says({}), { [RELAY_IDS_KEY]: ['network-relay-2', 'network-relay-1'] });
   await vi.advanceTimersByTimeAsync(3000);
   expect(asked).toEqual([]);
+});
+
+test('a receiver of another computer shows nothing of this one’s console', async () => {
+  const { heard } = receive(says({}));
+  const [console, witness] = [new BroadcastChannel(PROGRAM_CHANNEL_NAME), new BroadcastChannel(PROGRAM_CHANNEL_NAME)];
+  ends.push(
+    () => console.close(),
+    () => witness.close(),
+  );
+  const delivered = new Promise((resolve) => {
+    witness.onmessage = resolve;
+  });
+  console.postMessage(defaultProgramState);
+  await delivered;
+  expect(heard).toEqual([]);
 });

@@ -36,7 +36,10 @@ export function storedProgram({ storage }: Pick<Services, 'storage'>): ProgramMe
   return readProgramMessage(storage.get(PROGRAM_STATE_KEY));
 }
 
-/** Hears every Program that can be read, until the returned function is called. Whatever can't be read changes nothing. */
+/**
+ * Hears every Program that can be read, until the returned function is called. Whatever can't be read changes nothing. A
+ * receiver of another computer leaves this one's console alone: its takes belong to another service.
+ */
 export function followProgram(
   address: OutputPageAddress,
   services: Pick<Services, 'storage' | 'fetch'>,
@@ -45,6 +48,13 @@ export function followProgram(
   const take = (message: ProgramMessage | undefined): void => {
     if (message) hear(message);
   };
+  return isRemote(address, services) ? pollRelay(address, services.fetch, take) : followConsole(services, take);
+}
+
+function followConsole(
+  services: Pick<Services, 'storage'>,
+  take: (message: ProgramMessage | undefined) => void,
+): () => void {
   const console = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
   // A Program that was posted while this page opened still comes through the store. After the first message the store
   // could only bring back an older one.
@@ -56,9 +66,7 @@ export function followProgram(
     take(readProgramMessage(data));
   };
   take(storedProgram(services));
-  const stopPolling = isRemote(address, services) ? pollRelay(address, services.fetch, take) : () => {};
   return () => {
-    stopPolling();
     stopStore();
     console.close();
   };

@@ -69,21 +69,23 @@ export class OutputWindows {
     }
   }
 
-  async openOutputChannelWindow(channel: OutputChannel): Promise<void> {
+  /** `false`: the browser blocked it. */
+  async openOutputChannelWindow(channel: OutputChannel): Promise<boolean> {
     const { label, feed, id } = channel;
     const { address, created } = await this.channelWindow(channel);
     if (!address) {
       this.shell.run(reportOutput, `${label} was blocked; allow popups and try again`, `${label} output was blocked`);
-      return;
+      return false;
     }
     if (!created) {
       this.shell.run(reportOutput, `${label} receiving ${outputFeedLabel(feed)}`);
-      return;
+      return true;
     }
     this.shell.run(reportOutput, `${label} opened as ${outputFeedLabel(feed)}`, `${label} opened`);
     await Promise.all([this.pages.opened(address), this.refresh()]);
     const display = displayWithId(this.shell.state.outputs.displays, channel.displayId);
     if (display) await this.place(`channel:${id}`, address, { bounds: display.area, fullscreen: false });
+    return true;
   }
 
   async openReceiverWindow(feed: OutputFeed): Promise<void> {
@@ -96,8 +98,13 @@ export class OutputWindows {
 
   async openAllOutputs(): Promise<void> {
     const { channels } = this.shell.state.outputs;
-    for (const channel of channels) await this.openOutputChannelWindow(channel);
-    this.shell.say(`${channels.length} program outputs opened`);
+    const results = await Promise.all(channels.map((channel) => this.openOutputChannelWindow(channel)));
+    const opened = results.filter(Boolean).length;
+    this.shell.say(
+      opened === channels.length
+        ? `${opened} program outputs opened`
+        : `${opened} of ${channels.length} program outputs opened; allow popups and try again`,
+    );
   }
 
   /** For a receiver on another device: the link names this computer as the network knows it. */

@@ -3,6 +3,8 @@ import { isProgramState, type ProgramState } from '../../program/model/program-s
 import { outputFeeds } from './feed.ts';
 import type { OutputChannel } from './output-channel.ts';
 
+export const CHANNELS_KEY = 'corvellan-halvane-output-channels';
+
 /** In place of a cue's id: the stream shows Program itself, not content of its own. */
 export const FOLLOW_MAIN = 'follow-main';
 

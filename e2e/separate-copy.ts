@@ -1,0 +1,58 @@
+import { existsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { CHANNELS_KEY, fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
+import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
+import type { OutputChannel } from '../app/ui/outputs/model/output-channel.ts';
+import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
+import { Desktop, pictures } from './desktop.ts';
+import { longerService } from './longer-service.ts';
+
+const LOOK_MS = 2000;
+
+const screens = [
+  { width: 1600, height: 1000 },
+  { width: 1280, height: 720 },
+  { width: 1280, height: 720 },
+];
+
+/** Opens a copy with two projectors and a whole service, and photographs its screens until it is closed. */
+export async function openSeparateCopy(name: string): Promise<void> {
+  const folder = join(tmpdir(), `corvellan-${name}`);
+  const isNew = !existsSync(join(folder, 'data'));
+  const desktop = await Desktop.open(folder, screens);
+  const { viewerSocket, env } = desktop.screens;
+  const closing = new AbortController();
+  for (const ending of ['SIGINT', 'SIGTERM'] as const) process.on(ending, () => closing.abort());
+
+  try {
+    await desktop.start();
+    if (isNew) {
+      await desktop.keep({ [PLAYLIST_KEY]: [longerService], [CHANNELS_KEY]: channelsFor(desktop) });
+      await desktop.createAccount();
+    } else if (!(await desktop.isSignedIn())) {
+      await desktop.signIn();
+    }
+    await desktop.sendProgram();
+    await desktop.console.press('Projection output Stage confidence / Open output');
+    console.log(`Pictures of its screens, taken anew every two seconds: ${pictures}/${name}-*.png`);
+    console.log(`To operate it: vncviewer ${viewerSocket}, or xdotool with DISPLAY=${env.DISPLAY}. Ctrl+C ends it.`);
+    while (!closing.signal.aborted && desktop.isRunning) {
+      // Ctrl+C ends a camera too.
+      await desktop.photograph(name).catch((error) => closing.signal.aborted || Promise.reject(error));
+      await wait(LOOK_MS, undefined, closing).catch(() => {});
+    }
+  } finally {
+    await desktop.close();
+  }
+}
+
+/** The projection output belongs on the second projector. */
+function channelsFor({ screens }: Desktop): readonly OutputChannel[] {
+  const { x: left, y: top, width, height } = screens.place(2);
+  const displayId = displayIdFor({ label: '', left, top, width, height, isPrimary: false }, 2);
+  return fixedOutputChannels.map((channel) =>
+    channel.id === 'output-projection' ? { ...channel, displayId } : channel,
+  );
+}

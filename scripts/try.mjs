@@ -1,0 +1,16 @@
+// `npm run try -- NAME`: a separate copy of the program to look at and play with, on a desktop of its own. What it keeps
+// stays for the next time.
+import { buildChanges } from './build-changes.mjs';
+import { prepare } from './setup.mjs';
+
+const [name = 'try'] = process.argv.slice(2);
+if (!/^[\w-]+$/.test(name)) {
+  console.error('Please name the copy in letters, digits and hyphens: npm run try -- easter');
+  process.exit(1);
+}
+
+await prepare({ for: 'try' });
+buildChanges();
+const { runnerImport } = await import('vite');
+const { module } = await runnerImport(new URL('../e2e/separate-copy.ts', import.meta.url).pathname);
+await module.openSeparateCopy(name);
