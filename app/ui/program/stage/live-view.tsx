@@ -100,7 +100,7 @@ function CameraView({ live, source: { deviceId, playing }, style, size, resoluti
   return (
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
-      <video ref={video} className={css.live} style={style} muted playsInline aria-hidden />
+      <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
     </>
   );
 }
