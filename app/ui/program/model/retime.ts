@@ -46,7 +46,7 @@ export function retimeLayersOnTake(cue: Cue, onAir: Cue | undefined, now: number
     ),
   );
   const composition = { ...cue.composition, layers };
-  const goesOn = before?.transport && sameContent({ ...before, transport: composition.transport }, composition);
+  const goesOn = before?.transport && sameContent({ ...composition, transport: before.transport }, before);
   const fresh = { playing: true, position: 0, startedAt: now };
   return {
     ...cue,
