@@ -1,12 +1,14 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import type { CompositeLayer } from '../model/layer.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
 import { pictureOf } from '../scene/picture.ts';
+import { CompositeCanvas } from '../stage/composite-canvas.tsx';
 import { Stage } from '../stage/stage.tsx';
 import css from './gallery.module.css';
-import { groups } from './scenes.ts';
+import { ground, groups, kinds } from './scenes.ts';
 
 /** Every look, as the page shows it and as the stream paints it. Both have to be the same, and worth looking at. */
 export function Gallery() {
@@ -14,6 +16,7 @@ export function Gallery() {
   const [wanted, single] = [address.get('only'), address.get('show')];
   const shown = groups.flatMap(({ scenes }) => scenes).find(({ name }) => name === single);
   if (shown) return <Stage program={shown.program} />;
+  if (address.has('edit')) return <Workbench />;
   const patterns = Number(address.get('patterns'));
   if (patterns > 0) return <Patterns number={patterns} />;
   return (
@@ -38,6 +41,26 @@ export function Gallery() {
             </div>
           </section>
         ))}
+    </main>
+  );
+}
+
+/** Layers that can be taken hold of. */
+function Workbench() {
+  const [layers, setLayers] = useState<readonly CompositeLayer[]>([ground(), kinds['animated-title'], kinds.countdown]);
+  const [selected, select] = useState(kinds['animated-title'].id);
+  return (
+    <main className={css.workbench}>
+      <CompositeCanvas
+        layers={layers}
+        currentTime={2}
+        playing={false}
+        selectedLayerId={selected}
+        onSelectLayer={select}
+        onTransformLayer={(id, patch) =>
+          setLayers((all) => all.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer)))
+        }
+      />
     </main>
   );
 }
