@@ -29,6 +29,8 @@ const PATIENCE_MS = 5000;
 export class BridgeServer {
   readonly #options: BridgeOptions;
   readonly #sockets = new WebSocketServer({ noServer: true });
+  /** Whose each socket is, once it has proved itself. */
+  readonly #owners = new Map<WebSocket, PlatformWindow>();
 
   constructor(options: BridgeOptions) {
     this.#options = options;
@@ -37,6 +39,12 @@ export class BridgeServer {
   take(request: IncomingMessage, connection: Duplex, head: Buffer): void {
     if (request.url !== BRIDGE_PATH || request.headers.origin !== ORIGIN) connection.destroy();
     else this.#sockets.handleUpgrade(request, connection, head, (socket) => this.#serve(socket));
+  }
+
+  /** Tells a page something that it hasn't asked for. One that isn't connected hears nothing. */
+  tell(window: PlatformWindow, name: string, value?: unknown): void {
+    const frames = toFrames({ kind: 'push', name, value });
+    for (const [socket, owner] of this.#owners) if (owner === window) sendAll(socket, frames);
   }
 
   close(): void {
@@ -48,18 +56,22 @@ export class BridgeServer {
     const patience = setTimeout(() => socket.terminate(), PATIENCE_MS);
     let window: PlatformWindow | undefined;
     socket.binaryType = 'arraybuffer';
-    socket.on('close', () => clearTimeout(patience));
+    socket.on('close', () => {
+      clearTimeout(patience);
+      this.#owners.delete(socket);
+    });
     // A broken socket closes; the page opens another one.
     socket.on('error', () => {});
     socket.on('message', (data, isBinary) => {
       try {
         const message = reader.read(isBinary ? (data as ArrayBuffer) : String(data));
         if (window && message?.kind === 'ask')
-          void this.#answer(message, window).then((frames) => frames.forEach((frame) => void socket.send(frame)));
+          void this.#answer(message, window).then((frames) => sendAll(socket, frames));
         else if (!window && message?.kind === 'push' && message.name === 'secret') {
           window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
-          if (window) clearTimeout(patience);
-          else socket.terminate();
+          if (!window) return socket.terminate();
+          clearTimeout(patience);
+          this.#owners.set(socket, window);
         }
       } catch {
         socket.terminate();
@@ -89,6 +101,10 @@ export class BridgeServer {
     if (!handler || !(isConsole || (isOutput && from === 'console and outputs'))) throw new Refusal(refusal);
     return handler;
   }
+}
+
+function sendAll(socket: WebSocket, frames: Frames): void {
+  for (const frame of frames) socket.send(frame);
 }
 
 function isRequestName(name: unknown): name is RequestName {

@@ -2,6 +2,7 @@ import {
   BRIDGE_PATH,
   type DesktopBridge,
   type FrameBridge,
+  PROJECT_COMMAND,
   type RequestName,
   type RequestRule,
   requestRules,
@@ -20,6 +21,7 @@ class Road {
   #socket: Promise<WebSocket> | undefined;
   #lastId = 0;
   readonly #waiting = new Map<number, Waiting>();
+  readonly #listeners = new Map<string, Set<(value: unknown) => void>>();
 
   async ask(name: RequestName, value?: unknown): Promise<unknown> {
     this.#socket ??= this.#open();
@@ -29,6 +31,13 @@ class Road {
       this.#waiting.set(id, { resolve, reject });
       send(socket, { kind: 'ask', id, name, value });
     });
+  }
+
+  /** Hears what the host tells unasked, while the road is open. */
+  listen(name: string, listener: (value: unknown) => void): () => void {
+    const listeners = this.#listeners.get(name) ?? new Set();
+    this.#listeners.set(name, listeners.add(listener));
+    return () => void listeners.delete(listener);
   }
 
   #open(): Promise<WebSocket> {
@@ -52,6 +61,7 @@ class Road {
   }
 
   #settle(message: BridgeMessage | undefined): void {
+    if (message?.kind === 'push') for (const hear of this.#listeners.get(message.name) ?? []) hear(message.value);
     if (message?.kind !== 'answer' && message?.kind !== 'failure') return;
     const waiting = this.#waiting.get(message.id);
     this.#waiting.delete(message.id);
@@ -64,17 +74,23 @@ function send(socket: WebSocket, message: BridgeMessage): void {
   for (const frame of toFrames(message)) socket.send(frame);
 }
 
-/** Pictures travel apart, so that a button never waits behind them. */
-const roads = { control: new Road(), bulk: new Road() };
+/** Pictures and whole projects travel apart, so that a button never waits behind them. */
+const roads = { control: new Road(), bulk: new Road(), files: new Road() };
 
 /** Every request that this window may send, as functions. */
-function bridgeFor(from: RequestRule['from'], road: Road): object {
+function requestsOf(from: RequestRule['from'], usual: Road): object {
   const names = (Object.keys(requestRules) as RequestName[]).filter((name) => requestRules[name].from === from);
-  return Object.freeze(Object.fromEntries(names.map((name) => [name, (value?: unknown) => road.ask(name, value)])));
+  const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
+  return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
 }
 
+const onProjectCommand = (listener: (command: unknown) => void) => roads.control.listen(PROJECT_COMMAND, listener);
+
 function provide(name: 'corvellanDesktop' | 'corvellanFrames', bridge: object): void {
-  Object.defineProperty(window, name, { value: bridge as DesktopBridge | FrameBridge, enumerable: true });
+  Object.defineProperty(window, name, {
+    value: Object.freeze(bridge) as DesktopBridge | FrameBridge,
+    enumerable: true,
+  });
 }
 
 /** The browser hands out a window before the host can deny it. The page must hear at once that it got none. */
@@ -89,7 +105,7 @@ function denyWindowsAtOnce(): void {
 
 // Pages of other origins get nothing, whichever window shows them.
 if (location.origin === host.origin) {
-  if (host.isConsole) provide('corvellanDesktop', bridgeFor('console', roads.control));
-  provide('corvellanFrames', bridgeFor('console and outputs', roads.bulk));
+  if (host.isConsole) provide('corvellanDesktop', { ...requestsOf('console', roads.control), onProjectCommand });
+  provide('corvellanFrames', requestsOf('console and outputs', roads.bulk));
   denyWindowsAtOnce();
 }

@@ -11,9 +11,12 @@ import { pageRequests } from './page-requests.ts';
 import { pageScripts } from './page-scripts.ts';
 import { connectChromium } from './platform/chromium.ts';
 import type { PageRight } from './platform/platform.ts';
+import { isProjectPath, ProjectFiles } from './project-files.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
+import { PROJECT_COMMAND } from './shared/bridge.ts';
+import { Refusal } from './shared/refusal.ts';
 import { ChildWindows, parse, secureWindows } from './window-rules.ts';
 
 /** What pages of the service origin may do unasked. */
@@ -52,10 +55,14 @@ platform.onChildCreated((child, request) => {
   children.add(child, request);
 });
 
+// Without dialogs of the host's own, the page shows the browser's.
+const noDialog = () => Promise.reject(new Refusal('Unavailable'));
+const projectFiles = new ProjectFiles({ open: noDialog, save: noDialog });
+
 const bridge = new BridgeServer({
   platform,
   outputs: children.outputs,
-  handlers: pageRequests({ outputWindows, runtime, openDiagnostics: () => openFolder(diagnostics) }),
+  handlers: pageRequests({ projectFiles, outputWindows, runtime, openDiagnostics: () => openFolder(diagnostics) }),
 });
 const sources = { ui: join(program, 'ui'), service: serviceConnection(settings.servicePort) };
 await openOriginServer({
@@ -75,7 +82,8 @@ const mainWindow = await platform.openMainWindow({
   title: 'Corvellan Halvane Desktop',
   pageScript: scripts.console,
 });
-platform.onSecondStart(() => {
+platform.onSecondStart((args, folder) => {
+  if (projectFiles.queue(args.find(isProjectPath), folder)) bridge.tell(mainWindow, PROJECT_COMMAND, 'pending');
   const shown = mainWindow.show().then(() => mainWindow.focus());
   // The program can end meanwhile.
   shown.catch(() => {});
@@ -97,6 +105,7 @@ for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(
 await runtime.start();
 // After a crash of this process the page still stands there, with a service in progress.
 if (parse(mainWindow.url)?.origin !== ORIGIN) {
+  projectFiles.queue(process.argv.slice(2).find(isProjectPath));
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(`${ORIGIN}/`);
 }

@@ -1,11 +1,13 @@
 import type { Handlers } from './bridge-server.ts';
 import type { OutputWindows } from './output-windows.ts';
 import type { PlatformWindow } from './platform/platform.ts';
+import type { ProjectFiles } from './project-files.ts';
 import type { RuntimeManager } from './runtime-manager.ts';
 import type { Bounds } from './shared/bridge.ts';
 import { Refusal } from './shared/refusal.ts';
 
 type Services = {
+  readonly projectFiles: ProjectFiles;
   readonly outputWindows: OutputWindows;
   readonly runtime: RuntimeManager;
   readonly openDiagnostics: () => Promise<string>;
@@ -14,9 +16,16 @@ type Services = {
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What the host does for its pages. Who may ask is settled before. */
-export function pageRequests({ outputWindows, runtime, openDiagnostics }: Services): Handlers {
+export function pageRequests({ projectFiles, outputWindows, runtime, openDiagnostics }: Services): Handlers {
   return {
-    projectFiles: (request, window) => nameWindow(fieldsOf(request), window),
+    async projectFiles(request, window) {
+      const fields = fieldsOf(request);
+      if (fields.op === 'title') return nameWindow(fields, window);
+      const text = fields.text instanceof Uint8Array ? new TextDecoder().decode(fields.text) : undefined;
+      const answer = fieldsOf(await projectFiles.request({ ...fields, text }));
+      if (!answer.token) return;
+      return typeof answer.text === 'string' ? { ...answer, text: new TextEncoder().encode(answer.text) } : answer;
+    },
     outputs(request) {
       const { op, windows, key, bounds, fullscreen } = fieldsOf(request);
       if (op === 'capture') return outputWindows.capture();
@@ -29,8 +38,7 @@ export function pageRequests({ outputWindows, runtime, openDiagnostics }: Servic
   };
 }
 
-async function nameWindow({ op, name = 'Untitled project' }: Fields, window: PlatformWindow): Promise<void> {
-  if (op !== 'title') throw new Refusal('Unavailable');
+async function nameWindow({ name = 'Untitled project' }: Fields, window: PlatformWindow): Promise<void> {
   await window.setTitle(`${String(name).slice(0, 160)} — Corvellan Halvane`);
 }
 

@@ -60,10 +60,10 @@ export class Desktop {
     failed.catch(() => {});
   }
 
-  /** Types `npm start`, once more if it runs already. */
-  launch(): ChildProcess {
+  /** Types `npm start`, once more if it runs already; with a file, as the file manager does. */
+  launch(...files: string[]): ChildProcess {
     const log = openSync(this.log, 'a');
-    const program = spawn(process.execPath, ['scripts/start.mjs'], {
+    const program = spawn(process.execPath, ['scripts/start.mjs', ...files], {
       cwd: root,
       env: this.#env,
       detached: true,
@@ -169,6 +169,12 @@ export class Desktop {
 
   signOut(): Promise<void> {
     return this.console.press('Sign Out');
+  }
+
+  /** Chooses an entry of the File menu. */
+  async file(entry: string): Promise<void> {
+    await this.console.press('File');
+    await this.console.pick(entry);
   }
 
   /** Brings a cue of the rundown into Preview. */

@@ -88,6 +88,11 @@ export class Page {
     return this.#click('button', name);
   }
 
+  /** Chooses an entry of the open menu. */
+  pick(name: string): Promise<void> {
+    return this.#click('menuitem', name);
+  }
+
   async key(key: 'Enter'): Promise<void> {
     await this.#send('Input.dispatchKeyEvent', {
       type: 'keyDown',
@@ -112,7 +117,14 @@ export class Page {
   }
 
   async #click(role: string, name: string): Promise<void> {
-    const { x, y } = await until(`${role} “${name}”`, () => this.#find(role, name));
+    // A menu that is still opening moves its entries.
+    let before: { x: number; y: number } | undefined;
+    const { x, y } = await until(`${role} “${name}”`, async () => {
+      const now = await this.#find(role, name);
+      const rests = now?.x === before?.x && now?.y === before?.y;
+      before = now;
+      return rests ? now : undefined;
+    });
     // Some buttons appear under the pointer only.
     await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
     const left = { x, y, button: 'left', clickCount: 1 } as const;

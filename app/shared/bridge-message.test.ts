@@ -25,3 +25,18 @@ test('binary without a head, and no JSON, are refused', () => {
   expect(() => new MessageReader().read(new ArrayBuffer(4))).toThrow();
   expect(() => new MessageReader().read('{')).toThrow();
 });
+
+test('a long member travels in pieces, and arrives whole beside a short one', () => {
+  const text = Uint8Array.from({ length: 600_000 }, (_, index) => index % 251);
+  const message = {
+    kind: 'ask' as const,
+    id: 1,
+    name: 'projectFiles',
+    value: { text, op: 'save', sign: new Uint8Array(0) },
+  };
+  const [head, ...pieces] = received(message);
+  expect(pieces.every((piece) => (piece as ArrayBuffer).byteLength <= 256 * 1024)).toBe(true);
+  const reader = new MessageReader();
+  const heard = [head ?? '', ...pieces].map((frame) => reader.read(frame));
+  expect(heard.filter(Boolean)).toEqual([message]);
+});

@@ -5,10 +5,16 @@ export type BridgeMessage =
   | { readonly kind: 'failure'; readonly id: number; readonly name: string; readonly message: string }
   | { readonly kind: 'push'; readonly name: string; readonly value?: unknown };
 
-/** The first frame of a message; `parts` names the binary members of its value, which follow in this order. */
+/**
+ * The first frame of a message; `parts` names the binary members of its value, which follow in this order. A long member
+ * comes in pieces, its name once for each.
+ */
 type Head = { readonly message: BridgeMessage; readonly parts: readonly string[] };
 
 type Part = Uint8Array<ArrayBuffer>;
+
+/** A whole project in one frame would keep the socket, and its memory, to itself. */
+const LONGEST_PIECE = 256 * 1024;
 
 /**
  * The frames of one message, to be sent in one go: its head in JSON, then each binary member of its value as it is. A
@@ -18,9 +24,30 @@ export function toFrames(message: BridgeMessage): readonly [head: string, ...par
   const value = membersOf(message);
   const parts = Object.entries(value).filter((entry): entry is [string, Part] => entry[1] instanceof Uint8Array);
   if (!parts.length) return [JSON.stringify({ message, parts: [] } satisfies Head)];
-  const names = parts.map(([name]) => name);
-  const rest = Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name)));
-  return [JSON.stringify({ message: withValue(message, rest), parts: names }), ...parts.map(([, part]) => part)];
+  const names = new Set(parts.map(([name]) => name));
+  const rest = Object.fromEntries(Object.entries(value).filter(([name]) => !names.has(name)));
+  const pieces = parts.flatMap(([name, part]) => piecesOf(part).map((piece) => [name, piece] as const));
+  return [
+    JSON.stringify({ message: withValue(message, rest), parts: pieces.map(([name]) => name) }),
+    ...pieces.map(([, piece]) => piece),
+  ];
+}
+
+function piecesOf(part: Part): readonly Part[] {
+  const count = Math.max(1, Math.ceil(part.length / LONGEST_PIECE));
+  return Array.from({ length: count }, (_, index) => part.subarray(index * LONGEST_PIECE, (index + 1) * LONGEST_PIECE));
+}
+
+function joined(pieces: readonly Part[]): Part {
+  const [first] = pieces;
+  if (first && pieces.length === 1) return first;
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let end = 0;
+  for (const piece of pieces) {
+    whole.set(piece, end);
+    end += piece.length;
+  }
+  return whole;
 }
 
 /** Puts the messages of one socket together again. */
@@ -35,7 +62,10 @@ export class MessageReader {
     if (!this.#head) throw new Error('A part came before its head');
     const { message, parts } = this.#head;
     if (this.#parts.length < parts.length) return;
-    const binary = parts.map((name, index) => [name, this.#parts[index]] as const);
+    const received = this.#parts;
+    const binary = [...new Set(parts)].map(
+      (name) => [name, joined(received.filter((_, index) => parts[index] === name))] as const,
+    );
     this.#head = undefined;
     this.#parts = [];
     return binary.length ? withValue(message, { ...membersOf(message), ...Object.fromEntries(binary) }) : message;

@@ -16,12 +16,34 @@ export type RestoreResult = { readonly missing: readonly string[]; readonly warn
 export type HelperState = { readonly state: string; readonly owned: boolean; readonly restarts: number };
 export type HelperStatus = { readonly encoder: HelperState; readonly lighting: HelperState };
 
+/** A project file that the page may save to again. It knows the token, never the path. */
+export type ProjectPlace = { readonly token: string; readonly fileName: string };
+
+/** What the program's own menu asks of the page. `pending`: a project file waits to be opened. */
+export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';
+
+/** The name under which the host tells the page a project command. */
+export const PROJECT_COMMAND = 'project-command';
+
 /**
  * The interface's handle on the host: `window.corvellanDesktop`. Absent when the page runs in a plain browser. A request
  * that the host refuses fails with one sentence for the operator, in an error named `Refusal`.
  */
 export interface DesktopBridge {
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
+  /** The file that waits, or the one that somebody chooses, as UTF-8; nothing when there is none. */
+  projectFiles(request: {
+    readonly op: 'pending' | 'open';
+  }): Promise<(ProjectPlace & { readonly text: Uint8Array }) | undefined>;
+  /** Without a known token, or with `saveAs`, the operator is asked for a place; nothing when that was cancelled. */
+  projectFiles(request: {
+    readonly op: 'save';
+    readonly token?: string;
+    readonly saveAs: boolean;
+    readonly text: Uint8Array;
+  }): Promise<ProjectPlace | undefined>;
+  /** Hears commands until the returned function is called. */
+  onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
   outputs(request: { readonly op: 'restore'; readonly windows: readonly OutputWindowLayout[] }): Promise<RestoreResult>;
   /**

@@ -1,8 +1,31 @@
+import { compositor } from './compositor/index.ts';
+import { control } from './control/index.ts';
+import { fixtures } from './fixtures/index.ts';
+import { library } from './library/index.ts';
+import { lighting } from './lighting/index.ts';
 import { live } from './live/index.ts';
+import { mixer } from './mixer/index.ts';
 import { outputs } from './outputs/index.ts';
 import { program } from './program/index.ts';
+import { project } from './project/index.ts';
 import { queue } from './queue/index.ts';
+import { screens } from './screens/index.ts';
 import type { Area } from './shell/area.ts';
+import { streaming } from './streaming/index.ts';
 
 /** Everything that the console is made of, in its order on screen. */
-export const areas: readonly Area[] = [live, queue, program, outputs];
+export const areas: readonly Area[] = [
+  live,
+  queue,
+  program,
+  library,
+  compositor,
+  outputs,
+  mixer,
+  streaming,
+  lighting,
+  fixtures,
+  screens,
+  control,
+  project,
+];

@@ -1,6 +1,10 @@
-import { isListOf } from '../../shared/check.ts';
+import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { projectValue } from '../shell/project-data.ts';
 import { storedValue } from '../shell/stored.ts';
+import { outputWindows } from './engine/output-windows.ts';
+import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
 import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
@@ -20,5 +24,19 @@ export const outputs: Area = {
           : undefined,
     }),
   ],
-  start: publishProgram,
+  settings: [
+    projectValue('outputs', 'programDisplayId', isText, 'programDisplayId'),
+    projectValue('outputs', 'channels', isChannels, 'outputChannels', 'keep'),
+  ],
+  start(shell, services, engines) {
+    const endings = [
+      publishProgram(shell, services),
+      engines
+        .get(snapshotRegistry)
+        .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),
+    ];
+    return () => {
+      for (const end of endings) end();
+    };
+  },
 };

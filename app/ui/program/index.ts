@@ -1,27 +1,78 @@
-import { isFlag, isListOf, isNumber, isOneOf } from '../../shared/check.ts';
+import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
 import { isCue } from '../queue/model/cue.ts';
+import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
+import { storedField, storedValue } from '../shell/stored.ts';
+import { dockSection } from './engine/dock-section.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
+import { defaultLiveBackground, isLiveBackground } from './model/live-background.ts';
+import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
 import { isTextFormat } from './model/text-format.ts';
 
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
 export const program: Area = {
   name: 'program',
-  project: [
-    projectValue('program', 'liveTabMode', isOneOf(['playlist', 'layer'])),
-    projectValue('program', 'liveCue', isCue),
-    projectValue('program', 'liveSongLineOffset', isNumber),
-    projectValue('program', 'previewMasterEffects', isMasterEffects),
-    projectValue('program', 'programMasterEffects', isMasterEffects),
-    projectValue('program', 'blackout', isFlag),
-    projectValue('program', 'graphicsCleared', isFlag),
-    projectValue('program', 'streamClean', isFlag),
-    projectValue('program', 'textFormat', isTextFormat),
-    projectValue('program', 'liveLayerDraftLayers', isListOf(isLayer)),
-    projectValue('program', 'liveLayerDuration', isNumber),
-    projectValue('program', 'liveLayerProgramLayers', isListOf(isLayer)),
-    projectValue('program', 'liveLayerProgramDuration', isNumber),
+  stored: [
+    storedField(
+      'program',
+      'liveBackgroundSelection',
+      'corvellan-halvane-live-background',
+      'computer',
+      readStoredObject(isLiveBackground, defaultLiveBackground),
+    ),
+    ...dockKeys.map((key) =>
+      storedValue({
+        key,
+        scope: 'computer',
+        select: (state) => state.program.dockSizes[key],
+        apply(state, size) {
+          const { program } = state;
+          return isMonitorDockSize(size)
+            ? { ...state, program: { ...program, dockSizes: { ...program.dockSizes, [key]: size } } }
+            : undefined;
+        },
+      }),
+    ),
   ],
+  project: [
+    projectValue('program', 'liveTabMode', isOneOf(['playlist', 'layer']), 'liveTabMode'),
+    projectValue('program', 'liveCue', isCue, 'liveCue', ({ queue }) => queue.playlists[0]?.cues[1] ?? starterPsalm),
+    projectValue('program', 'liveSongLineOffset', isNumber, 'liveSongLineOffset'),
+    projectValue('program', 'previewMasterEffects', isMasterEffects, 'previewMasterEffects'),
+    projectValue('program', 'programMasterEffects', isMasterEffects, 'programMasterEffects'),
+    projectValue('program', 'blackout', isFlag, 'blackout'),
+    projectValue('program', 'graphicsCleared', isFlag, 'graphicsCleared'),
+    projectValue('program', 'streamClean', isFlag, 'streamClean'),
+    projectValue('program', 'stageDisplay', isFlag, 'stageDisplay'),
+    projectValue('program', 'textFormat', isTextFormat, 'textFormat'),
+    projectValue('program', 'liveBackgroundSelection', isLiveBackground, 'liveBackgroundSelection', 'keep'),
+    projectValue('program', 'liveBackgroundCategory', isText, 'liveBackgroundCategory'),
+    projectValue('program', 'liveLayerDraftLayers', isListOf(isLayer), 'liveLayerDraftLayers'),
+    projectValue('program', 'liveLayerDuration', isNumber, 'liveLayerDuration'),
+    projectValue(
+      'program',
+      'liveLayerProgramLayers',
+      isListOf(isLayer),
+      'liveLayerProgramLayers',
+      ({ program }) => program.liveLayerDraftLayers,
+    ),
+    projectValue(
+      'program',
+      'liveLayerProgramDuration',
+      isNumber,
+      'liveLayerProgramDuration',
+      ({ program }) => program.liveLayerDuration,
+    ),
+  ],
+  start(shell, _, engines) {
+    const registry = engines.get(snapshotRegistry);
+    const endings = dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock)));
+    return () => {
+      for (const end of endings) end();
+    };
+  },
 };

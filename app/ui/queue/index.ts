@@ -4,8 +4,9 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedValue } from '../shell/stored.ts';
 import { isCue } from './model/cue.ts';
 import { isLayerStackEntry } from './model/layer-stack.ts';
-import { withPlaylistOpen } from './model/playlists.ts';
-import { isPlaylists, PLAYLIST_KEY, readPlaylists } from './model/stored-playlists.ts';
+import { firstCueId, withPlaylistOpen } from './model/playlists.ts';
+import { isNewCueForm, isQuickEditTarget } from './model/queue-state.ts';
+import { areWholePlaylists, isPlaylists, PLAYLIST_KEY, readPlaylists } from './model/stored-playlists.ts';
 
 /** The running order. Its playlists are shared by every account of this computer, its place in them is not. */
 export const queue: Area = {
@@ -19,15 +20,22 @@ export const queue: Area = {
         const playlists = readPlaylists(stored);
         return playlists && { ...state, queue: withPlaylistOpen({ ...state.queue, playlists }, playlists[0]) };
       },
+      isWhole: areWholePlaylists,
     }),
   ],
   project: [
-    projectValue('queue', 'playlists', isPlaylists),
-    projectValue('queue', 'activePlaylistId', isText),
-    projectValue('queue', 'selectedCueId', isText),
-    projectValue('queue', 'lastSelectedCue', isNullOr(isCue)),
-    projectValue('queue', 'selectedSongLineOffset', isNumber),
-    projectValue('queue', 'linesPerScroll', isNumber),
+    projectValue('queue', 'playlists', isPlaylists, 'playlists', 'keep'),
+    projectValue('queue', 'activePlaylistId', isText, 'activePlaylistId', 'keep'),
+    projectValue('queue', 'selectedCueId', isText, 'selectedCueId', ({ queue: { playlists } }) =>
+      firstCueId(playlists[0]?.cues ?? []),
+    ),
+    projectValue('queue', 'lastSelectedCue', isNullOr(isCue), 'lastSelectedCue'),
+    projectValue('queue', 'selectedSongLineOffset', isNumber, 'selectedSongLineOffset'),
+    projectValue('queue', 'linesPerScroll', isNumber, 'linesPerScroll'),
     projectValue('queue', 'layerStack', isListOf(isLayerStackEntry), 'layers'),
+  ],
+  settings: [
+    projectValue('queue', 'newCue', isNewCueForm, 'newCue'),
+    projectValue('queue', 'quickEditTarget', isQuickEditTarget, 'quickEditTarget'),
   ],
 };

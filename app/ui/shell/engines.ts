@@ -1,3 +1,4 @@
+import type { Area } from './area.ts';
 import type { Services } from './services.ts';
 import type { Shell } from './shell.ts';
 
@@ -9,5 +10,7 @@ export type EngineMaker<T extends Engine> = (shell: Shell, services: Services, e
 
 /** The engines of one production: each made when it is first asked for. */
 export interface Engines {
+  /** All areas of the console, with what each keeps. */
+  readonly areas: readonly Area[];
   get<T extends Engine>(make: EngineMaker<T>): T;
 }

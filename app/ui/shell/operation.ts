@@ -12,8 +12,3 @@ export type Outcome = { readonly state?: State; readonly say?: string };
 
 /** What an operator does, as a step from the old state to the new one. Pure: no clock, no storage, no page. */
 export type Operation<A extends readonly unknown[] = []> = (state: State, moment: Moment, ...args: A) => Outcome;
-
-/** An error whose message is one sentence for the operator. Any other error is a fault of ours. */
-export class Refusal extends Error {
-  override readonly name = 'Refusal';
-}

@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { compositor } from '../compositor/index.ts';
+import { control } from '../control/index.ts';
 import { initialState } from '../initial-state.ts';
+import { library } from '../library/index.ts';
+import { mixer } from '../mixer/index.ts';
+import { changeMixer } from '../mixer/operations/change-mixer.ts';
+import { outputs } from '../outputs/index.ts';
 import { program } from '../program/index.ts';
 import { takeSelected } from '../program/operations/take.ts';
 import { queue } from '../queue/index.ts';
@@ -7,6 +13,7 @@ import { starterQueueCues } from '../queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../queue/model/stored-playlists.ts';
 import { renamePlaylist } from '../queue/operations/playlists.ts';
 import { selectCue } from '../queue/operations/select-cue.ts';
+import { streaming } from '../streaming/index.ts';
 import { createMemoryStore } from './memory-storage.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
@@ -20,13 +27,18 @@ const ruth: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth'
 const noah: Account = { id: 'account-2', email: 'noah@church.test', name: 'Noah', createdAt: '' };
 const [song, , loop, announcement] = starterQueueCues;
 
-const signIn = (storage: KeyValueStore, account = ruth) =>
+/** All that is stored, without the work that needs a page. */
+const kept = [queue, program, library, compositor, outputs, mixer, streaming, control].map(
+  ({ start: _, ...area }) => area,
+);
+
+const signIn = (storage: KeyValueStore, account = ruth, refused: (problem: unknown) => void = () => {}) =>
   openProduction({
     account,
     initial: initialState(currentMoment()),
-    areas: [queue, program],
+    areas: kept,
     services: { storage, fetch, bridge: undefined },
-    refused: () => {},
+    refused,
   });
 
 test('after a crash the service stands where it stood', async () => {
@@ -39,7 +51,7 @@ test('after a crash the service stands where it stood', async () => {
   const after = signIn(storage).shell;
   expect(after.state.program.liveCue).toEqual(song);
   expect(after.state.queue.selectedCueId).toBe(announcement.id);
-  expect(after.state.activity.latest).toBe('Resumed Last workspace');
+  expect(after.state.activity.latest).toBe('Resumed Sunday Service');
   expect(after.run(takeSelected).say).toBe('Prayer Night is now live');
 });
 
@@ -47,11 +59,12 @@ test('a page that closes right after a change has saved it', () => {
   const storage = createMemoryStore();
   const { shell, save } = signIn(storage);
   shell.run(selectCue, loop);
+  shell.run(renamePlaylist, 'Easter');
   save();
-  expect(signIn(storage).shell.state.queue.selectedCueId).toBe(loop.id);
+  expect(signIn(storage).shell.state.queue).toMatchObject({ selectedCueId: loop.id, playlists: [{ name: 'Easter' }] });
 });
 
-test('signing out at once loses nothing, and another account shares only the playlists', () => {
+test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {
   const storage = createMemoryStore();
   const first = signIn(storage);
   first.shell.run(renamePlaylist, 'Easter');
@@ -66,13 +79,85 @@ test('signing out at once loses nothing, and another account shares only the pla
 });
 
 test.each([
-  ['a list of cues from before there were playlists', [loop], loop.id],
-  ['something else', { cues: 7 }, song.id],
-  ['a list without a playlist', [], song.id],
-])('stored playlists that are %s', (_, stored, selected) => {
+  ['an empty list', [], song.id, false],
+  ['a list of cues from before there were playlists', [loop], loop.id, false],
+  ['partly broken', [{ id: 'easter', name: 'Easter', cues: [{ title: 7 }, loop] }], loop.id, true],
+  ['something else', { cues: 7 }, song.id, true],
+])('stored playlists that are %s', (_, stored, selected, isSetAside) => {
   const storage = createMemoryStore({ [PLAYLIST_KEY]: stored });
-  const { playlists, selectedCueId } = signIn(storage).shell.state.queue;
-  expect(playlists).toMatchObject([{ id: 'playlist-sunday-service', name: 'Sunday Service' }]);
-  expect(selectedCueId).toBe(selected);
-  expect(storage.get(`${PLAYLIST_KEY}:unreadable`)).toEqual(selected === song.id ? stored : undefined);
+  const { state } = signIn(storage).shell;
+  expect(state.queue.selectedCueId).toBe(selected);
+  expect(storage.get(`${PLAYLIST_KEY}:corrupt`)).toEqual(isSetAside ? stored : undefined);
+  expect(state.activity.latest.includes('could not be read')).toBe(isSetAside);
+});
+
+test('whatever is broken is set aside, said once, and locks nobody out', async () => {
+  const whole = createMemoryStore();
+  signIn(whole).shell.run(selectCue, loop);
+  await vi.advanceTimersByTimeAsync(350);
+  const keys = whole.keys();
+  expect(keys.length).toBeGreaterThan(15);
+
+  const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, 'garbage'])));
+  expect(signIn(storage).shell.state.activity.latest).toContain('could not be read');
+  expect(keys.filter((key) => storage.get(`${key}:corrupt`) !== 'garbage')).toEqual([]);
+  await vi.advanceTimersByTimeAsync(350);
+  expect(signIn(storage).shell.state.activity.latest).toBe('Resumed Sunday Service');
+});
+
+test('where the account left off comes back but for what is broken, which is set aside', async () => {
+  const storage = createMemoryStore();
+  const first = signIn(storage);
+  first.shell.run(selectCue, loop);
+  first.close();
+  const key = `corvellan-halvane-auto-resume:${ruth.email}`;
+  const record = storage.get(key) as { data: object };
+  const broken = { ...record, data: { ...record.data, liveCue: { title: 7 } } };
+  await storage.set(key, broken);
+
+  const { state } = signIn(storage).shell;
+  expect(state.queue.selectedCueId).toBe(loop.id);
+  expect(state.program.liveCue.title).toBe('Psalm 23:1-3');
+  expect(storage.get(`${key}:corrupt`)).toBe(broken);
+});
+
+test('a value is written once a frame however often it changes, and a playing composition writes nothing', async () => {
+  const storage = createMemoryStore();
+  const set = vi.spyOn(storage, 'set');
+  const { shell } = signIn(storage);
+  await vi.advanceTimersByTimeAsync(1000);
+  set.mockClear();
+
+  for (let fader = 0; fader < 1; fader += 0.01) {
+    shell.run(changeMixer, { master: { ...shell.state.mixer.master, fader } });
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(set.mock.calls.map(([key]) => key)).toEqual(['corvellan-halvane-audio-master']);
+
+  set.mockClear();
+  for (let time = 0; time < 5; time += 1) {
+    shell.run((state) => ({ state: { ...state, compositor: { ...state.compositor, playing: true, time } } }));
+    await vi.advanceTimersByTimeAsync(400);
+  }
+  expect(set).not.toHaveBeenCalled();
+});
+
+test('a full disk is told once, and again when everything is stored', async () => {
+  const storage = createMemoryStore();
+  const told = vi.fn();
+  const { shell } = signIn(storage, ruth, told);
+  await vi.advanceTimersByTimeAsync(1000);
+  const set = vi.spyOn(storage, 'set').mockRejectedValue(new Error('Quota exceeded'));
+  shell.run(renamePlaylist, 'Easter');
+  await vi.advanceTimersByTimeAsync(1000);
+  shell.run(selectCue, loop);
+  shell.run(renamePlaylist, 'Easter morning');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+
+  set.mockRestore();
+  shell.run(changeMixer, { master: { ...shell.state.mixer.master, mute: true } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toHaveBeenLastCalledWith(null);
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter morning' }]);
 });

@@ -4,10 +4,10 @@ import { keepResumable, withResumed } from './engine/auto-resume.ts';
 import type { Engine, EngineMaker, Engines } from './engines.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
-import { workspaceProject } from './project-data.ts';
+import { projectValues } from './project-data.ts';
 import type { Services } from './services.ts';
 import { createShell, type Shell } from './shell.ts';
-import { keepStored, withStored } from './stored.ts';
+import { keepStored, SET_ASIDE, withStored } from './stored.ts';
 
 /** Everything that runs for one signed-in account. */
 export interface Production {
@@ -32,17 +32,28 @@ type Opening = {
 /** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
 export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
-  const project = [...workspaceProject, ...areas.flatMap((area) => area.project ?? [])];
+  const project = projectValues(areas);
   const stored = withStored(initial, rows, account, services.storage);
-  const shell = createShell(account, withResumed(stored, project, account, services.storage), currentMoment);
+  const resumed = withResumed(stored.state, project, account, services.storage);
+  const shell = createShell(account, resumed.state, currentMoment);
+  if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
   const endings: (() => void)[] = [];
-  const engines = createEngines(shell, services, endings);
-  const resumable = keepResumable(shell, project, services.storage);
-  endings.push(resumable.end);
-  const production: Production = { shell, engines, save: resumable.save, close: () => undo(endings) };
+  const engines = createEngines(shell, services, areas, endings);
+  const keeping = [
+    keepStored(shell, rows, services.storage, refused),
+    keepResumable(shell, project, services.storage, resumed.damaged),
+  ];
+  endings.push(...keeping.map(({ end }) => end));
+  const production: Production = {
+    shell,
+    engines,
+    save() {
+      for (const { save } of keeping) save();
+    },
+    close: () => undo(endings),
+  };
 
   try {
-    endings.push(keepStored(shell, rows, services.storage, refused));
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);
@@ -54,9 +65,10 @@ export function openProduction({ account, initial, areas, services, refused }: O
   return production;
 }
 
-function createEngines(shell: Shell, services: Services, endings: (() => void)[]): Engines {
+function createEngines(shell: Shell, services: Services, areas: readonly Area[], endings: (() => void)[]): Engines {
   const made = new Map<unknown, Engine>();
   const engines: Engines = {
+    areas,
     get<T extends Engine>(make: EngineMaker<T>): T {
       const known = made.get(make) as T | undefined;
       if (known) return known;

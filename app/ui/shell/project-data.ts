@@ -1,41 +1,91 @@
-import { type Check, isListOf, isOneOf, isText } from '../../shared/check.ts';
+import { type Check, isFlag, isListOf, isOneOf, isText } from '../../shared/check.ts';
 import type { State } from '../state.ts';
+import {
+  type ProjectData,
+  type ProjectKey,
+  projectKeys,
+  type SettingKey,
+  settingKeys,
+  type WorkspaceSettings,
+} from './model/project-keys.ts';
 import { workspaceIds } from './model/workspace.ts';
 
-/** A part of the state by its name in `ProjectData`, the flat record of everything that a production is made of. */
-export type ProjectValue = {
-  readonly name: string;
+/** A part of the state by its name in a record that travels: in files, snapshots and templates. */
+export type ProjectValue<Name extends string = ProjectKey> = {
+  readonly name: Name;
   readonly select: (state: State) => unknown;
   /** The state with the value in it; nothing when the value can't be read. */
   readonly apply: (state: State, stored: unknown) => State | undefined;
+  /**
+   * What a record without the value means, given what was applied before. `keep`: the present value stays, since
+   * nothing could stand in for it. Absent: whatever somebody finds who starts for the first time.
+   */
+  readonly whenAbsent?: 'keep' | ((state: State) => unknown);
 };
 
-export type ProjectData = Readonly<Record<string, unknown>>;
+export type SettingValue = ProjectValue<SettingKey>;
 
-export function projectValue<S extends keyof State, F extends keyof State[S] & string>(
+export function projectValue<S extends keyof State, F extends keyof State[S], Name extends string>(
   slice: S,
   field: F,
   check: Check<State[S][F]>,
-  name: string = field,
-): ProjectValue {
+  name: Name,
+  whenAbsent?: ProjectValue['whenAbsent'],
+): ProjectValue<Name> {
   return {
     name,
     select: (state) => state[slice][field],
     apply: (state, stored) => (check(stored) ? { ...state, [slice]: { ...state[slice], [field]: stored } } : undefined),
+    whenAbsent,
   };
 }
 
-export function currentProjectData(state: State, values: readonly ProjectValue[]): ProjectData {
-  return Object.fromEntries(values.map(({ name, select }) => [name, select(state)]));
+export function projectValues(
+  areas: readonly { readonly project?: readonly ProjectValue[] }[],
+): readonly ProjectValue[] {
+  return [...workspaceProject, ...areas.flatMap((area) => area.project ?? [])];
 }
 
-/** The state with all that can be read of the data. */
-export function withProjectData(state: State, values: readonly ProjectValue[], data: ProjectData): State {
+export function settingValues(
+  areas: readonly { readonly settings?: readonly SettingValue[] }[],
+): readonly SettingValue[] {
+  return [...workspaceSettings, ...areas.flatMap((area) => area.settings ?? [])];
+}
+
+/** What the state holds under these names, in their order. */
+function recordOf<Name extends string>(
+  state: State,
+  names: readonly Name[],
+  values: readonly ProjectValue<Name>[],
+): { readonly [Key in Name]?: unknown } {
+  const record = Object.fromEntries(names.map((name) => [name, undefined])) as { [Key in Name]?: unknown };
+  for (const { name, select } of values) record[name] = select(state);
+  return record;
+}
+
+export const currentProjectData = (state: State, values: readonly ProjectValue[]): ProjectData =>
+  recordOf(state, projectKeys, values);
+
+export const currentSettings = (state: State, values: readonly SettingValue[]): WorkspaceSettings =>
+  recordOf(state, settingKeys, values);
+
+/** The state with all that can be read of the record. Whatever it lacks stays. */
+export function withProjectData<Name extends string>(
+  state: State,
+  values: readonly ProjectValue<Name>[],
+  data: { readonly [Key in Name]?: unknown },
+): State {
   return values.reduce((current, { name, apply }) => apply(current, data[name]) ?? current, state);
 }
 
-export const workspaceProject: readonly ProjectValue[] = [
+const workspaceProject: readonly ProjectValue[] = [
+  projectValue('project', 'selectedProjectId', isText, 'selectedProjectId', 'keep'),
   projectValue('workspace', 'active', isOneOf(workspaceIds), 'workspaceMode'),
-  projectValue('workspace', 'hiddenWindows', isListOf(isText)),
-  projectValue('workspace', 'minimizedWindows', isListOf(isText)),
+  projectValue('workspace', 'hiddenWindows', isListOf(isText), 'hiddenWindows'),
+  projectValue('workspace', 'minimizedWindows', isListOf(isText), 'minimizedWindows'),
+  projectValue('workspace', 'floatingPanels', isFlag, 'floatingPanels'),
+];
+
+const workspaceSettings: readonly SettingValue[] = [
+  projectValue('workspace', 'monitorDockPinned', isFlag, 'monitorDockPinned'),
 ];

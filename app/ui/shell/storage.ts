@@ -2,7 +2,8 @@ import { type DBSchema, type IDBPDatabase, type IDBPObjectStore, openDB } from '
 
 /**
  * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
- * answers when that failed. Other windows get key and value in one message.
+ * answers when that failed. Other windows hear the key and read it there: a library of many megabytes must not reach
+ * the page that shows Program.
  */
 export interface KeyValueStore {
   keys(): readonly string[];
@@ -20,13 +21,14 @@ interface Schema extends DBSchema {
 
 type WritableValues = IDBPObjectStore<Schema, ['values'], 'values', 'readwrite'>;
 
-type Change = { readonly key: string; readonly value: unknown };
-
 export const STORE_NAME = 'corvellan-values-v1';
+
+const openDatabase = (): Promise<IDBPDatabase<Schema>> =>
+  openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
 
 /** Opens the store. An output page names the few keys that it reads; without `keys` all are loaded. */
 export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyValueStore> {
-  const database = await openDB<Schema>(STORE_NAME, 1, { upgrade: (fresh) => void fresh.createObjectStore('values') });
+  const database = await openDatabase();
   return new BrowserStore(database, await load(database, keys), keys && new Set(keys));
 }
 
@@ -40,7 +42,7 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
 class BrowserStore implements KeyValueStore {
   private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
-  private readonly database: IDBPDatabase<Schema>;
+  private database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
   private readonly wanted: ReadonlySet<string> | undefined;
 
@@ -48,11 +50,7 @@ class BrowserStore implements KeyValueStore {
     this.database = database;
     this.values = values;
     this.wanted = wanted;
-    this.channel.onmessage = ({ data }: MessageEvent<Change>) => {
-      if (this.wanted && !this.wanted.has(data.key)) return;
-      this.remember(data.key, data.value);
-      for (const listener of this.listeners) listener(data.key, data.value);
-    };
+    this.channel.onmessage = ({ data }: MessageEvent<string>) => void this.follow(data);
   }
 
   keys(): readonly string[] {
@@ -65,14 +63,14 @@ class BrowserStore implements KeyValueStore {
 
   async set(key: string, value: unknown): Promise<void> {
     this.remember(key, value);
-    this.channel.postMessage({ key, value } satisfies Change);
     await this.write((values) => values.put(value, key));
+    this.channel.postMessage(key);
   }
 
   async delete(key: string): Promise<void> {
     this.remember(key, undefined);
-    this.channel.postMessage({ key, value: undefined } satisfies Change);
     await this.write((values) => values.delete(key));
+    this.channel.postMessage(key);
   }
 
   onChange(listener: (key: string, value: unknown) => void): () => void {
@@ -85,12 +83,31 @@ class BrowserStore implements KeyValueStore {
     this.database.close();
   }
 
-  /** Committed at once: a window that closes right after its last change must not take it along. */
   private async write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+    try {
+      await this.commit(change);
+    } catch (problem) {
+      // A full disk ends the connection too: once there is room again, only a new one can write.
+      if (!(problem instanceof DOMException) || problem.name !== 'InvalidStateError') throw problem;
+      this.database = await openDatabase();
+      await this.commit(change);
+    }
+  }
+
+  /** At once: a window that closes right after its last change must not take it along. */
+  private async commit(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
     const transaction = this.database.transaction('values', 'readwrite');
     const changed = change(transaction.store);
     transaction.commit();
     await Promise.all([changed, transaction.done]);
+  }
+
+  /** Another window changed a value. */
+  private async follow(key: string): Promise<void> {
+    if (this.wanted && !this.wanted.has(key)) return;
+    const value = await this.database.get('values', key);
+    this.remember(key, value);
+    for (const listener of this.listeners) listener(key, value);
   }
 
   private remember(key: string, value: unknown): void {

@@ -4,6 +4,7 @@ import { areas } from '../../areas.ts';
 import { initialState } from '../../initial-state.ts';
 import { useServices } from '../../shell/use-services.ts';
 import { AccountGate } from '../../shell/views/account-gate.tsx';
+import { OneConsole } from '../../shell/views/one-console.tsx';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import { chosenRoute } from '../model/route.ts';
 
@@ -22,14 +23,20 @@ export function RouteSwitch() {
     };
     return (
       <AdminGate>
-        {(account) => <WorkspaceShell {...production} account={account} onSignOut={() => void signOut()} />}
+        {(account) => (
+          <OneConsole>
+            <WorkspaceShell {...production} account={account} onSignOut={() => void signOut()} />
+          </OneConsole>
+        )}
       </AdminGate>
     );
   }
   return (
     <AccountGate>
       {(account, { signOut, notice }) => (
-        <WorkspaceShell {...production} key={account.id} account={account} onSignOut={signOut} notice={notice} />
+        <OneConsole>
+          <WorkspaceShell {...production} key={account.id} account={account} onSignOut={signOut} notice={notice} />
+        </OneConsole>
       )}
     </AccountGate>
   );

@@ -1,3 +1,5 @@
+import { defaultLiveBackground } from './live-background.ts';
+import { defaultDockSizes } from './monitor-dock.ts';
 import { defaultProgramState, type ProgramSlice } from './program-state.ts';
 import { starterCompositeLayers } from './starter.ts';
 
@@ -14,6 +16,10 @@ export function initialProgram(now: number): ProgramSlice {
     liveSongLineOffset: 0,
     previewMasterEffects: masterEffects,
     programMasterEffects: masterEffects,
+    liveBackgroundSelection: defaultLiveBackground,
+    liveBackgroundCategory: 'Worship',
+    stageDisplay: true,
+    dockSizes: defaultDockSizes,
     liveLayerDraftLayers: layers,
     liveLayerDuration: LAYER_LOOP,
     liveLayerProgramLayers: layers,

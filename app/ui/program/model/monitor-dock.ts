@@ -5,6 +5,22 @@ export type MonitorDockSize = { readonly width: number; readonly height: number 
 
 export const defaultMonitorDockSize: MonitorDockSize = { width: 840, height: 330 };
 
+/** The docks, each by the key under which this computer keeps its size. */
+export const dockKeys = [
+  'corvellan-monitor-dock-size-v1',
+  'corvellan-streaming-dock-size-v1',
+  'corvellan-compositor-dock-size-v1',
+] as const;
+export type DockKey = (typeof dockKeys)[number];
+
+export type DockSizes = Readonly<Record<DockKey, MonitorDockSize>>;
+
+export const defaultDockSizes: DockSizes = {
+  'corvellan-monitor-dock-size-v1': defaultMonitorDockSize,
+  'corvellan-streaming-dock-size-v1': defaultMonitorDockSize,
+  'corvellan-compositor-dock-size-v1': defaultMonitorDockSize,
+};
+
 export const monitorDockResizeEdges = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;
 export type DockEdge = (typeof monitorDockResizeEdges)[number];
 

@@ -5,6 +5,8 @@ import type { CompositionTransport } from './composition.ts';
 import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './effects.ts';
 import type { CompositeLayer } from './layer.ts';
 import { isLayer } from './layer-check.ts';
+import type { LiveBackgroundSelection } from './live-background.ts';
+import type { DockSizes } from './monitor-dock.ts';
 import { defaultTextFormat, isTextFormat, type TextFormat } from './text-format.ts';
 
 /** What the audience sees: the one record that outputs, receivers and the stream draw. */
@@ -66,6 +68,11 @@ export type ProgramSlice = {
   readonly graphicsCleared: boolean;
   readonly textFormat: TextFormat;
   readonly programBackground: CompositeLayer | null;
+  /** What the operator chose as background, and the category that its picker shows. */
+  readonly liveBackgroundSelection: LiveBackgroundSelection;
+  readonly liveBackgroundCategory: string;
+  readonly stageDisplay: boolean;
+  readonly dockSizes: DockSizes;
   readonly liveLayerDraftLayers: readonly CompositeLayer[];
   /** Seconds. */
   readonly liveLayerDuration: number;

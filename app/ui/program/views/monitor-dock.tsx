@@ -2,6 +2,7 @@ import { Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, CheckBox, Column, Icon, NumberField, Popover, Row } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
+import type { DockKey } from '../model/monitor-dock.ts';
 import { DockHandles } from './dock-handles.tsx';
 import css from './monitor-dock.module.css';
 import { useDockSize } from './use-dock-size.ts';
@@ -19,7 +20,7 @@ type MonitorDockProps = {
   readonly hidden?: boolean;
   readonly label?: string;
   /** Where its size is kept on this computer. */
-  readonly storageKey?: string;
+  readonly storageKey?: DockKey;
   readonly minimumHeight?: number;
 };
 

@@ -1,36 +1,20 @@
-import { useCallback, useEffect, useState } from 'react';
-import { useServices } from '../../shell/use-services.ts';
-import {
-  clampMonitorDockSize,
-  defaultMonitorDockSize,
-  isMonitorDockSize,
-  type MonitorDockSize,
-} from '../model/monitor-dock.ts';
+import { useSyncExternalStore } from 'react';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { clampMonitorDockSize, type DockKey, type MonitorDockSize } from '../model/monitor-dock.ts';
+import { resizeDock } from '../operations/resize-dock.ts';
 
-const page = (): MonitorDockSize => ({ width: window.innerWidth, height: window.innerHeight });
+function subscribe(changed: () => void): () => void {
+  window.addEventListener('resize', changed);
+  return () => window.removeEventListener('resize', changed);
+}
 
-/** The dock's size, kept on this computer and never larger than the window allows. */
-export function useDockSize(storageKey: string, minimumHeight: number) {
-  const { storage } = useServices();
-  const [size, show] = useState(() => {
-    const stored = storage.get(storageKey);
-    const wanted = isMonitorDockSize(stored) ? stored : defaultMonitorDockSize;
-    return clampMonitorDockSize(wanted, page(), minimumHeight);
-  });
-
-  useEffect(() => {
-    const fit = () => show((current) => clampMonitorDockSize(current, page(), minimumHeight));
-    window.addEventListener('resize', fit);
-    return () => window.removeEventListener('resize', fit);
-  }, [minimumHeight]);
-
-  const resize = useCallback(
-    (wanted: MonitorDockSize) => {
-      const next = clampMonitorDockSize(wanted, page(), minimumHeight);
-      show(next);
-      storage.set(storageKey, next).catch(() => {});
-    },
-    [storage, storageKey, minimumHeight],
-  );
-  return [size, resize] as const;
+/** The dock's size, never larger than the window allows. */
+export function useDockSize(dock: DockKey, minimumHeight: number) {
+  const shell = useShell();
+  const wanted = useSelected((state) => state.program.dockSizes[dock]);
+  const width = useSyncExternalStore(subscribe, () => window.innerWidth);
+  const height = useSyncExternalStore(subscribe, () => window.innerHeight);
+  const fitted = (size: MonitorDockSize) => clampMonitorDockSize(size, { width, height }, minimumHeight);
+  const resize = (size: MonitorDockSize) => void shell.run(resizeDock, dock, fitted(size));
+  return [fitted(wanted), resize] as const;
 }

@@ -1,3 +1,5 @@
+import { isFlag, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
 import type { Cue, CueType, Playlist } from './cue.ts';
 import type { LayerStackEntry } from './layer-stack.ts';
 
@@ -27,3 +29,16 @@ export type QueueState = {
   readonly newCue: NewCueForm;
   readonly quickEditTarget: QuickEditTarget;
 };
+
+export const isNewCueForm = isRecordOf<NewCueForm>({
+  title: isText,
+  reference: isText,
+  content: isText,
+  type: isOneOf(['song', 'bible', 'media', 'announcement']),
+});
+
+export function isQuickEditTarget(value: unknown): value is QuickEditTarget {
+  const { type, layerId, timeline } = asRecord(value);
+  if (type === 'composition-layer') return isText(layerId) && isFlag(timeline);
+  return type === 'cue' || (type === 'live-layer' && isText(layerId));
+}

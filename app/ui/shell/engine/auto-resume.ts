@@ -1,11 +1,14 @@
 import { isAnyRecord, isRecordOf, isText } from '../../../shared/check.ts';
 import { steady } from '../../../shared/keep.ts';
 import type { State } from '../../state.ts';
+import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import type { Account } from '../model/account.ts';
 import { reported } from '../model/activity.ts';
-import { currentProjectData, type ProjectData, type ProjectValue, withProjectData } from '../project-data.ts';
+import type { ProjectData } from '../model/project-keys.ts';
+import { currentProjectData, type ProjectValue, withProjectData } from '../project-data.ts';
 import type { Shell } from '../shell.ts';
 import type { KeyValueStore } from '../storage.ts';
+import { type Keeping, setAside } from '../stored.ts';
 
 /** Where an account left off. */
 type AutoResumeRecord = {
@@ -30,32 +33,58 @@ const isAutoResumeRecord = isRecordOf<AutoResumeRecord>({
 /** A dragged control writes once, when it rests. */
 const REST_MS = 350;
 
-const NAME = 'Last workspace';
-
 export const autoResumeKey = ({ email }: Account): string => `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
 
-/** The state as this account left it. */
+/** The state as this account left it, and whether the record of that had to be set aside. */
 export function withResumed(
   state: State,
   values: readonly ProjectValue[],
   account: Account,
   storage: KeyValueStore,
-): State {
-  const record = storage.get(autoResumeKey(account));
-  if (!isAutoResumeRecord(record)) return state;
-  const resumed = withProjectData(state, values, record.data);
-  return { ...resumed, activity: reported(resumed.activity, `Resumed ${record.name}`) };
+): { readonly state: State; readonly damaged: boolean } {
+  const key = autoResumeKey(account);
+  const record = storage.get(key);
+  if (record === undefined) return { state, damaged: false };
+  if (!isAutoResumeRecord(record)) {
+    void setAside(storage, key, record);
+    return { state, damaged: true };
+  }
+  const { name, data } = record;
+  const damaged = values.some(({ name, apply }) => data[name] !== undefined && !apply(state, data[name]));
+  if (damaged) void setAside(storage, key, record);
+  const resumed = withProjectData(state, values, data);
+  return {
+    state: {
+      ...resumed,
+      project: { ...resumed.project, name },
+      // The account's own list has the keys.
+      streaming: { ...resumed.streaming, destinations: state.streaming.destinations },
+      activity: reported(resumed.activity, `Resumed ${name}`),
+    },
+    damaged,
+  };
 }
 
-type Resumable = {
-  /** Writes at once what still rests. */
-  save(): void;
-  /** Saves, and keeps nothing from then on. */
-  end(): void;
-};
+/** What the record holds. A composition that plays is no change: its playhead counts only where it rests. */
+function resumable(state: State, values: readonly ProjectValue[]): ProjectData {
+  const data = currentProjectData(state, values);
+  return {
+    ...data,
+    streamingDestinations: withoutKeys(state.streaming.destinations),
+    ...(state.compositor.playing && { compositionTime: 0 }),
+  };
+}
 
-/** Keeps the record at the newest state. */
-export function keepResumable(shell: Shell, values: readonly ProjectValue[], storage: KeyValueStore): Resumable {
+const nameOf = ({ project, compositor }: State): string =>
+  project.name.trim() || compositor.name.trim() || 'Last workspace';
+
+/** Keeps the record at the newest state. `due`: there is none that could be read, so it begins with this state. */
+export function keepResumable(
+  shell: Shell,
+  values: readonly ProjectValue[],
+  storage: KeyValueStore,
+  due = false,
+): Keeping {
   let resting: ReturnType<typeof setTimeout> | undefined;
 
   const write = (): void => {
@@ -63,27 +92,29 @@ export function keepResumable(shell: Shell, values: readonly ProjectValue[], sto
     const record: AutoResumeRecord = {
       id: 'auto-resume',
       kind: 'progress',
-      name: NAME,
+      name: nameOf(shell.state),
       accountEmail: shell.account.email,
       savedAt: new Date().toISOString(),
-      data: currentProjectData(shell.state, values),
+      data: resumable(shell.state, values),
     };
     // The values stored one by one tell the operator about a full disk.
     storage.set(autoResumeKey(shell.account), record).catch(() => {});
   };
-
-  const stop = shell.watch(
-    steady((state: State) => currentProjectData(state, values)),
-    () => {
-      clearTimeout(resting);
-      resting = setTimeout(write, REST_MS);
-    },
-  );
   const save = (): void => {
     if (resting === undefined) return;
     clearTimeout(resting);
     write();
   };
+  const rest = (): void => {
+    clearTimeout(resting);
+    resting = setTimeout(write, REST_MS);
+  };
+
+  if (due) rest();
+  const stop = shell.watch(
+    steady((state: State) => ({ name: nameOf(state), data: resumable(state, values) })),
+    rest,
+  );
   return {
     save,
     end() {

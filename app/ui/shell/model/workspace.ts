@@ -1,3 +1,5 @@
+import { isRecordOf, isText } from '../../../shared/check.ts';
+
 export const workspaceIds = [
   'live',
   'library',
@@ -11,12 +13,33 @@ export const workspaceIds = [
 
 export type WorkspaceId = (typeof workspaceIds)[number];
 
-/** Which workspace is in front, and which panels the operator put away. */
+/** Where a floating panel stands, as the style texts of its element. */
+export type PanelPlacement = {
+  readonly id: string;
+  readonly left: string;
+  readonly top: string;
+  readonly width: string;
+  readonly height: string;
+  readonly zIndex: string;
+};
+
+export const isPanelPlacement = isRecordOf<PanelPlacement>({
+  id: isText,
+  left: isText,
+  top: isText,
+  width: isText,
+  height: isText,
+  zIndex: isText,
+});
+
+/** Which workspace is in front, and which panels the operator put away or moved. */
 export type WorkspaceState = {
   readonly active: WorkspaceId;
   readonly hiddenTabs: readonly WorkspaceId[];
   readonly hiddenWindows: readonly string[];
   readonly minimizedWindows: readonly string[];
+  readonly floatingPanels: boolean;
+  readonly panelLayout: readonly PanelPlacement[];
   readonly monitorDockPinned: boolean;
 };
 
@@ -25,5 +48,7 @@ export const initialWorkspace: WorkspaceState = {
   hiddenTabs: [],
   hiddenWindows: ['live-layers', 'live-text', 'live-wireless', 'live-midi', 'user-uploads'],
   minimizedWindows: [],
+  floatingPanels: false,
+  panelLayout: [],
   monitorDockPinned: true,
 };

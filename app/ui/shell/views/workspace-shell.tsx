@@ -25,6 +25,7 @@ import { ShellContext, useSelected, useShell } from '../use-shell.ts';
 import { listenForKeys } from '../workspace-keys.ts';
 import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
+import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
 import css from './workspace-shell.module.css';
 
@@ -46,7 +47,10 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
   useLayoutEffect(() => {
-    const refused = (problem: unknown) => setUnsaved(problem !== null);
+    const refused = (problem: unknown) => {
+      setUnsaved(problem !== null);
+      if (problem === null) opened.shell.say('Workspace is saved on this computer again');
+    };
     const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, refused });
     const stopKeys = listenForKeys(opened.shell, areas, window);
     window.addEventListener('pagehide', opened.save);
@@ -66,7 +70,7 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
           <Workspaces account={account} areas={areas} onSignOut={onSignOut}>
             {notice}
             {unsaved && (
-              <Notice tone="warn">Changes can’t be saved on this computer. Live playback can continue.</Notice>
+              <Notice tone="warn">Workspace could not be saved on this computer. Save the project to a file.</Notice>
             )}
           </Workspaces>
         </EnginesContext>
@@ -79,9 +83,11 @@ type WorkspacesProps = Pick<WorkspaceShellProps, 'account' | 'areas' | 'onSignOu
 
 function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
   const shell = useShell();
-  const active = useSelected((state) => state.workspace.active);
+  const wanted = useSelected((state) => state.workspace.active);
   const pinned = useSelected((state) => state.workspace.monitorDockPinned);
   const workspaces = useMemo(() => workspacesOf(areas), [areas]);
+  // A project from elsewhere may have ended in a workspace that isn't here.
+  const active = workspaces.some(({ id }) => id === wanted) ? wanted : (workspaces[0]?.id ?? wanted);
   const docks = areas.filter((area) => area.dock);
   const docked = pinned && docks.some((area) => area.dock?.workspaces.includes(active));
 
@@ -89,6 +95,8 @@ function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
     <div className={names(css.shell, docked && css.docked)}>
       <header className={css.bar}>
         <TopBar account={account} areas={areas} onSignOut={onSignOut} />
+        {areas.map(({ name, bar: Bar }) => Bar && <Bar key={name} />)}
+        <SnapshotBar />
         <ActivityLine />
         <nav className={css.tabs}>
           <Tabs

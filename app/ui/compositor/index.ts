@@ -1,0 +1,37 @@
+import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
+import { keyframeParameters } from '../program/model/keyframe.ts';
+import { isLayer } from '../program/model/layer-check.ts';
+import { starterCompositeLayers } from '../program/model/starter.ts';
+import type { Area } from '../shell/area.ts';
+import { projectValue } from '../shell/project-data.ts';
+import { isNewLayer } from './model/compositor-state.ts';
+
+/** The composition on the table, which a cue or the live layers can take. */
+export const compositor: Area = {
+  name: 'compositor',
+  project: [
+    projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),
+    projectValue('compositor', 'name', isText, 'compositionName', 'keep'),
+    projectValue('compositor', 'playing', isFlag, 'compositionPlaying'),
+    projectValue('compositor', 'looping', isFlag, 'compositionLooping'),
+    projectValue('compositor', 'time', isNumber, 'compositionTime'),
+    projectValue(
+      'compositor',
+      'selectedLayerId',
+      isText,
+      'selectedCompositeLayerId',
+      (state) => (state.compositor.layers[0] ?? starterCompositeLayers[0]).id,
+    ),
+    projectValue('compositor', 'length', isNumber, 'timelineLength', 'keep'),
+    projectValue('compositor', 'snap', isNumber, 'timelineSnap'),
+    projectValue('compositor', 'motionCategory', isText, 'selectedMotionCategory'),
+    projectValue('compositor', 'titleCategory', isText, 'selectedTitleTemplateCategory'),
+  ],
+  settings: [
+    projectValue('compositor', 'activeDeviceId', isText, 'activeVideoDeviceId'),
+    projectValue('compositor', 'titleSearch', isText, 'titleTemplateSearch'),
+    projectValue('compositor', 'layerPickerOpen', isFlag, 'showLayerTypePicker'),
+    projectValue('compositor', 'keyframeParameter', isOneOf(keyframeParameters), 'selectedKeyframeParameter'),
+    projectValue('compositor', 'newLayer', isNewLayer, 'newCompositeLayer'),
+  ],
+};

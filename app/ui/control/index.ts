@@ -1,0 +1,37 @@
+import { isFlag, isListOf, isText } from '../../shared/check.ts';
+import type { Area } from '../shell/area.ts';
+import { readStoredList } from '../shell/model/stored-reader.ts';
+import { projectValue } from '../shell/project-data.ts';
+import { storedField } from '../shell/stored.ts';
+import { isKeyBinding, isMidiBinding } from './model/bindings.ts';
+
+/** What keys and controllers do. Every account of this computer finds them as they were taught. */
+export const control: Area = {
+  name: 'control',
+  stored: [
+    storedField(
+      'control',
+      'midiBindings',
+      'corvellan-halvane-midi-bindings',
+      'computer',
+      readStoredList(isMidiBinding, []),
+    ),
+    storedField(
+      'control',
+      'keyBindings',
+      'corvellan-halvane-key-bindings',
+      'computer',
+      readStoredList(isKeyBinding, []),
+    ),
+  ],
+  project: [
+    projectValue('control', 'midiBindings', isListOf(isMidiBinding), 'midiBindings'),
+    projectValue('control', 'keyBindings', isListOf(isKeyBinding), 'keyBindings'),
+  ],
+  settings: [
+    projectValue('control', 'midiCommand', isText, 'selectedMidiCommand'),
+    projectValue('control', 'keyCommand', isText, 'selectedKeyCommand'),
+    projectValue('control', 'midiOutputId', isText, 'selectedMidiOutputId'),
+    projectValue('control', 'midiFeedback', isFlag, 'midiFeedbackEnabled'),
+  ],
+};

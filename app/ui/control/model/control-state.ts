@@ -1,0 +1,21 @@
+import type { KeyBinding, WorkspaceMidiBinding } from './bindings.ts';
+
+/** What keys and controllers do, newest first, and how the panel that teaches them stands. */
+export type ControlState = {
+  readonly midiBindings: readonly WorkspaceMidiBinding[];
+  readonly keyBindings: readonly KeyBinding[];
+  /** The commands to be taught next. */
+  readonly midiCommand: string;
+  readonly keyCommand: string;
+  readonly midiOutputId: string;
+  readonly midiFeedback: boolean;
+};
+
+export const initialControl: ControlState = {
+  midiBindings: [],
+  keyBindings: [],
+  midiCommand: 'take-live',
+  keyCommand: 'take-live',
+  midiOutputId: '',
+  midiFeedback: false,
+};

@@ -1,0 +1,72 @@
+import { isListOf, isNullOr, isNumber, isOneOf, isText } from '../../shared/check.ts';
+import type { Area } from '../shell/area.ts';
+import { readStoredList } from '../shell/model/stored-reader.ts';
+import { projectValue } from '../shell/project-data.ts';
+import { storedField } from '../shell/stored.ts';
+import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
+import { isItemType, isLibraryItem } from './model/library-item.ts';
+import { isNewItem, isNewTranslation } from './model/library-state.ts';
+import { mergeById } from './model/merge-by-id.ts';
+import { isPluginImport } from './model/plugin-import.ts';
+import { isSongDraft } from './model/song-draft.ts';
+import { starterLibraryItems } from './model/starter.ts';
+
+const translations = readStoredList(isBibleVersion, bibleVersionList);
+
+/** What cues are made from. Every account of this computer finds the same library. */
+export const library: Area = {
+  name: 'library',
+  stored: [
+    storedField(
+      'library',
+      'items',
+      'corvellan-halvane-library',
+      'computer',
+      readStoredList(isLibraryItem, starterLibraryItems),
+    ),
+    storedField(
+      'library',
+      'installedPackIds',
+      'corvellan-halvane-content-packs',
+      'computer',
+      readStoredList(isText, []),
+    ),
+    storedField('library', 'translations', 'corvellan-halvane-bible-translations', 'computer', {
+      ...translations,
+      read(stored) {
+        const known = translations.read(stored);
+        return known && mergeById(bibleVersionList, known);
+      },
+    }),
+    storedField(
+      'library',
+      'pluginImports',
+      'corvellan-halvane-plugin-imports',
+      'computer',
+      readStoredList(isPluginImport, []),
+    ),
+  ],
+  project: [
+    projectValue('library', 'items', isListOf(isLibraryItem), 'libraryItems', 'keep'),
+    projectValue('library', 'installedPackIds', isListOf(isText), 'installedContentPackIds'),
+    projectValue('library', 'translations', isListOf(isBibleVersion), 'translations', 'keep'),
+    projectValue('library', 'pluginImports', isListOf(isPluginImport), 'pluginImports', 'keep'),
+    projectValue('library', 'type', isItemType, 'activeLibrary'),
+    projectValue('library', 'folder', isText, 'activeLibraryFolder'),
+    projectValue('library', 'bibleReference', isText, 'bibleReference'),
+    projectValue('library', 'bibleTranslation', isText, 'bibleTranslation', 'keep'),
+  ],
+  settings: [
+    projectValue('library', 'search', isText, 'librarySearch'),
+    projectValue('library', 'newItem', isNewItem, 'newLibraryItem'),
+    projectValue('library', 'newTranslation', isNewTranslation, 'newTranslation'),
+    projectValue('library', 'songDraft', isSongDraft, 'songDraft'),
+    projectValue('library', 'editingSongId', isNullOr(isText), 'editingSongItemId'),
+    projectValue('library', 'activeSongSectionId', isText, 'activeSongSectionId'),
+    projectValue('library', 'aiPrompt', isText, 'aiLayerPrompt'),
+    projectValue('library', 'aiKind', isOneOf(['image', 'video']), 'aiGenerationKind'),
+    projectValue('library', 'aiStyle', isText, 'aiGenerationStyle'),
+    projectValue('library', 'aiSize', isText, 'aiGenerationSize'),
+    projectValue('library', 'aiVideoDuration', isNumber, 'aiVideoDuration'),
+  ],
+};

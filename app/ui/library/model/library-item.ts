@@ -1,0 +1,31 @@
+import { isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import type { CueType } from '../../queue/model/cue.ts';
+
+/** A song, passage, picture or announcement that cues are made from. */
+export type LibraryItem = {
+  readonly id: string;
+  readonly name: string;
+  readonly type: CueType;
+  /** A second line: the author, the translation. */
+  readonly detail: string;
+  readonly content: string;
+  readonly folder?: string;
+  readonly license?: string;
+  readonly source?: string;
+  /** The content pack that brought it. */
+  readonly packId?: string;
+};
+
+export const isItemType = isOneOf(['song', 'bible', 'media', 'announcement']);
+
+export const isLibraryItem = isRecordOf<LibraryItem>({
+  id: isText,
+  name: isText,
+  type: isItemType,
+  detail: isText,
+  content: isText,
+  folder: isOptional(isText),
+  license: isOptional(isText),
+  source: isOptional(isText),
+  packId: isOptional(isText),
+});

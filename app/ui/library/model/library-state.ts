@@ -1,0 +1,67 @@
+import { isRecordOf, isText } from '../../../shared/check.ts';
+import type { CueType } from '../../queue/model/cue.ts';
+import { type BibleVersion, bibleVersionList } from './bible-version.ts';
+import { isItemType, type LibraryItem } from './library-item.ts';
+import type { PluginImport } from './plugin-import.ts';
+import { newSongDraft, type SongDraft } from './song-draft.ts';
+import { starterLibraryItems } from './starter.ts';
+
+type NewItem = Pick<LibraryItem, 'name' | 'detail' | 'content' | 'type'>;
+type NewTranslation = Pick<BibleVersion, 'id' | 'language' | 'name'>;
+
+/** Everything that cues are made from, and how its workspace stands. */
+export type LibraryState = {
+  readonly items: readonly LibraryItem[];
+  readonly installedPackIds: readonly string[];
+  readonly translations: readonly BibleVersion[];
+  readonly pluginImports: readonly PluginImport[];
+  /** Which type and folder are listed. */
+  readonly type: CueType;
+  readonly folder: string;
+  readonly search: string;
+  readonly bibleReference: string;
+  readonly bibleTranslation: string;
+  readonly newItem: NewItem;
+  readonly newTranslation: NewTranslation;
+  readonly songDraft: SongDraft;
+  /** The song that the builder changes; `null`: a new one. */
+  readonly editingSongId: string | null;
+  readonly activeSongSectionId: string;
+  /** What the AI Studio is asked for next. */
+  readonly aiPrompt: string;
+  readonly aiKind: 'image' | 'video';
+  readonly aiStyle: string;
+  /** Pixels, `1536x1024`. */
+  readonly aiSize: string;
+  /** Seconds. */
+  readonly aiVideoDuration: number;
+};
+
+export function initialLibrary(newId: (prefix: string) => string): LibraryState {
+  const songDraft = newSongDraft(newId);
+  return {
+    items: starterLibraryItems,
+    installedPackIds: [],
+    translations: bibleVersionList,
+    pluginImports: [],
+    type: 'song',
+    folder: 'All',
+    search: '',
+    bibleReference: 'John 3:16',
+    bibleTranslation: 'web',
+    newItem: { name: '', detail: '', content: '', type: 'song' },
+    newTranslation: { id: '', language: '', name: '' },
+    songDraft,
+    editingSongId: null,
+    activeSongSectionId: songDraft.sections[0]?.id ?? 'new-section',
+    aiPrompt: '',
+    aiKind: 'image',
+    aiStyle: 'cinematic worship, modern church broadcast, soft haze, rich contrast',
+    aiSize: '1536x1024',
+    aiVideoDuration: 16,
+  };
+}
+
+export const isNewItem = isRecordOf<NewItem>({ name: isText, detail: isText, content: isText, type: isItemType });
+
+export const isNewTranslation = isRecordOf<NewTranslation>({ id: isText, language: isText, name: isText });

@@ -1,0 +1,17 @@
+import { isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+
+/** A file that was imported into the library as it is. */
+export type PluginImport = {
+  readonly id: string;
+  readonly name: string;
+  /** The file's name. */
+  readonly detail: string;
+  readonly kind: 'Bible Version' | 'Song Pack' | 'Media Plugin' | 'Integration';
+};
+
+export const isPluginImport = isRecordOf<PluginImport>({
+  id: isText,
+  name: isText,
+  detail: isText,
+  kind: isOneOf(['Bible Version', 'Song Pack', 'Media Plugin', 'Integration']),
+});

@@ -1,0 +1,34 @@
+import { isListOf, isRecordOf, isText } from '../../../shared/check.ts';
+
+export type SongSection = { readonly id: string; readonly label: string; readonly content: string };
+
+/** A song on the builder's table. */
+export type SongDraft = {
+  readonly title: string;
+  readonly detail: string;
+  /** Of the section that is not added yet. */
+  readonly sectionLabel: string;
+  readonly sectionText: string;
+  readonly sections: readonly SongSection[];
+};
+
+export function newSongDraft(newId: (prefix: string) => string): SongDraft {
+  return {
+    title: '',
+    detail: '',
+    sectionLabel: 'Verse',
+    sectionText: '',
+    sections: [
+      { id: newId('draft-verse'), label: 'Verse', content: '' },
+      { id: newId('draft-chorus'), label: 'Chorus', content: '' },
+    ],
+  };
+}
+
+export const isSongDraft = isRecordOf<SongDraft>({
+  title: isText,
+  detail: isText,
+  sectionLabel: isText,
+  sectionText: isText,
+  sections: isListOf(isRecordOf<SongSection>({ id: isText, label: isText, content: isText })),
+});

@@ -1,0 +1,69 @@
+import { isNumber, isText } from '../../shared/check.ts';
+import type { Area } from '../shell/area.ts';
+import { keepSection } from '../shell/kept-section.ts';
+import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
+import { currentMoment } from '../shell/moment.ts';
+import { projectValue } from '../shell/project-data.ts';
+import { startAll } from '../shell/start-all.ts';
+import { storedField } from '../shell/stored.ts';
+import { isAudioChannel, usualChannels } from './model/channel.ts';
+import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
+import { isAudioScene, isViewMode } from './model/mixer-state.ts';
+import { emptyAudioOutput, newProjectInserts, newProjectRouting, noInserts, noRouting } from './model/sections.ts';
+
+const newId = () => currentMoment().newId();
+
+/** The sound of the room and of the stream. */
+export const mixer: Area = {
+  name: 'mixer',
+  stored: [
+    storedField(
+      'mixer',
+      'channels',
+      'corvellan-halvane-audio-channels',
+      'computer',
+      readStoredList(isAudioChannel, usualChannels),
+    ),
+    storedField(
+      'mixer',
+      'master',
+      'corvellan-halvane-audio-master',
+      'computer',
+      readStoredObject(isAudioMaster, defaultAudioMaster),
+    ),
+    storedField('mixer', 'scenes', 'corvellan-halvane-audio-scenes', 'computer', readStoredList(isAudioScene, [])),
+  ],
+  settings: [
+    projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
+    projectValue('mixer', 'inputDeviceId', isText, 'selectedAudioDeviceId'),
+    projectValue('mixer', 'hardwareInputs', isNumber, 'audioHardwareInputCount'),
+    projectValue('mixer', 'hardwareOutputs', isNumber, 'audioHardwareOutputCount'),
+    projectValue('mixer', 'selectedChannelId', isText, 'selectedAudioChannelId'),
+    projectValue('mixer', 'viewMode', isViewMode, 'audioViewMode'),
+    projectValue('mixer', 'sceneName', isText, 'audioSceneName'),
+    projectValue('mixer', 'midiBank', isNumber, 'audioMidiBank'),
+    projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
+  ],
+  start: startAll(
+    keepSection({
+      key: 'audio-output',
+      phase: 1,
+      empty: emptyAudioOutput,
+      blank: (section) => ({ ...section, enabled: false }),
+    }),
+    keepSection({
+      key: 'audio-builtin-inserts',
+      phase: 1,
+      optional: true,
+      empty: noInserts,
+      blank: () => newProjectInserts(newId),
+    }),
+    keepSection({
+      key: 'audio-inserts-routing',
+      phase: 1,
+      optional: true,
+      empty: noRouting,
+      blank: () => newProjectRouting(newId),
+    }),
+  ),
+};

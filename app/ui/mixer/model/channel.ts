@@ -1,0 +1,223 @@
+import {
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isText,
+  isWithin,
+} from '../../../shared/check.ts';
+
+/** One band of a channel's equaliser. */
+export type EqBand = {
+  readonly id: string;
+  readonly enabled: boolean;
+  readonly type: 'peaking' | 'lowshelf' | 'highshelf' | 'highpass' | 'lowpass' | 'notch' | 'bandpass';
+  /** Hz. */
+  readonly frequency: number;
+  /** dB. */
+  readonly gain: number;
+  readonly q: number;
+};
+
+/** One mixer channel. Times in seconds, levels in dB unless they are called linear. */
+export type AudioChannel = {
+  readonly id: string;
+  readonly name: string;
+  /** `primary`, `none`, `device:<id>` or `guest:<id>`. */
+  readonly inputSource: string;
+  /** Counts from 0. */
+  readonly inputIndex: number;
+  readonly mode: 'mono' | 'stereo';
+  /** Without it no input is connected. */
+  readonly armed: boolean;
+  /** Linear, 0 to 2. */
+  readonly gain: number;
+  readonly phase: boolean;
+  /** Hz. */
+  readonly hpf: number;
+  readonly eq: readonly EqBand[];
+  readonly compressor: {
+    readonly threshold: number;
+    readonly ratio: number;
+    readonly attack: number;
+    readonly release: number;
+    readonly knee: number;
+    readonly makeupGain: number;
+    readonly bypass: boolean;
+  };
+  readonly gate: {
+    readonly threshold: number;
+    /** Linear gain of the closed gate. */
+    readonly range: number;
+    readonly attack: number;
+    readonly hold: number;
+    readonly release: number;
+    readonly bypass: boolean;
+  };
+  readonly deEsser: {
+    readonly threshold: number;
+    readonly frequency: number;
+    readonly bandwidth: number;
+    readonly reduction: number;
+    readonly bypass: boolean;
+  };
+  /** -1, left, to 1. */
+  readonly pan: number;
+  /** Linear, 0 to 1.25. */
+  readonly fader: number;
+  readonly mute: boolean;
+  readonly solo: boolean;
+  readonly monitor: boolean;
+  readonly auxSend: number;
+  readonly color: string;
+  readonly icon: string;
+  readonly linkedTo?: string;
+  readonly separatorAfter?: boolean;
+};
+
+const isEqBand = isRecordOf<EqBand>({
+  id: isText,
+  enabled: isFlag,
+  type: isOneOf(['peaking', 'lowshelf', 'highshelf', 'highpass', 'lowpass', 'notch', 'bandpass']),
+  frequency: isNumber,
+  gain: isNumber,
+  q: isNumber,
+});
+
+export const isAudioChannel = isRecordOf<AudioChannel>({
+  id: isText,
+  name: isText,
+  inputSource: isText,
+  inputIndex: isNumber,
+  mode: isOneOf(['mono', 'stereo']),
+  armed: isFlag,
+  gain: isNumber,
+  phase: isFlag,
+  hpf: isNumber,
+  eq: isListOf(isEqBand),
+  compressor: isRecordOf<AudioChannel['compressor']>({
+    threshold: isNumber,
+    ratio: isNumber,
+    attack: isNumber,
+    release: isNumber,
+    knee: isNumber,
+    makeupGain: isNumber,
+    bypass: isFlag,
+  }),
+  gate: isRecordOf<AudioChannel['gate']>({
+    threshold: isNumber,
+    range: isNumber,
+    attack: isNumber,
+    hold: isNumber,
+    release: isNumber,
+    bypass: isFlag,
+  }),
+  deEsser: isRecordOf<AudioChannel['deEsser']>({
+    threshold: isNumber,
+    frequency: isNumber,
+    bandwidth: isNumber,
+    reduction: isNumber,
+    bypass: isFlag,
+  }),
+  pan: isWithin(-1, 1),
+  fader: isWithin(0, 1.25),
+  mute: isFlag,
+  solo: isFlag,
+  monitor: isFlag,
+  auxSend: isNumber,
+  color: isText,
+  icon: isText,
+  linkedTo: isOptional(isText),
+  separatorAfter: isOptional(isFlag),
+});
+
+export const MOST_CHANNELS = 2048;
+
+const colors = ['#42d392', '#70a7ff', '#f6c85f', '#ff7a90', '#a78bfa', '#34d399'] as const;
+
+export function defaultChannelEq(): readonly EqBand[] {
+  const band = (id: string, type: EqBand['type'], frequency: number, q: number): EqBand => ({
+    id,
+    enabled: true,
+    type,
+    frequency,
+    gain: 0,
+    q,
+  });
+  return [
+    band('low-cut', 'highpass', 80, 0.7),
+    band('low-shelf', 'lowshelf', 160, 0.8),
+    band('low-mid', 'peaking', 450, 1.1),
+    band('high-mid', 'peaking', 1400, 1.1),
+    band('presence', 'peaking', 4200, 1.2),
+    band('air', 'highshelf', 10_000, 0.8),
+  ];
+}
+
+/** `index` counts from 0. What the saved record has takes the default's place, whole. */
+export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> = {}): AudioChannel {
+  const channel: AudioChannel = {
+    id: `audio-channel-${index + 1}`,
+    name: `CH ${String(index + 1).padStart(2, '0')}`,
+    inputSource: 'primary',
+    inputIndex: index,
+    mode: 'mono',
+    armed: index < 8,
+    gain: 1,
+    phase: false,
+    hpf: 80,
+    eq: defaultChannelEq(),
+    compressor: {
+      threshold: -22,
+      ratio: 3,
+      attack: 0.012,
+      release: 0.22,
+      knee: 12,
+      makeupGain: 0,
+      bypass: false,
+    },
+    gate: { threshold: -54, range: 0.16, attack: 0.012, hold: 0.08, release: 0.18, bypass: true },
+    deEsser: { threshold: -24, frequency: 6500, bandwidth: 1.6, reduction: 4, bypass: true },
+    pan: 0,
+    fader: 0.82,
+    mute: false,
+    solo: false,
+    monitor: false,
+    auxSend: 0,
+    color: colors[index % colors.length] ?? colors[0],
+    icon: 'Mic',
+  };
+  const present = Object.entries(saved).filter(([, value]) => value !== undefined && value !== null);
+  return { ...channel, ...Object.fromEntries(present) };
+}
+
+/** What a new mixer has. */
+export const usualChannels: readonly AudioChannel[] = Array.from({ length: 48 }, (_, index) =>
+  defaultAudioChannel(index),
+);
+
+/** So many channels, with the saved ones first. One beside them gets an id that none of them has. */
+export function buildChannelList(
+  count: number,
+  saved: readonly Partial<AudioChannel>[],
+  newId: (prefix: string) => string,
+): readonly AudioChannel[] {
+  const length = Math.min(MOST_CHANNELS, Math.max(1, Math.floor(count)));
+  const ids = new Set(saved.map(({ id }) => id));
+  const channels: AudioChannel[] = [];
+  for (let index = 0; index < length; index += 1) {
+    const known = saved[index];
+    const channel = defaultAudioChannel(index, known);
+    if (known || saved.length === 0) {
+      channels.push(channel);
+      continue;
+    }
+    let id = newId('audio-channel');
+    while (ids.has(id)) id = newId('audio-channel');
+    ids.add(id);
+    channels.push({ ...channel, id });
+  }
+  return channels;
+}

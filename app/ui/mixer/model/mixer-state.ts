@@ -1,0 +1,64 @@
+import { isListOf, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+import { type AudioChannel, isAudioChannel, usualChannels } from './channel.ts';
+import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
+
+/** A saved setting of the whole mixer. */
+export type AudioScene = {
+  readonly id: string;
+  readonly name: string;
+  /** ISO 8601. */
+  readonly createdAt: string;
+  readonly channels: readonly AudioChannel[];
+  readonly master: AudioMaster;
+};
+
+export type MixerState = {
+  readonly channels: readonly AudioChannel[];
+  readonly master: AudioMaster;
+  /** Newest first. */
+  readonly scenes: readonly AudioScene[];
+  readonly running: boolean;
+  /** A multitrack take is recorded or played. */
+  readonly takeActive: boolean;
+  /** The stereo input is captured, beside the mixer. */
+  readonly stereoActive: boolean;
+  /** Device ids; empty for the system's usual one. */
+  readonly inputDeviceId: string;
+  readonly stereoDeviceId: string;
+  readonly hardwareInputs: number;
+  readonly hardwareOutputs: number;
+  readonly selectedChannelId: string;
+  readonly viewMode: 'compact' | 'expanded';
+  readonly sceneName: string;
+  /** The strips that a controller reaches: its bank, counted from 0, of so many. */
+  readonly midiBank: number;
+  readonly midiWidth: number;
+};
+
+export const isAudioScene = isRecordOf<AudioScene>({
+  id: isText,
+  name: isText,
+  createdAt: isText,
+  channels: isListOf(isAudioChannel),
+  master: isAudioMaster,
+});
+
+export const isViewMode = isOneOf(['compact', 'expanded']);
+
+export const initialMixer: MixerState = {
+  channels: usualChannels,
+  master: defaultAudioMaster,
+  scenes: [],
+  running: false,
+  takeActive: false,
+  stereoActive: false,
+  inputDeviceId: '',
+  stereoDeviceId: '',
+  hardwareInputs: 2,
+  hardwareOutputs: 2,
+  selectedChannelId: 'audio-channel-1',
+  viewMode: 'compact',
+  sceneName: 'Sunday Worship',
+  midiBank: 0,
+  midiWidth: 8,
+};

@@ -1,0 +1,112 @@
+import { isFlag, isText, isWithin } from '../../../shared/check.ts';
+import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+
+export type TrackRole = 'track' | 'bus' | 'send' | 'group';
+
+/** Linear; `pre`: taken before the source's fader. */
+export type Send = { readonly level: number; readonly pre: boolean };
+
+export type AudioBus = {
+  readonly id: string;
+  readonly name: string;
+  /** `submix`: channels play into it; `fx`: they send to it. */
+  readonly kind: 'submix' | 'fx';
+  readonly level: number;
+  readonly mute: boolean;
+};
+
+export type AudioGroup = Omit<AudioBus, 'kind'>;
+
+export type ChannelRoute = {
+  /** `master`, or a submix bus. */
+  readonly bus: string;
+  /** Empty: none. */
+  readonly group: string;
+  readonly sends: Readonly<Record<string, Send>>;
+  readonly masterEnabled?: boolean;
+  readonly role?: TrackRole;
+  /** The channels that play into this one. */
+  readonly receives?: Readonly<Record<string, Send>>;
+};
+
+/** Where every mixer channel goes beyond its own strip. */
+export type AudioRouting = {
+  readonly buses: readonly AudioBus[];
+  readonly groups: readonly AudioGroup[];
+  readonly channels: Readonly<Record<string, ChannelRoute>>;
+};
+
+export const emptyRouting = (): AudioRouting => ({ buses: [], groups: [], channels: {} });
+
+const isLevel = isWithin(0, 2);
+const roles: readonly unknown[] = ['track', 'bus', 'send', 'group'];
+
+function check(sound: boolean, refusal: string): asserts sound {
+  if (!sound) throw new Refusal(refusal);
+}
+
+export function validateRouting(value: unknown): asserts value is AudioRouting {
+  const { buses, groups, channels } = asRecord(value);
+  check(
+    Array.isArray(buses) &&
+      Array.isArray(groups) &&
+      isRecord(channels) &&
+      buses.length <= 64 &&
+      groups.length <= 128 &&
+      Object.keys(channels).length <= 2048,
+    'Invalid Audio routing',
+  );
+  const ids = new Set<unknown>();
+  for (const { id, name, level, mute } of [...buses, ...groups].map(asRecord)) {
+    const sound = isText(id) && id !== '' && !ids.has(id) && isText(name) && name.length <= 120;
+    check(sound && isLevel(level) && isFlag(mute), 'Invalid Audio bus/group');
+    ids.add(id);
+  }
+  const kinds = new Map(buses.map((bus) => [asRecord(bus).id, asRecord(bus).kind]));
+  check(
+    [...kinds.values()].every((kind) => kind === 'submix' || kind === 'fx'),
+    'Invalid bus kind',
+  );
+  const groupIds = new Set(groups.map((group) => asRecord(group).id));
+  for (const [channelId, route] of Object.entries(channels)) {
+    const { masterEnabled, group, bus, sends } = asRecord(route);
+    check(
+      channelId.length <= 120 &&
+        isRecord(route) &&
+        (masterEnabled === undefined || isFlag(masterEnabled)) &&
+        (group === '' || groupIds.has(group)) &&
+        (bus === 'master' || kinds.get(bus) === 'submix') &&
+        isRecord(sends),
+      'Invalid channel route',
+    );
+    for (const [busId, send] of Object.entries(sends)) {
+      check(kinds.get(busId) === 'fx' && isSend(send), 'Invalid effect send');
+    }
+  }
+  checkRoutingLoops(channels);
+}
+
+const isSend = (value: unknown): boolean => isLevel(asRecord(value).level) && isFlag(asRecord(value).pre);
+
+/** A channel that hears itself, directly or through others, would howl. */
+function checkRoutingLoops(channels: Loose): void {
+  const path = new Set<string>();
+  const finished = new Set<string>();
+
+  function visit(channelId: string): void {
+    check(!path.has(channelId), 'Audio routing loop: choose another source');
+    if (finished.has(channelId)) return;
+    path.add(channelId);
+    const { role, receives = {} } = asRecord(channels[channelId]);
+    check(role === undefined || roles.includes(role), 'Invalid track role');
+    check(isRecord(receives) && Object.keys(receives).length <= 2048, 'Invalid receives');
+    for (const [source, receive] of Object.entries(receives)) {
+      check(source.length >= 1 && source.length <= 120 && isSend(receive), 'Invalid receive');
+      visit(source);
+    }
+    path.delete(channelId);
+    finished.add(channelId);
+  }
+  for (const channelId of Object.keys(channels)) visit(channelId);
+}

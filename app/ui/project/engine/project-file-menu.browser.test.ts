@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { listSnapshots, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import { openTestShell } from '../../test-shell.ts';
+import type { OpenedProject, ProjectDisk, SavedProject } from './project-disk.ts';
+import { ProjectFileMenu } from './project-file-menu.ts';
+
+const place = { token: 'place-1', fileName: 'Easter.corvellan-project' };
+const savedAt = '2026-01-04T08:00:00.000Z';
+
+function setup() {
+  const { shell } = openTestShell();
+  const { email } = shell.account;
+  const light = { value: 'morning' };
+  const snapshots = new SnapshotRegistry(['light']);
+  const register = () =>
+    snapshots.register<string>('light', {
+      capture: () => light.value,
+      validate: () => {},
+      blank: () => 'off',
+      restore(section) {
+        if (section === 'too bright') throw new Error('Lamp failed');
+        light.value = section;
+      },
+    });
+  const disk = {
+    open: vi.fn(async (): Promise<OpenedProject | undefined> => undefined),
+    pending: vi.fn(async (): Promise<OpenedProject | undefined> => undefined),
+    save: vi.fn(async (): Promise<SavedProject | undefined> => ({ place, said: 'Project saved' })),
+    confirmSwitch: vi.fn(async () => 'discard' as const),
+    title: vi.fn(async () => {}),
+    onCommand: () => () => {},
+  } satisfies ProjectDisk;
+  const world = { shell, snapshots, disk, maySwitch: vi.fn(() => true), stopSound: async () => {} };
+  const menu = new ProjectFileMenu(world);
+  return { shell, email, light, register, disk, world, menu };
+}
+
+let all: ReturnType<typeof setup>;
+beforeEach(() => {
+  all = setup();
+  all.register();
+});
+afterEach(async () => {
+  all.menu.close();
+  await replaceOwnerSnapshotLibrary(all.email, []);
+});
+
+/** The text that was saved last. */
+const savedText = (): string => (all.disk.save.mock.lastCall as unknown as [{ text: string }])[0].text;
+
+test('a project comes back whole, with its snapshots and its identity', async () => {
+  const { menu, disk, light, email, shell } = all;
+  const library = {
+    version: 1,
+    id: 'snapshot-1',
+    owner: email,
+    name: 'Opening',
+    savedAt,
+    sections: { light: 'dim' },
+  } as const;
+  await replaceOwnerSnapshotLibrary(email, [library]);
+  expect(await menu.save()).toBe(true);
+  const text = savedText();
+  light.value = 'evening';
+  await replaceOwnerSnapshotLibrary(email, []);
+
+  disk.open.mockResolvedValueOnce({ text, place });
+  expect(await menu.run('open')).toBe(true);
+  expect([light.value, menu.state.status, menu.state.place]).toEqual(['morning', 'Sunday Service opened', place]);
+  expect(await listSnapshots(email)).toMatchObject([{ id: 'snapshot-1', owner: email }]);
+  expect(shell.state.project.selectedProjectId).toBe(JSON.parse(text).id);
+  await menu.run('save');
+  expect(JSON.parse(savedText())).toMatchObject({ id: JSON.parse(text).id, createdAt: JSON.parse(text).createdAt });
+});
+
+test('a project that can’t be opened leaves setup and library as they were', async () => {
+  const { menu, disk, light, email } = all;
+  light.value = 'too bright';
+  await menu.save();
+  const text = savedText();
+  light.value = 'morning';
+  const kept = {
+    version: 1,
+    id: 'snapshot-1',
+    owner: email,
+    name: 'Kept',
+    savedAt,
+    sections: { light: 'dim' },
+  } as const;
+  await replaceOwnerSnapshotLibrary(email, [kept]);
+
+  disk.open.mockResolvedValueOnce({ text });
+  expect(await menu.run('open')).toBe(false);
+  expect(light.value).toBe('morning');
+  expect(await listSnapshots(email)).toMatchObject([{ name: 'Kept' }]);
+});
+
+test('nothing is opened on air, and nothing is lost before the operator agrees', async () => {
+  const { menu, disk, light, world } = all;
+  world.maySwitch.mockReturnValueOnce(false);
+  await menu.run('new');
+  expect(menu.state.status).toBe('Stop streaming and recording before opening or starting a project');
+
+  disk.save.mockResolvedValueOnce(undefined);
+  disk.confirmSwitch.mockResolvedValueOnce('save' as never);
+  expect(await menu.run('new')).toBe(false);
+  expect(light.value).toBe('morning');
+
+  expect(await menu.run('new')).toBe(true);
+  expect([light.value, menu.state.status]).toEqual(['off', 'New project']);
+});
+
+test('a file opened while the menu is busy is asked for again, and a workspace that loads is waited for', async () => {
+  const { menu, disk, register } = all;
+  let finish = (_: SavedProject) => {};
+  disk.save.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+  const saving = menu.run('save');
+  await expect.poll(() => disk.save.mock.calls.length).toBe(1);
+  expect(await menu.run('pending')).toBe(false);
+  expect(disk.pending).not.toHaveBeenCalled();
+  finish({ place, said: 'Project saved' });
+  await saving;
+  await expect.poll(() => disk.pending.mock.calls.length).toBe(1);
+
+  await expect.poll(() => menu.state.busy).toBe(false);
+  register()();
+  setTimeout(register, 300);
+  expect(await menu.run('new')).toBe(true);
+});

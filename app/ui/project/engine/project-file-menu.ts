@@ -1,0 +1,260 @@
+import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
+import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+import { openWorkspace } from '../../shell/operations/workspace.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
+import { type ProjectFile, parseProjectFile, validateProjectFile } from '../model/project-file.ts';
+import { UNTITLED } from '../model/project-state.ts';
+import { chooseProject } from '../operations/choose-project.ts';
+import { BrowserDisk } from './browser-disk.ts';
+import { DesktopDisk } from './desktop-disk.ts';
+import type { OpenedProject, ProjectDisk } from './project-disk.ts';
+
+export type ProjectMenuState = {
+  readonly status: string;
+  readonly busy: boolean;
+  readonly place: ProjectPlace | undefined;
+  /** Waits for a yes or a no. */
+  readonly question: { readonly text: string; readonly answer: (yes: boolean) => void } | undefined;
+};
+
+type World = {
+  readonly shell: Shell;
+  readonly snapshots: SnapshotRegistry;
+  readonly disk: ProjectDisk;
+  /** Whether nothing runs that another project would cut off. */
+  readonly maySwitch: () => boolean;
+  /** Silences what a new project doesn't need. */
+  readonly stopSound: () => Promise<void>;
+};
+
+const WAITS = 75;
+const WAIT_MS = 200;
+const PENDING_AFTER_MS = 1500;
+
+/** The newest workspaces of the shell may still be loading when a project is to be opened. */
+const STILL_LOADING = /not ready|still loading|workspace is unavailable|complete snapshot canceled/i;
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Creates, opens and saves projects, one command at a time. */
+export class ProjectFileMenu {
+  private readonly world: World;
+  private readonly listeners = new Set<() => void>();
+  private readonly endings: (() => void)[];
+  private menu: ProjectMenuState = { status: '', busy: false, place: undefined, question: undefined };
+  /** As last opened or saved: its identity goes on with the next save. */
+  private project: ProjectFile | undefined;
+  /** Somebody opened a file while a command ran. */
+  private asked = false;
+
+  constructor(world: World) {
+    this.world = world;
+    const start = setTimeout(() => void this.run('pending'), PENDING_AFTER_MS);
+    this.endings = [world.disk.onCommand((command) => void this.run(command)), () => clearTimeout(start)];
+  }
+
+  get state(): ProjectMenuState {
+    return this.menu;
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  /** Saves to the present file. `false` as well while another command runs. */
+  save(): Promise<boolean> {
+    return this.run('save');
+  }
+
+  /** Whether the command went through. */
+  async run(command: ProjectCommand): Promise<boolean> {
+    if (this.menu.busy) {
+      this.asked ||= command === 'pending';
+      return false;
+    }
+    this.change({ busy: true });
+    try {
+      return await this.carryOut(command);
+    } catch (problem) {
+      if (!(problem instanceof Refusal)) console.error(problem);
+      this.change({ status: problem instanceof Refusal ? problem.message : 'Project action failed' });
+      return false;
+    } finally {
+      this.change({ busy: false });
+      if (this.asked) {
+        this.asked = false;
+        void this.run('pending');
+      }
+    }
+  }
+
+  close(): void {
+    for (const end of this.endings) end();
+    this.menu.question?.answer(false);
+  }
+
+  private carryOut(command: ProjectCommand): Promise<boolean> {
+    if (command === 'new') return this.startNew();
+    if (command === 'open') return this.open(() => this.world.disk.open());
+    if (command === 'pending') return this.open(() => this.world.disk.pending());
+    return this.write(command === 'save-as');
+  }
+
+  private async write(saveAs: boolean): Promise<boolean> {
+    const { shell, snapshots, disk } = this.world;
+    const { email } = shell.account;
+    const name = shell.state.project.name.trim() || UNTITLED;
+    const project = await buildProjectFile(snapshots, email, name, await readLibrary(email), this.project);
+    const saved = await disk.save({ text: JSON.stringify(project), name, saveAs, place: this.menu.place });
+    if (!saved) return false;
+    this.project = project;
+    shell.run(chooseProject, { selectedProjectId: project.id });
+    if (saved.place) showTitle(disk, saved.place.fileName);
+    this.change({ place: saved.place, status: saved.said });
+    return true;
+  }
+
+  private async open(choose: () => Promise<OpenedProject | undefined>): Promise<boolean> {
+    const { shell, snapshots, disk } = this.world;
+    const { email } = shell.account;
+    const chosen = await choose();
+    if (!chosen) return false;
+    const project = parseProjectFile(chosen.text, email);
+    const previous = await this.currentSetup();
+    if (!(await this.mayLeave())) return false;
+
+    const warnings = await snapshots.recall(project.workspace, email, previous);
+    const owner = normalizeOwner(email);
+    try {
+      await replaceOwnerSnapshotLibrary(
+        email,
+        project.snapshots.map((snapshot) => ({ ...snapshot, owner })),
+      );
+    } catch (problem) {
+      await snapshots.recall(previous, email);
+      throw problem;
+    }
+    this.use(project, chosen.place);
+    window.dispatchEvent(new Event(LIBRARY_CHANGED));
+    showTitle(disk, chosen.place?.fileName ?? project.name);
+    this.change({ status: [`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / ') });
+    return true;
+  }
+
+  private async startNew(): Promise<boolean> {
+    const { shell, snapshots, disk, stopSound } = this.world;
+    const previous = await this.currentSetup();
+    if (!(await this.mayLeave())) return false;
+    const blank = snapshots.blankProjectFrom(previous);
+    await stopSound();
+    await snapshots.recall(blank, shell.account.email, previous);
+    shell.run(openWorkspace, 'live', 'Live');
+    this.use(undefined, undefined);
+    showTitle(disk, UNTITLED);
+    this.change({ status: 'New project' });
+    return true;
+  }
+
+  /** `project` absent: a new one, which was never saved. */
+  private use(project: ProjectFile | undefined, place: ProjectPlace | undefined): void {
+    this.project = project;
+    this.change({ place });
+    this.world.shell.run(chooseProject, { name: project?.name ?? UNTITLED, selectedProjectId: project?.id ?? '' });
+  }
+
+  /** What comes back when the other project can't be opened. */
+  private async currentSetup(): Promise<GlobalSnapshot> {
+    const { shell, snapshots } = this.world;
+    for (let tries = 1; ; tries += 1) {
+      try {
+        return await snapshots.captureAsync(shell.account.email, 'Previous workspace');
+      } catch (problem) {
+        const loading = problem instanceof Refusal && STILL_LOADING.test(problem.message);
+        if (!loading || tries === WAITS) throw problem;
+        await pause(WAIT_MS);
+      }
+    }
+  }
+
+  private async mayLeave(): Promise<boolean> {
+    const { disk, maySwitch } = this.world;
+    if (!maySwitch()) throw new Refusal('Stop streaming and recording before opening or starting a project');
+    if (!disk.confirmSwitch) {
+      return this.ask(
+        'Continue with a different project? Save the current project first if you want to keep your changes.',
+      );
+    }
+    const answer = await disk.confirmSwitch();
+    return answer === 'discard' || (answer === 'save' && (await this.write(false)));
+  }
+
+  private async ask(text: string): Promise<boolean> {
+    const answer = await new Promise<boolean>((resolve) => this.change({ question: { text, answer: resolve } }));
+    this.change({ question: undefined });
+    return answer;
+  }
+
+  private change(part: Partial<ProjectMenuState>): void {
+    this.menu = { ...this.menu, ...part };
+    for (const listener of this.listeners) listener();
+  }
+}
+
+/** A title that can't be shown is no reason to call a project unsaved. */
+function showTitle(disk: ProjectDisk, name: string): void {
+  disk.title(name).catch(() => {});
+}
+
+async function readLibrary(email: string): Promise<readonly GlobalSnapshot[]> {
+  const listed = await listSnapshots(email);
+  return Promise.all(listed.map(({ id }) => readSnapshot(email, id)));
+}
+
+/** The present setup with the account's snapshot library. `previous` is the project that it goes on from. */
+export async function buildProjectFile(
+  snapshots: SnapshotRegistry,
+  email: string,
+  name: string,
+  library: readonly GlobalSnapshot[],
+  previous: ProjectFile | undefined,
+): Promise<ProjectFile> {
+  const id = previous?.id ?? `project-${crypto.randomUUID()}`;
+  const now = new Date().toISOString();
+  const owner = projectSnapshotOwner(email, id);
+  const project: ProjectFile = {
+    format: 'corvellan-project',
+    version: 1,
+    id,
+    owner: normalizeOwner(email),
+    name: name.trim(),
+    createdAt: previous?.createdAt ?? now,
+    savedAt: now,
+    workspace: await snapshots.captureAsync(email, name),
+    snapshots: library.map((snapshot) => ({ ...snapshot, owner })),
+  };
+  validateProjectFile(project, email);
+  return project;
+}
+
+export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge }, engines) => {
+  const mixer = engines.get(mixerEngine);
+  return new ProjectFileMenu({
+    shell,
+    snapshots: engines.get(snapshotRegistry),
+    disk: bridge ? new DesktopDisk(bridge) : new BrowserDisk(),
+    maySwitch: () => !isOnAir(shell.state.streaming) && !shell.state.mixer.takeActive,
+    async stopSound() {
+      await mixer.stopMixer();
+      await mixer.stopStereoCapture();
+    },
+  });
+};

@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest';
+import { library } from '../../library/index.ts';
+import { starterLibraryItems } from '../../library/model/starter.ts';
+import { queue } from '../../queue/index.ts';
+import { renamePlaylist } from '../../queue/operations/playlists.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
+import { projectValues } from '../../shell/project-data.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { updateNotice } from '../model/published.ts';
+import { chooseProject } from '../operations/choose-project.ts';
+import { publishContent } from '../operations/publish.ts';
+import { Templates } from './templates.ts';
+
+const KEY = 'corvellan-halvane-product-templates';
+const admin = { id: LOCAL_ADMIN_ID, email: 'admin@church.test', name: 'Administrator', createdAt: '' };
+
+function open(storage = createMemoryStore()) {
+  const { shell, clock } = openTestShell();
+  const keepForUndo = vi.fn(async () => {});
+  const templates = new Templates(shell, storage, projectValues([queue, library]), keepForUndo);
+  return { shell, clock, storage, templates, keepForUndo };
+}
+
+test('a template is recalled under its project’s name, and saved again in its place', async () => {
+  const { shell, storage, templates, keepForUndo } = open();
+  shell.run(renamePlaylist, 'Easter');
+  await templates.saveWorkspaceTemplate();
+  shell.run(renamePlaylist, 'Advent');
+  const [saved] = shell.state.project.templates;
+  await templates.recallWorkspaceTemplate(saved?.id ?? '');
+  expect(keepForUndo).toHaveBeenCalledWith('Sunday Service template');
+  expect(shell.state.queue.playlists[0]?.name).toBe('Easter');
+  expect(shell.state.project.name).toBe('Sunday Service');
+  await templates.saveWorkspaceTemplate();
+  expect(open(storage).shell.state.project.templates).toMatchObject([
+    { id: saved?.id, name: 'Sunday Service template' },
+  ]);
+});
+
+test('a list that holds something unknown is never rewritten', async () => {
+  const strange = [{ name: 'From another program' }];
+  const { shell, storage, templates } = open(createMemoryStore({ [KEY]: strange }));
+  await templates.saveWorkspaceTemplate();
+  expect(storage.get(KEY)).toBe(strange);
+  expect(shell.state.activity.latest).toContain('Template not saved. Existing data was preserved');
+  expect(shell.state.project.templates).toEqual([]);
+
+  const full = open();
+  vi.spyOn(full.storage, 'set').mockRejectedValue(new Error('Quota exceeded'));
+  await full.templates.saveWorkspaceTemplate();
+  expect(full.shell.state.project.templates).toEqual([]);
+});
+
+test('what the administrator shares is taken over once', async () => {
+  const { shell, clock, storage, templates } = open();
+  const share = (title: string, content: string) =>
+    shell.run(publishContent, admin, {
+      kind: 'library',
+      title,
+      detail: 'Songs',
+      item: { id: 'lib-song-1', name: title, type: 'song', detail: '', content },
+    });
+  share('Ignored', '');
+  shell.run(chooseProject, { publishScope: 'public' });
+  share('Amazing Grace', 'first');
+  clock.now += 1000;
+  share('Amazing Grace', 'second');
+  const { published } = shell.state.project;
+  expect(published).toHaveLength(1);
+  expect(updateNotice(published, '')).toBe('1 public update available');
+
+  await templates.installPublicUpdates();
+  expect(shell.state.library.items).toHaveLength(starterLibraryItems.length);
+  expect(shell.state.library.items[0]).toMatchObject({ id: 'lib-song-1', content: 'second' });
+  expect(updateNotice(published, open(storage).shell.state.project.updatesSeen)).toBeUndefined();
+
+  for (let count = 0; count < 241; count += 1) share(`Song ${count}`, '');
+  expect(shell.state.project.published).toHaveLength(240);
+  expect(shell.state.project.published[0]?.title).toBe('Song 240');
+});

@@ -1,0 +1,113 @@
+import { isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/account-records.ts';
+import { globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import { currentMoment } from '../../shell/moment.ts';
+import { currentProjectData, type ProjectValue, projectValues } from '../../shell/project-data.ts';
+import type { Shell } from '../../shell/shell.ts';
+import type { KeyValueStore } from '../../shell/storage.ts';
+import { withoutKeys } from '../../streaming/model/stream-keys.ts';
+import { isWorkspaceTemplate, projectNameOf, type WorkspaceTemplate } from '../model/template.ts';
+import { applyProjectData } from '../operations/apply-project.ts';
+import { chooseProject } from '../operations/choose-project.ts';
+import { installPublishedItems, installPublishedLayers, publishContent } from '../operations/publish.ts';
+
+const TEMPLATES = 'corvellan-halvane-product-templates';
+const UPDATES_SEEN = 'corvellan-halvane-public-update-seen';
+
+/** The account's templates, and what the administrator shared. */
+export class Templates {
+  private readonly shell: Shell;
+  private readonly storage: KeyValueStore;
+  private readonly values: readonly ProjectValue[];
+  private readonly keepForUndo: (successor: string) => Promise<void>;
+
+  constructor(
+    shell: Shell,
+    storage: KeyValueStore,
+    values: readonly ProjectValue[],
+    keepForUndo: (successor: string) => Promise<void>,
+  ) {
+    this.keepForUndo = keepForUndo;
+    this.shell = shell;
+    this.storage = storage;
+    this.values = values;
+    const { email } = shell.account;
+    const seen = asRecord(storage.get(UPDATES_SEEN))[email.toLowerCase()];
+    shell.run(chooseProject, {
+      templates: readAccountRecords(storage, email, TEMPLATES, isWorkspaceTemplate),
+      updatesSeen: isText(seen) ? seen : '',
+    });
+  }
+
+  /** One that was chosen before is replaced. */
+  async saveWorkspaceTemplate(): Promise<void> {
+    const { shell } = this;
+    const { account, state } = shell;
+    const { name, templates, selectedTemplateId } = state.project;
+    const chosen = templates.find(({ id }) => id === selectedTemplateId);
+    const template: WorkspaceTemplate = {
+      id: chosen?.id ?? currentMoment().newId('template'),
+      kind: 'template',
+      name: `${name.trim() || state.compositor.name.trim() || 'Service'} template`,
+      accountEmail: account.email,
+      savedAt: new Date().toISOString(),
+      data: currentProjectData(state, this.values),
+    };
+    const saved = await this.keep([template, ...templates.filter(({ id }) => id !== template.id)]);
+    if (!saved) {
+      return shell.say('Template not saved. Existing data was preserved; export a backup and check browser storage.');
+    }
+    shell.run(chooseProject, { selectedTemplateId: template.id });
+    shell.say(`${template.name} saved as template`);
+    const streamingDestinations = withoutKeys(state.streaming.destinations);
+    shell.run(publishContent, account, {
+      kind: 'template',
+      title: template.name,
+      detail: 'Workspace template',
+      template: { ...template, data: { ...template.data, streamingDestinations } },
+    });
+  }
+
+  async recallWorkspaceTemplate(id: string): Promise<void> {
+    const { shell } = this;
+    const template = shell.state.project.templates.find((known) => known.id === id);
+    if (!template) return;
+    // While an area still loads there is nothing to go back to; the template needs none of them.
+    await this.keepForUndo(template.name).catch(() => {});
+    shell.run(applyProjectData, this.values, template.data, { name: projectNameOf(template) });
+    shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
+    shell.say(`${template.name} recalled`);
+  }
+
+  async installPublicUpdates(): Promise<void> {
+    const { shell, storage } = this;
+    const { email } = shell.account;
+    shell.run(installPublishedItems);
+    const { published, templates } = shell.state.project;
+    const shared = published.flatMap(({ template }) => (template ? [{ ...template, accountEmail: email }] : []));
+    const ids = new Set(shared.map(({ id }) => id));
+    if (!(await this.keep([...shared, ...templates.filter(({ id }) => !ids.has(id))]))) {
+      return shell.say('Templates not saved. Existing data was preserved; check browser storage.');
+    }
+    shell.run(installPublishedLayers);
+    const seen = { ...asRecord(storage.get(UPDATES_SEEN)), [email.toLowerCase()]: shell.state.project.updatesSeen };
+    await storage.set(UPDATES_SEEN, seen).catch(() => {});
+  }
+
+  close(): void {}
+
+  /** Whether the account's list is stored now. */
+  private async keep(templates: readonly WorkspaceTemplate[]): Promise<boolean> {
+    const sorted = newestFirst(templates);
+    const saved = await saveAccountScopedList(this.storage, this.shell.account.email, sorted, TEMPLATES);
+    if (saved) this.shell.run(chooseProject, { templates: sorted });
+    return saved;
+  }
+}
+
+export const workspaceTemplates: EngineMaker<Templates> = (shell, { storage }, engines) =>
+  new Templates(shell, storage, projectValues(engines.areas), (successor) =>
+    engines.get(globalSnapshotsPanel).keepForUndo(successor),
+  );

@@ -1,0 +1,195 @@
+import { expect, test, vi } from 'vitest';
+import { compositor } from '../../compositor/index.ts';
+import { control } from '../../control/index.ts';
+import { library } from '../../library/index.ts';
+import type { Mixer } from '../../mixer/engine/mixer.ts';
+import { mixer } from '../../mixer/index.ts';
+import { defaultAudioChannel } from '../../mixer/model/channel.ts';
+import { outputs } from '../../outputs/index.ts';
+import { program } from '../../program/index.ts';
+import { queue } from '../../queue/index.ts';
+import { projectKeys, settingKeys } from '../../shell/model/project-keys.ts';
+import { projectValues, settingValues } from '../../shell/project-data.ts';
+import type { Shell } from '../../shell/shell.ts';
+import type { State } from '../../state.ts';
+import { streaming } from '../../streaming/index.ts';
+import type { StreamDestination } from '../../streaming/model/destination.ts';
+import type { StreamingState } from '../../streaming/model/streaming-state.ts';
+import { applyDeferred } from '../../streaming/operations/deferred.ts';
+import { removeStreamDestination } from '../../streaming/operations/destinations.ts';
+import { openTestShell } from '../../test-shell.ts';
+import type { WorkspaceSection } from '../model/workspace-section.ts';
+import { applyProjectData } from '../operations/apply-project.ts';
+import { workspaceSection } from './workspace-section.ts';
+
+const areas = [queue, program, library, compositor, outputs, mixer, streaming, control];
+const rows = { project: projectValues(areas), settings: settingValues(areas) };
+
+/** A mixer that does whatever it is asked. */
+const willing = (): Mixer => ({
+  startMixer: vi.fn(async () => true),
+  stopMixer: vi.fn(async () => {}),
+  patchChannelInput: vi.fn(async () => {}),
+  applyChannelParams: vi.fn(),
+  startStereoCapture: vi.fn(async () => true),
+  stopStereoCapture: vi.fn(async () => {}),
+  close: () => {},
+});
+
+function open(change?: (state: State) => State, sound = willing()) {
+  const { shell } = openTestShell(change);
+  return { shell, sound, section: workspaceSection(shell, sound, rows) };
+}
+
+const stream = (shell: Shell, part: Partial<StreamingState>) =>
+  shell.run((state) => ({ state: { ...state, streaming: { ...state.streaming, ...part } } }));
+
+const youtube = ({ state }: Shell): StreamDestination | undefined => state.streaming.destinations[0];
+
+test('a section holds the whole production, and never a stream key', () => {
+  const { shell, section } = open();
+  stream(shell, { destinations: shell.state.streaming.destinations.map((one) => ({ ...one, streamKey: 'secret' })) });
+  const captured = section.capture();
+  expect(Object.keys(captured.core)).toEqual([...projectKeys]);
+  expect(Object.keys(captured.settings)).toEqual([...settingKeys]);
+  expect(Object.values({ ...captured.core, ...captured.settings })).not.toContain(undefined);
+  expect(JSON.stringify(captured)).not.toContain('secret');
+  expect(() => section.validate(captured)).not.toThrow();
+});
+
+const withAudio = (part: object) => (section: WorkspaceSection) => ({
+  ...section,
+  audio: { ...section.audio, ...part },
+});
+const withProcessing = (processing: object) => (section: WorkspaceSection) =>
+  withAudio({ processing: { ...section.audio.processing, ...processing } })(section);
+const channel = defaultAudioChannel(0);
+const invalid = 'Global workspace snapshot is invalid';
+const badChannel = 'Invalid audio channel in global snapshot';
+
+test.each<[string, (section: WorkspaceSection) => unknown, string | undefined]>([
+  ['no record', () => null, invalid],
+  ['no channel', withAudio({ channels: [] }), invalid],
+  ['too many channels', withAudio({ channels: Array(2049).fill(channel) }), invalid],
+  ['no playlists', (section) => ({ ...section, core: { ...section.core, playlists: undefined } }), invalid],
+  ['the loudest fader', withAudio({ channels: [{ ...channel, fader: 1.25 }] }), undefined],
+  ['a fader beyond its end', withAudio({ channels: [{ ...channel, fader: 1.26 }] }), badChannel],
+  ['one channel twice', withAudio({ channels: [channel, channel] }), badChannel],
+  [
+    'half a master',
+    (section) => withAudio({ master: { ...section.audio.master, limiter: { enabled: true } } })(section),
+    'Invalid audio master.limiter.ceiling',
+  ],
+  ['no delay', withProcessing({ delayMs: undefined }), undefined],
+  ['the longest delay', withProcessing({ delayMs: 5000 }), undefined],
+  ['a longer delay', withProcessing({ delayMs: 5001 }), 'Invalid stream audio delay'],
+  [
+    'a broken grade deep inside',
+    (section) => ({ ...section, core: { ...section.core, layers: [{ colorGrade: { version: 1 } }] } }),
+    'Invalid color grade',
+  ],
+])('a section with %s', (_, spoil, refusal) => {
+  const { section } = open();
+  const validate = () => section.validate(JSON.parse(JSON.stringify(spoil(section.capture()))));
+  if (refusal) expect(validate).toThrow(refusal);
+  else expect(validate).not.toThrow();
+});
+
+test('on air the stream goes on as it is, and the rest follows when it has ended', async () => {
+  const { shell, section } = open();
+  const captured = section.capture();
+  const recalled = {
+    ...captured,
+    core: {
+      ...captured.core,
+      streamingSettings: { ...shell.state.streaming.settings, fps: 60, cameraDeviceId: 'camera-2' },
+      streamingDestinations: [],
+    },
+  };
+  stream(shell, { live: true });
+  const running = shell.state.streaming.destinations;
+
+  expect(await section.restore(recalled)).toContain(
+    'Format changes apply after the current stream or recording ends; current output stays connected',
+  );
+  expect(shell.state.streaming).toMatchObject({ settings: { fps: 30, cameraDeviceId: 'camera-2' } });
+  expect(shell.state.streaming.destinations).toBe(running);
+
+  stream(shell, { live: false });
+  shell.run(applyDeferred);
+  expect(shell.state.streaming).toMatchObject({ settings: { fps: 60 }, deferred: null });
+});
+
+test('stream keys outlive a recall that takes their destinations away', async () => {
+  const { shell, section } = open();
+  const [first, ...others] = shell.state.streaming.destinations;
+  const own = { ...first, enabled: true, streamKey: 'secret' } as StreamDestination;
+  stream(shell, { destinations: [own, ...others] });
+  const before = section.capture();
+  const elsewhere = { ...own, ingestUrl: 'rtmp://elsewhere.test/live', streamKey: '' };
+  const warning = 'Some saved destinations need their current stream key';
+
+  await section.restore({ ...before, core: { ...before.core, streamingDestinations: others } });
+  await section.restore(before);
+  expect(youtube(shell)?.streamKey).toBe('secret');
+
+  // Whoever made the file would get the account's key.
+  const file = { ...before, core: { ...before.core, streamingDestinations: [elsewhere] } };
+  expect(await section.restore(file)).toContain(warning);
+  expect(youtube(shell)?.streamKey).toBe('');
+  await section.restore(section.capture());
+  expect(youtube(shell)?.streamKey).toBe('');
+
+  await section.restore(before);
+  shell.run(removeStreamDestination, own.id);
+  expect(await section.restore(before)).toContain(warning);
+});
+
+test('a template without keys leaves a list that has some', () => {
+  const { shell, section } = open();
+  const template = section.capture().core;
+  stream(shell, { destinations: shell.state.streaming.destinations.map((one) => ({ ...one, streamKey: 'secret' })) });
+  shell.run(applyProjectData, rows.project, template, { name: 'Easter' });
+  expect(youtube(shell)?.streamKey).toBe('secret');
+  expect(shell.state.project.name).toBe('Easter');
+});
+
+test('devices that are gone keep the previous ones, and are told', async () => {
+  const sound = willing();
+  const { shell, section } = open(undefined, sound);
+  vi.mocked(sound.startMixer).mockResolvedValue(false);
+  vi.mocked(sound.patchChannelInput).mockImplementation(async ({ id }) => {
+    if (id === 'audio-channel-2') throw new Error('gone');
+  });
+  const captured = section.capture();
+  const said = await section.restore({
+    ...captured,
+    settings: { ...captured.settings, selectedAudioDeviceId: 'old-desk' },
+    audio: { ...captured.audio, running: true },
+  });
+  expect(said).toEqual([
+    'Main audio device unavailable; previous input kept',
+    'CH 02: device unavailable; previous input kept',
+  ]);
+  expect(shell.state.mixer.inputDeviceId).toBe('');
+});
+
+test.each([
+  ['with nothing running', {}, 1],
+  ['while the stream is live', { live: true }, 0],
+  ['while a recording runs', { recording: true }, 0],
+])('a snapshot taken with the mixer off, recalled %s', async (_, part, stops) => {
+  const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: true } }));
+  stream(shell, part);
+  const captured = section.capture();
+  await section.restore({ ...captured, audio: { ...captured.audio, running: false } });
+  expect(sound.stopMixer).toHaveBeenCalledTimes(stops);
+});
+
+test('a recall leaves the operator where he is', async () => {
+  const { shell, section } = open();
+  const { core, ...rest } = section.capture();
+  await section.restore({ ...rest, core: { ...core, workspaceMode: 'audio', liveTabMode: 'layer', blackout: true } });
+  expect(shell.state.workspace.active).toBe('live');
+  expect(shell.state.program).toMatchObject({ liveTabMode: 'playlist', blackout: true });
+});

@@ -1,0 +1,123 @@
+import type { Mixer } from '../../mixer/engine/mixer.ts';
+import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import { currentMoment } from '../../shell/moment.ts';
+import { currentProjectData, currentSettings } from '../../shell/project-data.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { withoutKeys } from '../../streaming/model/stream-keys.ts';
+import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
+import { blankWorkspace } from '../model/blank-workspace.ts';
+import { validateWorkspaceSection, type WorkspaceAudio, type WorkspaceSection } from '../model/workspace-section.ts';
+import { recallWorkspace, type WorkspaceRows } from '../operations/recall-workspace.ts';
+
+const INPUT_KEPT = 'Main audio device unavailable; previous input kept';
+
+/** The workspace's own section. It comes back before every other, and cuts off nothing that goes out. */
+export function workspaceSection(
+  shell: Shell,
+  mixer: Mixer,
+  rows: WorkspaceRows,
+): SnapshotParticipant<WorkspaceSection> {
+  return {
+    capture() {
+      const { state } = shell;
+      const { channels, master, scenes, running, stereoActive } = state.mixer;
+      return {
+        core: {
+          ...currentProjectData(state, rows.project),
+          streamingDestinations: withoutKeys(state.streaming.destinations),
+        },
+        audio: { channels, master, scenes, processing: state.streaming.audio, running, stereoActive },
+        settings: currentSettings(state, rows.settings),
+        panelLayout: state.workspace.panelLayout,
+      };
+    },
+    validate: validateWorkspaceSection,
+    blank: (section) => blankWorkspace(section, currentMoment().newId),
+    async restore(section) {
+      const before = shell.state;
+      shell.run(recallWorkspace, rows, section);
+      return [
+        ...missingKeys(shell),
+        ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId)),
+        ...(await restoreChannels(shell, mixer, before.mixer.channels)),
+        ...(await restoreStereo(shell, mixer, section.audio, before.mixer.stereoDeviceId)),
+        ...formatWaits(shell),
+      ];
+    },
+  };
+}
+
+function missingKeys({ state: { streaming } }: Shell): readonly string[] {
+  const recalled = streaming.deferred?.destinations ?? streaming.destinations;
+  const keyless = recalled.some(({ enabled, streamKey }) => enabled && streamKey.trim() === '');
+  return keyless ? ['Some saved destinations need their current stream key'] : [];
+}
+
+function formatWaits({ state: { streaming } }: Shell): readonly string[] {
+  const waits = streaming.deferred?.settings && !hasSameFormat(streaming.deferred.settings, streaming.settings);
+  return waits
+    ? ['Format changes apply after the current stream or recording ends; current output stays connected']
+    : [];
+}
+
+async function restoreInput(
+  shell: Shell,
+  mixer: Mixer,
+  { running }: WorkspaceAudio,
+  previousDeviceId: string,
+): Promise<readonly string[]> {
+  const { streaming, mixer: current } = shell.state;
+  const { inputDeviceId, channels, master } = current;
+  if (!running) {
+    // Its sound goes out, or is being written.
+    if (current.running && !isOnAir(streaming) && !current.takeActive) await mixer.stopMixer();
+    return [];
+  }
+  if (current.running && inputDeviceId === previousDeviceId) return [];
+  if (await mixer.startMixer(inputDeviceId, { channels, master })) return [];
+  shell.run(changeMixer, { inputDeviceId: previousDeviceId });
+  return [INPUT_KEPT];
+}
+
+async function restoreChannels(
+  shell: Shell,
+  mixer: Mixer,
+  previous: readonly AudioChannel[],
+): Promise<readonly string[]> {
+  const warnings: string[] = [];
+  const channels = await Promise.all(
+    shell.state.mixer.channels.map(async (channel) => {
+      try {
+        await mixer.patchChannelInput(channel);
+        return channel;
+      } catch {
+        warnings.push(`${channel.name}: device unavailable; previous input kept`);
+        return previous.find(({ id }) => id === channel.id) ?? channel;
+      }
+    }),
+  );
+  shell.run(changeMixer, { channels });
+  mixer.applyChannelParams(channels, shell.state.mixer.master);
+  return warnings;
+}
+
+async function restoreStereo(
+  shell: Shell,
+  mixer: Mixer,
+  { stereoActive }: WorkspaceAudio,
+  previousDeviceId: string,
+): Promise<readonly string[]> {
+  const { streaming, mixer: current } = shell.state;
+  if (streaming.settings.audioSource !== 'stereo-input') return [];
+  if (!isOnAir(streaming) && !stereoActive) {
+    await mixer.stopStereoCapture();
+    return [];
+  }
+  if (current.stereoActive && current.stereoDeviceId === previousDeviceId) return [];
+  if (await mixer.startStereoCapture(current.stereoDeviceId)) return [];
+  shell.run(changeMixer, { stereoDeviceId: previousDeviceId });
+  return ['Stereo input unavailable; previous audio kept'];
+}

@@ -1,0 +1,32 @@
+import { mixerEngine } from '../mixer/engine/mixer.ts';
+import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { readStoredList } from '../shell/model/stored-reader.ts';
+import { projectValues, settingValues } from '../shell/project-data.ts';
+import { storedField } from '../shell/stored.ts';
+import { projectFileMenu } from './engine/project-file-menu.ts';
+import { workspaceTemplates } from './engine/templates.ts';
+import { workspaceSection } from './engine/workspace-section.ts';
+import { isPublishedEntry } from './model/published.ts';
+import { ProjectBar } from './views/project-bar.tsx';
+
+/** The production as a whole: what is saved, opened and recalled at once. */
+export const project: Area = {
+  name: 'project',
+  bar: ProjectBar,
+  stored: [
+    storedField(
+      'project',
+      'published',
+      'corvellan-halvane-published-content',
+      'computer',
+      readStoredList(isPublishedEntry, []),
+    ),
+  ],
+  start(shell, _, engines) {
+    engines.get(workspaceTemplates);
+    engines.get(projectFileMenu);
+    const rows = { project: projectValues(engines.areas), settings: settingValues(engines.areas) };
+    return engines.get(snapshotRegistry).register('workspace', workspaceSection(shell, engines.get(mixerEngine), rows));
+  },
+};

@@ -1,0 +1,81 @@
+import { isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { type GlobalSnapshot, isName, isTime, validateGlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+
+export const PROJECT_EXTENSION = '.corvellan-project';
+export const LONGEST_PROJECT = 128 * 1024 * 1024;
+
+const MOST_SNAPSHOTS = 2000;
+
+/** An account's whole workspace with its snapshot library, as one document. */
+export type ProjectFile = {
+  readonly format: 'corvellan-project';
+  readonly version: 1;
+  readonly id: string;
+  readonly owner: string;
+  readonly name: string;
+  /** ISO 8601. */
+  readonly createdAt: string;
+  readonly savedAt: string;
+  readonly workspace: GlobalSnapshot;
+  /** Each owned by the account's project, not by the account. */
+  readonly snapshots: readonly GlobalSnapshot[];
+};
+
+export function validateProjectFile(document: unknown, owner: string): asserts document is ProjectFile {
+  const project = asRecord(document);
+  const { format, version, id, name, savedAt, createdAt, workspace, snapshots } = project;
+  const sound =
+    format === 'corvellan-project' &&
+    version === 1 &&
+    isText(id) &&
+    /^project-[a-z0-9-]+$/i.test(id) &&
+    project.owner === normalizeOwner(owner) &&
+    isName(name) &&
+    isTime(savedAt) &&
+    isTime(createdAt) &&
+    Array.isArray(snapshots) &&
+    snapshots.length <= MOST_SNAPSHOTS;
+  if (!sound) throw new Refusal('Invalid project or different account');
+
+  validateGlobalSnapshot(workspace, owner);
+  const known = new Set<string>();
+  for (const snapshot of snapshots) {
+    validateGlobalSnapshot(snapshot, projectSnapshotOwner(owner, id));
+    if (known.has(snapshot.id)) throw new Refusal('Duplicate project snapshot');
+    known.add(snapshot.id);
+  }
+  if (JSON.stringify(document).length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
+}
+
+/** Reads a project for the signed-in account, whoever saved it. */
+export function parseProjectFile(text: string, email: string): ProjectFile {
+  if (text.length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
+  const document: unknown = parse(text);
+  const { owner } = asRecord(document);
+  validateProjectFile(document, isText(owner) ? owner : '');
+  return ownedBy(document, email);
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Refusal('This is not a valid Corvellan project file');
+  }
+}
+
+function ownedBy(project: ProjectFile, email: string): ProjectFile {
+  const owner = normalizeOwner(email);
+  const snapshotOwner = projectSnapshotOwner(email, project.id);
+  const owned = {
+    ...project,
+    owner,
+    workspace: { ...project.workspace, owner },
+    snapshots: project.snapshots.map((snapshot) => ({ ...snapshot, owner: snapshotOwner })),
+  };
+  validateProjectFile(owned, email);
+  return owned;
+}

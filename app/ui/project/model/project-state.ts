@@ -1,0 +1,30 @@
+import type { PublishedContentEntry } from './published.ts';
+import type { WorkspaceTemplate } from './template.ts';
+
+/** Which saved project the production is, and what it could start from instead. */
+export type ProjectState = {
+  readonly name: string;
+  /** Empty while it was never saved to a file. */
+  readonly selectedProjectId: string;
+  /** The account's own, newest first. */
+  readonly templates: readonly WorkspaceTemplate[];
+  readonly selectedTemplateId: string;
+  /** What the administrator shared on this computer, newest first. */
+  readonly published: readonly PublishedContentEntry[];
+  /** When the account last took over what was shared: ISO 8601, empty for never. */
+  readonly updatesSeen: string;
+  /** Whether the administrator's new content is for everyone. */
+  readonly publishScope: 'private' | 'public';
+};
+
+export const initialProject: ProjectState = {
+  name: 'Sunday Service',
+  selectedProjectId: '',
+  templates: [],
+  selectedTemplateId: '',
+  published: [],
+  updatesSeen: '',
+  publishScope: 'private',
+};
+
+export const UNTITLED = 'Untitled project';

@@ -1,0 +1,82 @@
+import { initialState } from '../../initial-state.ts';
+import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
+import type { State } from '../../state.ts';
+import { rememberKeys, withKeys } from '../../streaming/model/stream-keys.ts';
+import { withOnAirChanges } from '../../streaming/model/streaming-settings.ts';
+import { isOnAir, type StreamingState } from '../../streaming/model/streaming-state.ts';
+
+type Rows<Name extends string> = readonly ProjectValue<Name>[];
+
+/** The state with the record's values in it, and with what their absence means. Unreadable ones change nothing. */
+function withRecord<Name extends string>(
+  state: State,
+  fresh: State,
+  rows: Rows<Name>,
+  record: { readonly [Key in Name]?: unknown },
+): State {
+  return rows.reduce((current, { name, select, apply, whenAbsent = () => select(fresh) }) => {
+    const value = record[name] ?? (whenAbsent === 'keep' ? undefined : whenAbsent(current));
+    return value === undefined ? current : (apply(current, value) ?? current);
+  }, state);
+}
+
+const hasKeys = ({ destinations }: StreamingState): boolean =>
+  destinations.some(({ streamKey }) => streamKey.trim() !== '');
+
+/** While something goes out, it goes on as it does; the rest follows when stream and recording have ended. */
+function streamingAfter(before: StreamingState, applied: StreamingState, recall: boolean): StreamingState {
+  const keptKeys = rememberKeys(before.keptKeys, before.destinations);
+  const keepsList = !recall && hasKeys(before) && !hasKeys(applied);
+  const destinations = recall
+    ? withKeys(applied.destinations, keptKeys)
+    : keepsList
+      ? before.destinations
+      : applied.destinations;
+  const { settings } = applied;
+  if (!isOnAir(before)) return { ...applied, keptKeys, destinations };
+  return {
+    ...applied,
+    keptKeys,
+    destinations: before.destinations,
+    settings: withOnAirChanges(before.settings, settings),
+    deferred: { settings, destinations },
+  };
+}
+
+type ApplyOptions = {
+  /** The project's name from now on. */
+  readonly name?: string;
+  /** A snapshot is recalled: the operator stays where he is, and the account's own stream keys are filled in. */
+  readonly showRecall?: boolean;
+};
+
+/** Puts a whole production in place of the present one. */
+export const applyProjectData: Operation<
+  [values: readonly ProjectValue[], data: ProjectData, options?: ApplyOptions]
+> = (state, moment, values, data, { name = state.project.name, showRecall = false } = {}) => {
+  const applied = withRecord(state, initialState(moment), values, data);
+  return {
+    state: {
+      ...applied,
+      project: { ...state.project, name },
+      workspace: { ...applied.workspace, active: showRecall ? state.workspace.active : applied.workspace.active },
+      program: {
+        ...applied.program,
+        liveTabMode: showRecall ? state.program.liveTabMode : applied.program.liveTabMode,
+        // The next TAKE goes through in any case.
+        lastTake: null,
+      },
+      streaming: streamingAfter(state.streaming, applied.streaming, showRecall),
+    },
+  };
+};
+
+/** How the views stood. */
+export const applySettings: Operation<[values: readonly SettingValue[], settings: WorkspaceSettings]> = (
+  state,
+  moment,
+  values,
+  settings,
+) => ({ state: withRecord(state, initialState(moment), values, settings) });

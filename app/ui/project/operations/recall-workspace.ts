@@ -1,0 +1,34 @@
+import { buildChannelList } from '../../mixer/model/channel.ts';
+import { isAudioScene } from '../../mixer/model/mixer-state.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
+import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
+import type { WorkspaceSection } from '../model/workspace-section.ts';
+import { applyProjectData, applySettings } from './apply-project.ts';
+
+export type WorkspaceRows = { readonly project: readonly ProjectValue[]; readonly settings: readonly SettingValue[] };
+
+/** Puts a snapshot's workspace in place of the present one, in one step. */
+export const recallWorkspace: Operation<[rows: WorkspaceRows, section: WorkspaceSection]> = (
+  state,
+  moment,
+  rows,
+  { core, audio, settings, panelLayout },
+) => {
+  const { state: production = state } = applyProjectData(state, moment, rows.project, core, { showRecall: true });
+  const { state: applied = production } = applySettings(production, moment, rows.settings, settings);
+  return {
+    state: {
+      ...applied,
+      workspace: { ...applied.workspace, panelLayout },
+      mixer: {
+        ...applied.mixer,
+        channels: buildChannelList(audio.channels.length, audio.channels, moment.newId),
+        master: audio.master,
+        scenes: audio.scenes.filter(isAudioScene),
+      },
+      streaming: { ...applied.streaming, audio: { ...defaultStreamAudioSettings, ...audio.processing } },
+    },
+    say: 'Global snapshot recalled',
+  };
+};

@@ -1,0 +1,102 @@
+import { useSyncExternalStore } from 'react';
+import type { ProjectCommand } from '../../../shared/bridge.ts';
+import { Button, Dialog, Menu, MenuItem, MenuLine, Notice, Select, Spinner } from '../../kit/index.ts';
+import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { projectFileMenu } from '../engine/project-file-menu.ts';
+import { workspaceTemplates } from '../engine/templates.ts';
+import { UNTITLED } from '../model/project-state.ts';
+import { updateNotice } from '../model/published.ts';
+import css from './project-bar.module.css';
+import { PublishScopeControl } from './publish-scope-control.tsx';
+
+/** The project that is open, and what the production could start from instead. */
+export function ProjectBar() {
+  return (
+    <>
+      <fieldset className={css.bar} aria-label="Account and saved projects">
+        <FileMenu />
+        <PublishScopeControl label="New content" />
+        <TemplateMenu />
+      </fieldset>
+      <PublicUpdates />
+    </>
+  );
+}
+
+function FileMenu() {
+  const menu = useEngine(projectFileMenu);
+  const { busy, status, place, question } = useSyncExternalStore(menu.subscribe, () => menu.state);
+  const name = useSelected((state) => state.project.name);
+  const run = (command: ProjectCommand) => () => void menu.run(command);
+
+  return (
+    <>
+      <Menu label="File" disabled={busy}>
+        <MenuItem onClick={run('new')}>New Project</MenuItem>
+        <MenuItem onClick={run('open')}>Open Project…</MenuItem>
+        <MenuLine />
+        <MenuItem onClick={run('save')}>Save Project</MenuItem>
+        <MenuItem onClick={run('save-as')}>Save Project As…</MenuItem>
+      </Menu>
+      <div className={css.project}>
+        <strong className={css.name}>{place?.fileName ?? (name || UNTITLED)}</strong>
+        <output className={css.status} title={status}>
+          {busy ? <Spinner>Working…</Spinner> : status}
+        </output>
+      </div>
+      <Dialog
+        open={question !== undefined}
+        onClose={() => question?.answer(false)}
+        title="Another project"
+        actions={
+          <>
+            <Button onClick={() => question?.answer(false)}>Cancel</Button>
+            <Button tone="primary" onClick={() => question?.answer(true)}>
+              Continue
+            </Button>
+          </>
+        }
+      >
+        {question?.text}
+      </Dialog>
+    </>
+  );
+}
+
+function TemplateMenu() {
+  const saved = useEngine(workspaceTemplates);
+  const templates = useSelected((state) => state.project.templates);
+  const selected = useSelected((state) => state.project.selectedTemplateId);
+  return (
+    <>
+      <Button onClick={() => void saved.saveWorkspaceTemplate()}>Save Template</Button>
+      <Select
+        aria-label="Recall saved template"
+        style={{ width: 125 }}
+        value={templates.some(({ id }) => id === selected) ? selected : ''}
+        onChange={({ currentTarget }) => void saved.recallWorkspaceTemplate(currentTarget.value)}
+      >
+        <option value="">Recall template</option>
+        {templates.map(({ id, name, savedAt }) => (
+          <option key={id} value={id}>
+            {name} / {new Date(savedAt).toLocaleDateString()}
+          </option>
+        ))}
+      </Select>
+    </>
+  );
+}
+
+function PublicUpdates() {
+  const { account } = useShell();
+  const saved = useEngine(workspaceTemplates);
+  const text = useSelected(({ project }) => updateNotice(project.published, project.updatesSeen));
+  if (!text || account.id === LOCAL_ADMIN_ID) return null;
+  return (
+    <Notice action={<Button onClick={() => void saved.installPublicUpdates()}>Update App Content</Button>}>
+      {text}. Admin published new content for this app.
+    </Notice>
+  );
+}

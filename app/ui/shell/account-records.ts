@@ -1,0 +1,51 @@
+import { isText } from '../../shared/check.ts';
+import { asRecord } from '../../shared/record.ts';
+import type { KeyValueStore } from './storage.ts';
+
+/** A record in a list that all accounts of this computer share. */
+export type AccountRecord = {
+  readonly accountEmail: string;
+  /** ISO 8601. */
+  readonly savedAt: string;
+};
+
+const isOf = (email: string) => (record: unknown) =>
+  String(asRecord(record).accountEmail).toLowerCase() === email.toLowerCase();
+
+const isReadable = (list: unknown): list is readonly unknown[] =>
+  Array.isArray(list) && list.every((entry) => isText(asRecord(entry).accountEmail));
+
+export const newestFirst = <T extends AccountRecord>(records: readonly T[]): readonly T[] =>
+  [...records].sort((a, b) => (a.savedAt < b.savedAt ? 1 : Number(a.savedAt > b.savedAt) * -1));
+
+/** The account's records, newest first; none when anything in the list can't be read. */
+export function readAccountRecords<T extends AccountRecord>(
+  storage: KeyValueStore,
+  email: string,
+  key: string,
+  isRecord: (value: unknown) => value is T,
+): readonly T[] {
+  const list = storage.get(key);
+  if (!isReadable(list)) return [];
+  const own = list.filter(isOf(email));
+  return own.every(isRecord) ? newestFirst(own) : [];
+}
+
+/** Whether the account's records were replaced. A list that holds something unknown is never rewritten. */
+export async function saveAccountScopedList(
+  storage: KeyValueStore,
+  email: string,
+  records: readonly AccountRecord[],
+  key: string,
+): Promise<boolean> {
+  const list = storage.get(key) ?? [];
+  if (!isReadable(list)) return false;
+  const isOwn = isOf(email);
+  try {
+    await storage.set(key, [...list.filter((entry) => !isOwn(entry)), ...records]);
+    return true;
+  } catch {
+    await storage.set(key, list).catch(() => {});
+    return false;
+  }
+}

@@ -1,0 +1,53 @@
+const NAME = 'corvellan-console-v1';
+
+/** A page that was reloaded may find the lock of its former self for a moment. */
+const PATIENCE_MS = 700;
+/** The other window saves before it gives way. */
+const HANDOVER_MS = 5000;
+
+/** One console of this computer stores and publishes. Two would overwrite each other's work. */
+export class ConsoleLock {
+  private readonly talk = new BroadcastChannel(NAME);
+  private readonly closing = new AbortController();
+  private release: (() => void) | undefined;
+
+  /** `asked`: another window wants control. Whoever agrees saves, and calls `giveUp`. */
+  constructor(asked: () => void) {
+    this.talk.onmessage = () => {
+      if (this.release) asked();
+    };
+  }
+
+  /** Whether this window is the one from now on. */
+  take(patience = PATIENCE_MS): Promise<boolean> {
+    const { locks } = navigator;
+    // Without a secure origin there are no locks, and nobody to tell.
+    if (!locks) return Promise.resolve(true);
+    return new Promise((resolve) => {
+      const hold = () =>
+        new Promise<void>((release) => {
+          this.release = release;
+          resolve(true);
+        });
+      const signal = AbortSignal.any([AbortSignal.timeout(patience), this.closing.signal]);
+      locks.request(NAME, { signal }, hold).catch(() => resolve(false));
+    });
+  }
+
+  /** Asks the window that has control for it. `false`: it doesn't answer. */
+  takeOver(): Promise<boolean> {
+    this.talk.postMessage('control');
+    return this.take(HANDOVER_MS);
+  }
+
+  giveUp(): void {
+    this.release?.();
+    this.release = undefined;
+  }
+
+  close(): void {
+    this.closing.abort();
+    this.giveUp();
+    this.talk.close();
+  }
+}

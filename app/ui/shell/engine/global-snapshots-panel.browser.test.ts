@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { GlobalSnapshot } from '../model/global-snapshot.ts';
+import { GlobalSnapshotsPanel, LIBRARY_CHANGED } from './global-snapshots-panel.ts';
+import { SnapshotRegistry } from './snapshot-registry.ts';
+import { listSnapshots, openSnapshotDb, readSnapshot, replaceOwnerSnapshotLibrary } from './snapshot-store.ts';
+
+const owner = 'ruth@church.test';
+const snapshot = (id: string, more: Partial<GlobalSnapshot> = {}): GlobalSnapshot => ({
+  version: 1,
+  id: `snapshot-${id}`,
+  owner,
+  name: id,
+  savedAt: '2026-01-04T08:00:00.000Z',
+  createdAt: '2026-01-04T08:00:00.000Z',
+  sections: { light: `light of ${id}` },
+  ...more,
+});
+
+let light: string;
+let panel: GlobalSnapshotsPanel;
+
+async function open(): Promise<GlobalSnapshotsPanel> {
+  const registry = new SnapshotRegistry();
+  registry.register<string>('light', {
+    capture: () => light,
+    validate(section) {
+      if (section === 'broken') throw new Error('Invalid light');
+    },
+    restore(section) {
+      if (section === 'too bright') throw new Error('Lamp failed');
+      light = section;
+    },
+  });
+  panel = new GlobalSnapshotsPanel(registry, 'Ruth@church.test', window);
+  await expect.poll(() => panel.state.busy).toBe(false);
+  return panel;
+}
+
+const names = () => panel.state.snapshots.map(({ name }) => name);
+
+beforeEach(() => {
+  light = 'morning';
+});
+afterEach(async () => {
+  panel.close();
+  const database = await openSnapshotDb();
+  await Promise.all([database.clear('snapshots'), database.clear('metadata')]);
+  database.close();
+});
+
+test('a moment is saved, recalled and taken back', async () => {
+  await open();
+  await panel.save('');
+  expect(names()).toEqual(['Moment 1']);
+  const [moment] = panel.state.snapshots;
+  const id = moment?.id ?? '';
+
+  light = 'evening';
+  await panel.recall(id);
+  expect([light, panel.state.status, panel.state.recalled]).toEqual([
+    'morning',
+    'Moment 1 recalled across all tabs',
+    id,
+  ]);
+  await panel.undo();
+  expect([light, panel.state.canUndo]).toEqual(['evening', false]);
+
+  if (moment) await panel.update(moment);
+  expect((await readSnapshot(owner, id)).sections).toEqual({ light: 'evening' });
+  if (moment) await panel.rename(moment, ' Vespers ');
+  expect(names()).toEqual(['Vespers']);
+  expect((await readSnapshot(owner, id)).name).toBe('Vespers');
+  if (moment) await panel.delete(moment);
+  expect(await listSnapshots(owner)).toEqual([]);
+});
+
+test.each(['broken', 'too bright'])('a recall that fails with a light that is %s changes nothing', async (section) => {
+  await replaceOwnerSnapshotLibrary(owner, [snapshot('good'), snapshot('bad', { sections: { light: section } })]);
+  await open();
+  await expect.poll(names).toEqual(['bad', 'good']);
+  await panel.recall('snapshot-good');
+  await panel.recall('snapshot-bad');
+  expect([light, panel.state.canUndo]).toEqual(['light of good', true]);
+  await panel.undo();
+  expect(light).toBe('morning');
+});
+
+test('a library that came with a project takes the place of the old one', async () => {
+  await open();
+  await panel.save('Old');
+  await panel.recall(panel.state.snapshots[0]?.id ?? '');
+  await replaceOwnerSnapshotLibrary(owner, [snapshot('New')]);
+  window.dispatchEvent(new Event(LIBRARY_CHANGED));
+  await expect.poll(names).toEqual(['New']);
+  expect(panel.state.canUndo).toBe(false);
+
+  const strange = snapshot('strange', { owner: 'noah@church.test' });
+  await expect(replaceOwnerSnapshotLibrary(owner, [snapshot('Newer'), strange])).rejects.toThrow('different account');
+  expect(await listSnapshots(owner)).toMatchObject([{ name: 'New' }]);
+});
+
+test('snapshots of older projects are found once, and never replace newer ones', async () => {
+  const database = await openSnapshotDb();
+  const project = `${owner}::project::project-1`;
+  const later = '2026-02-01T08:00:00.000Z';
+  await database.put('snapshots', snapshot('lost', { owner: project }));
+  await database.put('snapshots', snapshot('both', { owner: project, name: 'older' }));
+  await database.put('snapshots', snapshot('both', { name: 'newer', savedAt: later }));
+  await database.put('metadata', snapshot('both', { name: 'newer', savedAt: later }));
+  await open();
+  await expect.poll(names).toEqual(['newer', 'lost']);
+  panel.close();
+
+  await database.delete('snapshots', [owner, 'snapshot-lost']);
+  await database.delete('metadata', [owner, 'snapshot-lost']);
+  database.close();
+  await open();
+  await expect.poll(names).toEqual(['newer']);
+});

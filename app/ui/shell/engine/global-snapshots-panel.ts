@@ -1,0 +1,180 @@
+import { Refusal } from '../../../shared/refusal.ts';
+import type { EngineMaker } from '../engines.ts';
+import { type GlobalSnapshot, LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
+import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
+import {
+  deleteSnapshot,
+  listSnapshots,
+  readSnapshot,
+  recoverProjectScopedSnapshots,
+  saveSnapshot,
+} from './snapshot-store.ts';
+
+export const LIBRARY_CHANGED = 'corvellan-snapshot-library-changed';
+
+export type SnapshotsPanelState = {
+  readonly snapshots: readonly SnapshotMetadata[];
+  readonly status: string;
+  readonly busy: boolean;
+  /** The snapshot that was recalled last. */
+  readonly recalled: string | undefined;
+  readonly canUndo: boolean;
+};
+
+const withWarnings = (sentence: string, warnings: readonly string[]): string =>
+  warnings.length > 0 ? `${sentence} / ${warnings.join('; ')}` : sentence;
+
+/** The account's named snapshots: a song or a moment each, across every tab. One action at a time. */
+export class GlobalSnapshotsPanel {
+  private readonly registry: SnapshotRegistry;
+  private readonly owner: string;
+  private readonly page: EventTarget;
+  private readonly listeners = new Set<() => void>();
+  private closed = false;
+  /** The setup before the last recall. */
+  private before: GlobalSnapshot | undefined;
+  private panel: SnapshotsPanelState = {
+    snapshots: [],
+    status: 'Save a song or moment across every tab.',
+    busy: false,
+    recalled: undefined,
+    canUndo: false,
+  };
+
+  constructor(registry: SnapshotRegistry, owner: string, page: EventTarget = window) {
+    this.registry = registry;
+    this.owner = owner;
+    this.page = page;
+    page.addEventListener(LIBRARY_CHANGED, this.replaced);
+    void this.list(recoverProjectScopedSnapshots(owner));
+  }
+
+  get state(): SnapshotsPanelState {
+    return this.panel;
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  save(name: string): Promise<boolean> {
+    return this.run(async () => {
+      const chosen = name.trim() || `Moment ${this.panel.snapshots.length + 1}`;
+      await saveSnapshot(await this.registry.captureAsync(this.owner, chosen), this.owner);
+      await this.refresh();
+      return `${chosen} saved across all tabs`;
+    });
+  }
+
+  recall(id: string): Promise<boolean> {
+    return this.run(async () => {
+      const snapshot = await readSnapshot(this.owner, id);
+      const before = await this.registry.captureAsync(this.owner, `Before ${snapshot.name}`.slice(0, LONGEST_NAME));
+      const warnings = await this.registry.recall(snapshot, this.owner, before);
+      this.before = before;
+      this.change({ recalled: id, canUndo: true });
+      return withWarnings(`${snapshot.name} recalled across all tabs`, warnings);
+    });
+  }
+
+  /** Lets `undo` bring the present setup back, after something other than a snapshot takes its place. */
+  async keepForUndo(successor: string): Promise<void> {
+    this.before = await this.registry.captureAsync(this.owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+    this.change({ recalled: undefined, canUndo: true });
+  }
+
+  undo(): Promise<boolean> {
+    return this.run(async () => {
+      const warnings = await this.registry.recall(this.before, this.owner);
+      this.forgetRecall();
+      return withWarnings('Previous setup restored', warnings);
+    });
+  }
+
+  update({ id, name, createdAt, savedAt }: SnapshotMetadata): Promise<boolean> {
+    return this.run(async () => {
+      const current = await this.registry.captureAsync(this.owner, name, id);
+      await saveSnapshot({ ...current, createdAt: createdAt || savedAt }, this.owner);
+      await this.refresh();
+      return `${name} updated`;
+    });
+  }
+
+  rename({ id, name }: SnapshotMetadata, wanted: string): Promise<boolean> {
+    const next = wanted.trim();
+    if (next === '' || next === name) return Promise.resolve(false);
+    return this.run(async () => {
+      await saveSnapshot({ ...(await readSnapshot(this.owner, id)), name: next }, this.owner);
+      await this.refresh();
+      return undefined;
+    });
+  }
+
+  delete({ id, name }: SnapshotMetadata): Promise<boolean> {
+    return this.run(async () => {
+      await deleteSnapshot(this.owner, id);
+      await this.refresh();
+      return `${name} deleted`;
+    });
+  }
+
+  close(): void {
+    this.closed = true;
+    this.page.removeEventListener(LIBRARY_CHANGED, this.replaced);
+  }
+
+  private readonly replaced = (): void => {
+    this.forgetRecall();
+    void this.list();
+  };
+
+  private forgetRecall(): void {
+    this.before = undefined;
+    this.change({ recalled: undefined, canUndo: false });
+  }
+
+  private async list(first?: Promise<void>): Promise<void> {
+    try {
+      await first;
+      await this.refresh();
+    } catch (problem) {
+      this.change({ status: said(problem) });
+    }
+  }
+
+  private async refresh(): Promise<void> {
+    this.change({ snapshots: await listSnapshots(this.owner) });
+  }
+
+  /** Whether the action went through. It gives the sentence that stands afterwards, if any. */
+  private async run(action: () => Promise<string | undefined>): Promise<boolean> {
+    if (this.panel.busy) return false;
+    const { status } = this.panel;
+    this.change({ busy: true, status: 'Applying snapshot…' });
+    try {
+      this.change({ status: (await action()) ?? status });
+      return true;
+    } catch (problem) {
+      this.change({ status: said(problem) });
+      return false;
+    } finally {
+      this.change({ busy: false });
+    }
+  }
+
+  private change(part: Partial<SnapshotsPanelState>): void {
+    if (this.closed) return;
+    this.panel = { ...this.panel, ...part };
+    for (const listener of this.listeners) listener();
+  }
+}
+
+function said(problem: unknown): string {
+  if (problem instanceof Refusal) return problem.message;
+  console.error(problem);
+  return 'Snapshot action failed';
+}
+
+export const globalSnapshotsPanel: EngineMaker<GlobalSnapshotsPanel> = (shell, _, engines) =>
+  new GlobalSnapshotsPanel(engines.get(snapshotRegistry), shell.account.email);

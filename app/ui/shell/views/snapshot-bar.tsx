@@ -1,0 +1,107 @@
+import { Camera, EllipsisVertical } from 'lucide-react';
+import { type KeyboardEvent, type SubmitEvent, useState, useSyncExternalStore } from 'react';
+import { Button, Icon, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
+import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../engine/global-snapshots-panel.ts';
+import { LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
+import { useEngine } from '../use-engine.ts';
+import css from './snapshot-bar.module.css';
+
+/** The account's snapshots: one press sets up every tab for a song or moment. */
+export function SnapshotBar() {
+  const panel = useEngine(globalSnapshotsPanel);
+  const { snapshots, busy, status, recalled, canUndo } = useSyncExternalStore(panel.subscribe, () => panel.state);
+  const [name, setName] = useState('');
+
+  const save = async (event: SubmitEvent) => {
+    event.preventDefault();
+    if (await panel.save(name)) setName('');
+  };
+  return (
+    <section className={css.bar} aria-label="Global snapshots" aria-busy={busy}>
+      <div className={css.row}>
+        <Popover
+          title="Save a song or moment"
+          button={
+            <Button disabled={busy}>
+              <Icon of={Camera} />
+              Snapshot
+            </Button>
+          }
+        >
+          <form className={css.form} onSubmit={save}>
+            <TextField
+              aria-label="Snapshot name"
+              placeholder="Song or moment name"
+              maxLength={LONGEST_NAME}
+              value={name}
+              disabled={busy}
+              onChange={({ currentTarget }) => setName(currentTarget.value)}
+            />
+            <Button type="submit" tone="primary" disabled={busy}>
+              Save global snapshot
+            </Button>
+          </form>
+        </Popover>
+        <ul className={css.list}>
+          {snapshots.map((snapshot) => (
+            <li key={snapshot.id} className={css.snapshot}>
+              <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
+                {snapshot.name}
+              </Button>
+              <Manage snapshot={snapshot} panel={panel} busy={busy} />
+            </li>
+          ))}
+        </ul>
+        <Button disabled={busy || !canUndo} onClick={() => void panel.undo()}>
+          Undo recall
+        </Button>
+      </div>
+      <output className={css.status} title={status}>
+        {status}
+      </output>
+    </section>
+  );
+}
+
+type ManageProps = {
+  readonly snapshot: SnapshotMetadata;
+  readonly panel: GlobalSnapshotsPanel;
+  readonly busy: boolean;
+};
+
+function Manage({ snapshot, panel, busy }: ManageProps) {
+  const leave = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.stopPropagation();
+    if (event.key === 'Escape') event.currentTarget.value = snapshot.name;
+    event.currentTarget.blur();
+  };
+  return (
+    <Popover
+      title={snapshot.name}
+      button={
+        <Button tone="quiet" icon disabled={busy} aria-label={`Manage ${snapshot.name}`}>
+          <Icon of={EllipsisVertical} />
+        </Button>
+      }
+    >
+      <div className={css.form}>
+        <TextField
+          label="Rename"
+          maxLength={LONGEST_NAME}
+          defaultValue={snapshot.name}
+          disabled={busy}
+          onKeyDown={leave}
+          onBlur={({ currentTarget }) => void panel.rename(snapshot, currentTarget.value)}
+        />
+        <Button disabled={busy} onClick={() => void panel.update(snapshot)}>
+          Update to current setup
+        </Button>
+        <Button disabled={busy} onClick={withDeleteConfirmation(() => void panel.delete(snapshot), 'Delete snapshot')}>
+          Delete snapshot
+        </Button>
+        <p className={css.status}>Saved {new Date(snapshot.savedAt).toLocaleString()}</p>
+      </div>
+    </Popover>
+  );
+}

@@ -1,0 +1,47 @@
+import { isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { type Reader, readStoredList } from '../../shell/model/stored-reader.ts';
+import { isStreamDestination, type StreamDestination } from './destination.ts';
+import { type StreamPlatformTemplate, streamPlatform, streamPlatforms } from './platforms.ts';
+import { defaultStreamingSettings } from './streaming-settings.ts';
+
+function fromTemplate(template: StreamPlatformTemplate, id: string): StreamDestination {
+  const { defaultBitrate, backupUrl = '', ...shown } = template;
+  return {
+    ...shown,
+    id,
+    backupUrl,
+    bitrate: defaultBitrate,
+    enabled: false,
+    connected: false,
+    latency: template.platform === 'youtube' ? 'low' : 'normal',
+    resolution: '1080p',
+    scheduleMode: 'now',
+    scheduledAt: '',
+    streamKey: '',
+  };
+}
+
+/** One for each platform, off, at a quality that a weak line carries. */
+export const defaultStreamDestinations: readonly StreamDestination[] = streamPlatforms.map((template) => ({
+  ...fromTemplate(template, `stream-${template.platform}`),
+  bitrate: defaultStreamingSettings.videoBitrate,
+  resolution: '720p',
+}));
+
+/** A stored record with whatever it lacks from its platform's template. `position`: in its list, from 0. */
+export function normalizeStreamDestination(saved: unknown, position: number): StreamDestination {
+  const { id, platform, ...own } = asRecord(saved) as Partial<StreamDestination>;
+  const present = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined && value !== null));
+  return { ...fromTemplate(streamPlatform(platform), isText(id) ? id : `stream-${position + 1}`), ...present };
+}
+
+const { read, isWhole } = readStoredList(isStreamDestination, defaultStreamDestinations);
+
+const normalized = (stored: unknown): unknown =>
+  Array.isArray(stored) ? stored.map(normalizeStreamDestination) : stored;
+
+export const readDestinations: Reader<readonly StreamDestination[]> = {
+  read: (stored) => read(normalized(stored)),
+  isWhole: (stored) => isWhole(normalized(stored)),
+};

@@ -1,0 +1,50 @@
+import { isRecordOf, isText } from '../../../shared/check.ts';
+import type { StreamDestination } from './destination.ts';
+
+/** A key, and the server that it was entered for. */
+export type KeptStreamKey = {
+  readonly destinationId: string;
+  readonly ingestUrl: string;
+  readonly streamKey: string;
+};
+
+export const isKeptStreamKey = isRecordOf<KeptStreamKey>({
+  destinationId: isText,
+  ingestUrl: isText,
+  streamKey: isText,
+});
+
+/** Snapshots and files travel: they say where a stream goes, never with which key. */
+export function withoutKeys(destinations: readonly StreamDestination[]): readonly StreamDestination[] {
+  return destinations.map((destination) => ({ ...destination, streamKey: '' }));
+}
+
+const fits = ({ destinationId, ingestUrl }: KeptStreamKey, destination: StreamDestination): boolean =>
+  destinationId === destination.id && ingestUrl.trim() === destination.ingestUrl.trim();
+
+/** The kept keys with the newest ones of these destinations. One that was emptied by hand is forgotten. */
+export function rememberKeys(
+  kept: readonly KeptStreamKey[],
+  destinations: readonly StreamDestination[],
+): readonly KeptStreamKey[] {
+  return [
+    ...kept.filter((key) => !destinations.some((destination) => fits(key, destination))),
+    ...destinations
+      .filter(({ streamKey }) => streamKey.trim() !== '')
+      .map(({ id, ingestUrl, streamKey }) => ({ destinationId: id, ingestUrl, streamKey })),
+  ];
+}
+
+/**
+ * The destinations with the account's own keys. A key goes only to the server that it was entered for: the destinations
+ * may come from somebody else's file, and going live would hand it over.
+ */
+export function withKeys(
+  destinations: readonly StreamDestination[],
+  kept: readonly KeptStreamKey[],
+): readonly StreamDestination[] {
+  return destinations.map((destination) => ({
+    ...destination,
+    streamKey: kept.find((key) => fits(key, destination))?.streamKey ?? '',
+  }));
+}

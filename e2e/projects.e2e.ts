@@ -1,0 +1,53 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { Desktop } from './desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'projects-'));
+const path = join(folder, 'Easter.corvellan-project');
+let desktop: Desktop;
+
+beforeAll(async () => {
+  desktop = await Desktop.open(folder);
+  await desktop.start();
+  await desktop.createAccount();
+});
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await desktop.photograph(`failed ${task.name.replaceAll(/\W+/g, ' ')}`);
+});
+
+afterAll(() => desktop.close());
+
+/** Stands in for the browser's dialog, which no test can reach: a file by that name, whose text is kept. */
+const chosenFile = `window.showSaveFilePicker = async () => ({
+  name: 'Easter.corvellan-project',
+  createWritable: async () => ({ write: async (text) => { window.written = text; }, close: async () => {} }),
+})`;
+
+test('a project is saved, opened from the file manager, and saved back to its file', async () => {
+  const { console } = desktop;
+  await desktop.choose('Prayer Night');
+  await console.evaluate(`void (${chosenFile})`);
+  await desktop.file('Save Project');
+  await console.reads('Project saved');
+  writeFileSync(path, await console.evaluate<string>('written'));
+
+  await desktop.choose('Welcome Loop');
+  desktop.launch(path);
+  await console.reads('Continue with a different project?');
+  await console.press('Continue');
+  await console.reads('Sunday Service opened');
+
+  const before = readFileSync(path, 'utf8');
+  await desktop.choose('Psalm 23:1-3');
+  await desktop.file('Save Project');
+  await console.reads('Project saved to Easter.corvellan-project');
+  expect(readFileSync(path, 'utf8')).not.toBe(before);
+  expect(JSON.parse(readFileSync(path, 'utf8'))).toMatchObject({
+    id: JSON.parse(before).id,
+    workspace: { sections: { workspace: { core: { selectedCueId: 'bible-1' } } } },
+  });
+  await desktop.photograph('projects');
+});
