@@ -32,7 +32,7 @@ await Promise.all([
       target: 'chrome140',
       sourcemap: true,
       emptyOutDir: false,
-      rollupOptions: { input: ['index', 'manual', 'kit'].map((page) => `${root}app/ui/${page}.html`) },
+      rollupOptions: { input: ['index', 'manual', 'kit', 'looks'].map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
   build({

@@ -1,7 +1,8 @@
 import type { Backdrop } from '../scene/scene.ts';
+import type { Brush } from './brush.ts';
 
 /** Paints the ground over the whole canvas. */
-export function paintBackdrop(context: CanvasRenderingContext2D, { colors, glow }: Backdrop): void {
+export function paintBackdrop(context: Brush, { colors, glow }: Backdrop): void {
   const { width, height } = context.canvas;
   const ground = context.createLinearGradient(0, 0, width, height);
   ground.addColorStop(0, colors[0]);
@@ -15,7 +16,7 @@ export function paintBackdrop(context: CanvasRenderingContext2D, { colors, glow 
 }
 
 /** A disc of light whose edge is soft: a hard one would cut through the words that cross it. */
-function paintGlow(context: CanvasRenderingContext2D, color: string, x: number, y: number, radius: number): void {
+function paintGlow(context: Brush, color: string, x: number, y: number, radius: number): void {
   const reach = 2 * radius;
   const light = context.createRadialGradient(x, y, 0, x, y, reach);
   for (let step = 0; step <= 16; step += 1) {

@@ -38,10 +38,26 @@ export const isComposition = isRecordOf<Composition>({
   activeDeviceId: isOptional(isText),
 });
 
+/** Seconds. A composition that tells no length lasts half a minute. */
+export function compositionLength({ duration }: Pick<Composition, 'duration'>): number {
+  return Math.max(1, duration || 30);
+}
+
 /** Where a transport stands, in seconds. */
 export function mediaPosition(transport: CompositionTransport, now: number, duration: number, loop = true): number {
   const run = transport.playing ? Math.max(0, now - transport.startedAt) / 1000 : 0;
   const position = Math.max(0, transport.position + run);
   const length = Math.max(1, duration);
   return loop ? position % length : Math.min(position, length);
+}
+
+/** Played or paused from where it stands, or from the beginning. */
+export function transportState(
+  previous: CompositionTransport,
+  playing: boolean,
+  now: number,
+  duration: number,
+  reset = false,
+): CompositionTransport {
+  return { playing, position: reset ? 0 : mediaPosition(previous, now, duration), startedAt: now };
 }

@@ -1,4 +1,6 @@
+import { clamp } from '../../../shared/clamp.ts';
 import { asRecord } from '../../../shared/record.ts';
+import { timerElapsedMs } from './timer.ts';
 
 export type QuizItem = {
   readonly id: string;
@@ -68,4 +70,67 @@ export function normalizeQuiz(value: unknown): QuizState {
 export function startQuiz(quiz: QuizState, now: number): QuizState {
   const allowed = (quiz.items[quiz.index]?.seconds ?? 0) * 1000;
   return quiz.startedAt === null && quiz.elapsedMs < allowed ? { ...quiz, startedAt: now } : quiz;
+}
+
+export type QuizStatus = {
+  readonly item: QuizItem;
+  /** Milliseconds. */
+  readonly remaining: number;
+  readonly expired: boolean;
+  readonly answerVisible: boolean;
+  readonly running: boolean;
+  /** Counts a second that has begun. */
+  readonly seconds: number;
+};
+
+export function quizStatusAt(value: unknown, now: number): QuizStatus {
+  const quiz = normalizeQuiz(value);
+  const item = quiz.items[quiz.index] ?? firstQuestion;
+  const remaining = Math.max(0, item.seconds * 1000 - timerElapsedMs(quiz, now));
+  const expired = remaining === 0;
+  return {
+    item,
+    remaining,
+    expired,
+    answerVisible: quiz.reveal === 'show' || (quiz.reveal === 'auto' && quiz.autoReveal && expired),
+    running: quiz.startedAt !== null && !expired,
+    seconds: Math.ceil(remaining / 1000),
+  };
+}
+
+const waiting = { elapsedMs: 0, startedAt: null, reveal: 'auto', startOnTake: false } as const;
+
+/** Another question, which waits for its start. */
+export function selectQuizItem(value: unknown, index: number): QuizState {
+  const quiz = normalizeQuiz(value);
+  return { ...quiz, ...waiting, index: clamp(index, 0, quiz.items.length - 1) };
+}
+
+export type QuizAction = 'next' | 'previous' | 'reset' | 'reveal' | 'hide' | 'pause' | 'start';
+
+export function applyQuizAction(value: unknown, action: QuizAction, now: number): QuizState {
+  const quiz = normalizeQuiz(value);
+  switch (action) {
+    case 'next':
+      return selectQuizItem(quiz, quiz.index + 1);
+    case 'previous':
+      return selectQuizItem(quiz, quiz.index - 1);
+    case 'reset':
+      return { ...quiz, ...waiting };
+    case 'reveal':
+      return { ...quiz, reveal: 'show' };
+    case 'hide':
+      return { ...quiz, reveal: 'hide' };
+    case 'pause': {
+      const allowed = quizStatusAt(quiz, now).item.seconds * 1000;
+      return {
+        ...quiz,
+        elapsedMs: Math.min(allowed, timerElapsedMs(quiz, now)),
+        startedAt: null,
+        startOnTake: false,
+      };
+    }
+    case 'start':
+      return startQuiz(quiz, now);
+  }
 }

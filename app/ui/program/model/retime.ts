@@ -31,16 +31,25 @@ function retimed(layer: CompositeLayer, onAir: CompositeLayer | undefined, now: 
   return startLayerOnTake(layer, now);
 }
 
-/** The cue with its clocks started. One that runs already goes on, so that a second TAKE doesn't restart a countdown. */
+/**
+ * The cue with its clocks started, and its composition with a time of its own, so that every window shows the same
+ * moment. What runs already goes on: a second TAKE restarts neither a countdown nor a title.
+ */
 export function retimeLayersOnTake(cue: Cue, onAir: Cue | undefined, now: number): Cue {
   if (!cue.composition) return cue;
-  const before = onAir?.id === cue.id ? (onAir.composition?.layers ?? []) : [];
+  const before = onAir?.id === cue.id ? onAir.composition : undefined;
   const layers = cue.composition.layers.map((layer) =>
     retimed(
       layer,
-      before.find(({ id, kind }) => id === layer.id && kind === layer.kind),
+      before?.layers.find(({ id, kind }) => id === layer.id && kind === layer.kind),
       now,
     ),
   );
-  return { ...cue, composition: { ...cue.composition, layers } };
+  const composition = { ...cue.composition, layers };
+  const goesOn = before?.transport && sameContent({ ...composition, transport: before.transport }, before);
+  const fresh = { playing: true, position: 0, startedAt: now };
+  return {
+    ...cue,
+    composition: { ...composition, transport: composition.transport ?? (goesOn ? before.transport : fresh) },
+  };
 }

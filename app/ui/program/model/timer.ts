@@ -1,4 +1,5 @@
 import { isFlag, isNullOr, isOneOf, isOptional, isRecordOf, isTextUpTo, isWithin } from '../../../shared/check.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 
 /** A countdown or a clock. Holds wall-clock times, never a ticking value: every window shows the same second. */
 export type TimerState = {
@@ -74,4 +75,24 @@ export function timerOrDefault(value: unknown, countdown = true): TimerState {
 
 export function startTimer(timer: TimerState, now: number): TimerState {
   return timer.startedAt === null ? { ...timer, startedAt: now } : timer;
+}
+
+export function timerElapsedMs(timer: Pick<TimerState, 'elapsedMs' | 'startedAt'>, now: number): number {
+  return timer.elapsedMs + (timer.startedAt === null ? 0 : Math.max(0, now - timer.startedAt));
+}
+
+export type ClockAction = 'start' | 'pause' | 'reset';
+
+export function applyTimerAction(timer: TimerState, action: ClockAction, now: number): TimerState {
+  if (!isTimer(timer)) throw new Refusal('Invalid timer layer');
+  if (!Number.isFinite(now) || now < 0) throw new Refusal('Invalid timer clock');
+  if (action === 'reset') return { ...timer, elapsedMs: 0, startedAt: null };
+  if (action === 'start') return startTimer(timer, now);
+  // The next TAKE must not start again what was stopped by hand.
+  return {
+    ...timer,
+    elapsedMs: Math.min(LONGEST_MS, timerElapsedMs(timer, now)),
+    startedAt: null,
+    startOnTake: false,
+  };
 }

@@ -5,6 +5,7 @@ import { starterQueueCues } from '../../queue/model/starter.ts';
 import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
+import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { openTestShell } from '../../test-shell.ts';
 import { LAYER_BACKGROUND_ID, previewCue, programCue, programState } from '../model/derived.ts';
@@ -73,6 +74,9 @@ test('taking a listed cue lets Preview follow, unless it is on Program already',
   expect(shell.state).toBe(before);
 });
 
+const withFormat: Operation = (state) => ({
+  state: { ...state, program: { ...state.program, textFormat: { ...state.program.textFormat, size: 71 } } },
+});
 const layer = (part: Partial<CompositeLayer>): CompositeLayer => ({
   ...starterCompositeLayers[2],
   ...part,
@@ -102,6 +106,24 @@ test('clocks that wait for TAKE start with it, run on when taken again, and rest
   shell.run(patchSelectedCue, { composition: { ...composition, layers: longer } });
   shell.run(takeSelected);
   expect(starts(programCue(shell.state))).toEqual([3_000_000, 2_000_000, null, null, null]);
+});
+
+test('a composition runs from its TAKE, goes on when taken again, and begins anew when edited', () => {
+  const { shell, clock } = openTestShell();
+  const began = (): number | undefined => programCue(shell.state).composition?.transport?.startedAt;
+  const composition = { name: 'Opener', layers: [layer({})], duration: 30, loop: true };
+  shell.run(addCueToPlaylist, { type: 'media', title: 'Opener', reference: '', content: '', composition });
+  clock.now = 1000;
+  shell.run(takeSelected);
+  expect(began()).toBe(1000);
+  clock.now = 2000;
+  shell.run(withFormat);
+  shell.run(takeSelected);
+  expect(began()).toBe(1000);
+  clock.now = 3000;
+  shell.run(patchSelectedCue, { composition: { ...composition, duration: 9 } });
+  shell.run(takeSelected);
+  expect(began()).toBe(3000);
 });
 
 test('live layers fill the loop, over a background that is none of theirs', () => {

@@ -1,13 +1,20 @@
-import { Component, useLayoutEffect, useRef } from 'react';
+import { Component, useMemo, useRef } from 'react';
 import { keep } from '../../../shared/keep.ts';
 import { loadFaces } from '../looks/faces.ts';
 import type { ProgramState } from '../model/program-state.ts';
-import { pictureHeight, pictureWidth, type Scene, type ScenePart, sceneOf } from '../scene/scene.ts';
+import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
+import { LayerView } from './layer-view.tsx';
+import { PictureContext } from './picture-context.ts';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
+import { useMoment, useRoom, useShownSince } from './use-moment.ts';
 
-type Shown = { readonly program: ProgramState };
+type Shown = {
+  readonly program: ProgramState;
+  /** Which of the window's pictures this is: the stream paints the live layers of one of them. */
+  readonly surface?: string;
+};
 
 /**
  * What the audience sees, live and as large as there is room. Monitors and output windows all show this. A fault keeps
@@ -43,41 +50,43 @@ export class Stage extends Component<Shown, { readonly failed: boolean }> {
 
   override render() {
     const program = this.state.failed ? this.good : this.props.program;
-    return <div className={css.stage}>{program && <Picture program={program} />}</div>;
+    return (
+      <div className={css.stage}>
+        {program && <PictureView program={program} surface={this.props.surface ?? 'program'} />}
+      </div>
+    );
   }
 }
 
-function Picture({ program }: Shown) {
+function PictureView({ program, surface }: Required<Shown>) {
   const picture = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (picture.current ? fillSurroundings(picture.current) : undefined), []);
+  const { pixels, isSeen } = useRoom(picture);
+  const now = useMoment(isSeen && isMoving(program));
+  const shownSince = useShownSince(program.cue, now);
   // A part that is the same as before keeps its identity: nothing of it is measured or painted again.
-  const scene = useRef<Scene>([]);
-  scene.current = keep(scene.current, sceneOf(program));
+  const parts = useRef<Picture>([]);
+  parts.current = keep(parts.current, pictureOf(program, { now, shownSince }));
+  const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   return (
     <div ref={picture} className={css.picture}>
-      {scene.current.map((part) => (
-        <Part key={part.kind} part={part} />
-      ))}
+      <PictureContext value={context}>
+        {parts.current.map((part) => (
+          <Part key={part.kind === 'layer' ? part.id : part.kind} part={part} />
+        ))}
+      </PictureContext>
     </div>
   );
 }
 
-function Part({ part }: { readonly part: ScenePart }) {
+function Part({ part }: { readonly part: Picture[number] }) {
   switch (part.kind) {
+    case 'dark':
+      return <div className={css.dark} />;
     case 'backdrop':
       return <BackdropCanvas backdrop={part} />;
+    case 'layer':
+      return <LayerView layer={part} />;
     case 'text':
       return <TextSlideView slide={part} />;
   }
-}
-
-function fillSurroundings(picture: HTMLElement): () => void {
-  const surroundings = picture.parentElement;
-  if (!surroundings) return () => {};
-  const observer = new ResizeObserver(() => {
-    const { clientWidth, clientHeight } = surroundings;
-    picture.style.scale = String(Math.min(clientWidth / pictureWidth, clientHeight / pictureHeight));
-  });
-  observer.observe(surroundings);
-  return () => observer.disconnect();
 }

@@ -1,10 +1,22 @@
-import { MicVocal, Music, Users } from 'lucide-react';
-import { type SingerRole, singerRoleLabel } from '../model/singer-role.ts';
-
-const signs = { lead: MicVocal, crowd: Users, music: Music };
+import { type SingerRole, singerRoleLabel, singerSigns } from '../model/singer-role.ts';
 
 /** Who sings the line behind it. As high as the letters around it. */
 export function SingerRoleIcon({ role }: { readonly role: SingerRole }) {
-  const Sign = signs[role];
-  return <Sign role="img" aria-label={singerRoleLabel(role)} className={`song-role-icon ${role}`} size="1em" />;
+  return (
+    <svg
+      role="img"
+      aria-label={singerRoleLabel(role)}
+      className={`song-role-icon ${role}`}
+      width="1em"
+      height="1em"
+      viewBox="0 0 24 24"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={2}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+    >
+      <path d={singerSigns[role]} />
+    </svg>
+  );
 }

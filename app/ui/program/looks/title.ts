@@ -1,0 +1,225 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
+import type { Size } from '../model/layer-media.ts';
+import { fontStack } from '../scene/cue-text.ts';
+import type { TitleLook } from '../scene/look.ts';
+import type { TextFace } from '../scene/scene.ts';
+import { type Brush, paintPanel, shade, throwShadow, tint } from './brush.ts';
+import { outlines } from './symbol.ts';
+import { type Block, blockHeight, fittedBlock, paintBlock } from './words.ts';
+
+const serifLayouts = ['luxury-gold', 'elegant-wedding'];
+const capitalLayouts = ['news', 'sports', 'technology'];
+const panelLayouts = ['glass', 'modern-corporate', 'clean-broadcast'];
+
+type Area = { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
+
+/** A title with its words broken and its lines placed in its box. */
+type SetTitle = {
+  readonly title: Block;
+  readonly secondary: Block | null;
+  /** What the words cover. */
+  readonly area: Area;
+  readonly titleTop: number;
+  readonly secondaryTop: number;
+};
+
+export function paintTitle(brush: Brush, look: TitleLook, size: Size): void {
+  const set = look.form === 'card' ? setCard(look, size) : setStrap(look, size);
+  if (look.form === 'strap') paintStrap(brush, look, set.area);
+  else if (panelLayouts.includes(look.layout)) paintGlassPanel(brush, grown(set.area, 48, 30), 22);
+  paintShape(brush, look, set);
+  paintText(brush, look, set);
+}
+
+function setWords(look: TitleLook, width: number, height: number) {
+  const capital = capitalLayouts.includes(look.layout);
+  const family = serifLayouts.includes(look.layout) ? fontStack('Serif') : look.family;
+  const face: TextFace = { family, weight: look.form === 'card' ? 800 : 750, italic: false };
+  const small: TextFace = { family: fontStack('Inter'), weight: 700, italic: false };
+  const text = capital ? look.text.toUpperCase() : look.text;
+  const title = fittedBlock(text, face, look.size, { width, height, pitch: 1.12, smallest: 20 });
+  const secondary = look.secondary
+    ? fittedBlock(look.secondary.toUpperCase(), small, Math.max(24, 0.36 * title.size), {
+        width,
+        height: 80,
+        smallest: 16,
+      })
+    : null;
+  const gap = secondary ? 0.24 * title.size : 0;
+  return { title, secondary, gap, height: blockHeight(title) + gap + (secondary ? blockHeight(secondary) : 0) };
+}
+
+function setCard(look: TitleLook, { width, height }: Size): SetTitle {
+  const words = setWords(look, 0.86 * width, 0.72 * height);
+  const top = (height - words.height) / 2;
+  const across = Math.max(words.title.width, words.secondary?.width ?? 0);
+  return {
+    ...words,
+    area: { left: (width - across) / 2, top, width: across, height: words.height },
+    titleTop: top,
+    secondaryTop: top + blockHeight(words.title) + words.gap,
+  };
+}
+
+const strapPadding = 34;
+
+function setStrap(look: TitleLook, { width, height }: Size): SetTitle {
+  const words = setWords(look, Math.min(900, 0.74 * width), height - 2 * strapPadding);
+  const top = height - strapPadding - words.height;
+  return {
+    ...words,
+    area: {
+      left: strapPadding,
+      top,
+      width: Math.max(words.title.width, words.secondary?.width ?? 0),
+      height: words.height,
+    },
+    titleTop: top,
+    secondaryTop: top + blockHeight(words.title) + words.gap,
+  };
+}
+
+const grown = ({ left, top, width, height }: Area, aside: number, above: number): Area => ({
+  left: left - aside,
+  top: top - above,
+  width: width + 2 * aside,
+  height: height + 2 * above,
+});
+
+function paintGlassPanel(brush: Brush, { left, top, width, height }: Area, corner: number): void {
+  paintPanel(brush, withOpacity('#0a0f1a', 0.5), [left, top, width, height], corner);
+  const edge = brush.createLinearGradient(0, top, 0, top + height);
+  edge.addColorStop(0, withOpacity('#ffffff', 0.34));
+  edge.addColorStop(1, withOpacity('#ffffff', 0.1));
+  brush.strokeStyle = edge;
+  brush.lineWidth = 2;
+  brush.stroke();
+}
+
+/** A dark plate that fades out behind the last letters, with a bar of colour where the eye enters. */
+function paintStrap(brush: Brush, { accent }: TitleLook, area: Area): void {
+  const { top, height } = grown(area, 0, strapPadding - 8);
+  const width = area.left + area.width + 150;
+  const plate = brush.createLinearGradient(0, 0, width, 0);
+  plate.addColorStop(0, withOpacity('#070a11', 0.92));
+  plate.addColorStop(0.68, withOpacity('#070a11', 0.78));
+  plate.addColorStop(1, withOpacity('#070a11', 0));
+  paintPanel(brush, plate, [0, top, width, height]);
+  paintPanel(brush, accent, [0, top, 8, height]);
+}
+
+function paintShape(brush: Brush, { shape, accent }: TitleLook, { area, title, titleTop }: SetTitle): void {
+  const right = area.left + area.width;
+  brush.save();
+  brush.globalAlpha = 0.82;
+  throwShadow(brush, accent, 28);
+  brush.fillStyle = accent;
+  const outline = (path: string, side: number, x: number, y: number): void => {
+    brush.translate(x, y);
+    brush.scale(side / 100, side / 100);
+    brush.fill(new Path2D(path));
+  };
+  switch (shape) {
+    case 'line':
+      paintPanel(brush, accent, [area.left, titleTop + blockHeight(title) + 0.07 * title.size, area.width, 3], 1.5);
+      break;
+    case 'rounded-rectangle':
+    case 'glass': {
+      const { left, top, width, height } = grown(area, 28, 18);
+      paintPanel(brush, withOpacity(accent, 0.2), [left, top, width, height], 18);
+      break;
+    }
+    case 'circle':
+      brush.beginPath();
+      brush.arc(right - 60, area.top - 6, 46, 0, 2 * Math.PI);
+      brush.fill();
+      break;
+    case 'diamond':
+      outline('M50 0L100 50L50 100L0 50Z', 156, area.left - 96, area.top + area.height / 2 - 78);
+      break;
+    case 'hexagon':
+      outline('M50 0L93 25V75L50 100L7 75V25Z', 140, area.left - 92, area.top + area.height / 2 - 70);
+      break;
+    case 'wave':
+      brush.strokeStyle = accent;
+      brush.lineWidth = 10;
+      brush.lineCap = 'round';
+      brush.setLineDash([12, 24]);
+      brush.beginPath();
+      brush.moveTo(area.left + 5, area.top + area.height + 14);
+      brush.lineTo(right - 5, area.top + area.height + 14);
+      brush.stroke();
+      break;
+    case 'cross':
+    case 'star':
+      outline(outlines[shape].fill, 86, right - 30, area.top - 66);
+      break;
+    case 'heart':
+      outline(
+        'M50 92C8 60 2 40 8 24C16 4 40 6 50 26C60 6 84 4 92 24C98 40 92 60 50 92Z',
+        86,
+        right - 30,
+        area.top - 66,
+      );
+      break;
+  }
+  brush.restore();
+}
+
+function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
+  const { title, secondary, area } = set;
+  const card = look.form === 'card';
+  const [x, align] = card ? ([area.left + area.width / 2, 'center'] as const) : ([area.left, 'left'] as const);
+  const put = (aside = 0, down = 0): void => paintBlock(brush, title, x + aside, set.titleTop + down, align);
+  brush.save();
+  if (look.typed !== null) typeOut(brush, look, set);
+  const step = title.size / 70;
+  if (look.layout === 'neon') {
+    for (const [color, radius] of [
+      [look.accent, 42],
+      [look.color, 20],
+      [look.color, 8],
+    ] as const) {
+      throwShadow(brush, color, radius);
+      brush.fillStyle = look.color;
+      put();
+    }
+  } else {
+    throwShadow(brush, withOpacity('#05070b', 0.6), 16, 0, 4);
+    brush.fillStyle = shade(look.color, 0.78);
+    put(3 * step, 3 * step);
+    brush.shadowColor = 'transparent';
+    brush.fillStyle = shade(look.color, 0.64);
+    put(2 * step, 2 * step);
+    brush.fillStyle = shade(look.color, 0.48);
+    put(step, step);
+  }
+  brush.shadowColor = 'transparent';
+  if (look.outlined) outlineRows(brush, title, x, set.titleTop, align);
+  brush.fillStyle = look.layout === 'neon' ? tint(look.color, 0.6) : look.color;
+  put();
+  if (secondary) {
+    throwShadow(brush, withOpacity('#05070b', 0.6), 8, 0, 2);
+    brush.fillStyle = tint(look.accent, 0.45);
+    paintBlock(brush, secondary, x, set.secondaryTop, align);
+  }
+  brush.restore();
+}
+
+function outlineRows(brush: Brush, { rows, size, pitch }: Block, x: number, top: number, align: CanvasTextAlign): void {
+  brush.textAlign = align;
+  brush.strokeStyle = '#000000';
+  brush.lineWidth = 4;
+  brush.lineJoin = 'round';
+  for (const [index, row] of rows.entries()) brush.strokeText(row, x, top + index * pitch + pitch / 2 + 0.36 * size);
+}
+
+/** Lets through what has been typed, and sets a caret at its end. */
+function typeOut(brush: Brush, { typed, accent }: TitleLook, { area, title, titleTop }: SetTitle): void {
+  const edge = area.left + area.width * (typed ?? 1);
+  const height = blockHeight(title);
+  paintPanel(brush, accent, [edge + 6, titleTop + 0.1 * height, 5, 0.8 * height], 2);
+  brush.beginPath();
+  brush.rect(area.left - 40, area.top - 40, edge - area.left + 40, area.height + 80);
+  brush.clip();
+}

@@ -1,0 +1,169 @@
+import { sameContent } from '../../../shared/keep.ts';
+import type { ShaderSource } from '../scene/scene-layer.ts';
+import { type Frames, framesOf } from './frames.ts';
+import type { ShaderReply, ShaderRequest } from './shader-worker.ts';
+
+/** Milliseconds of drawing for each frame. A computer without a graphics processor then draws coarser, not later. */
+const BUDGET = 11;
+const coarseness = [1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 6, 8];
+/** Seconds, after which the time of a pattern turns round: larger ones would make it coarse. */
+const TURN = 3600;
+
+/** One moving background, whatever number of canvases shows it: they all show the same frame. */
+type Pattern = {
+  readonly source: ShaderSource;
+  /** Added to its time, so that another speed goes on from where the last one was. */
+  readonly ahead: number;
+  readonly views: Set<ShaderView>;
+  /** The time that was drawn last. */
+  drawn: number | null;
+  isWaiting: boolean;
+};
+
+/** A canvas that shows a moving background. */
+export class ShaderView {
+  pattern: Pattern | undefined;
+  /** The pixels that it takes on the screen. */
+  width = 0;
+  height = 0;
+  readonly #canvas: HTMLCanvasElement;
+  readonly #pictures: ShaderPictures;
+
+  constructor(canvas: HTMLCanvasElement, pictures: ShaderPictures) {
+    this.#canvas = canvas;
+    this.#pictures = pictures;
+  }
+
+  update(source: ShaderSource, width: number, height: number): void {
+    this.width = width;
+    this.height = height;
+    this.#pictures.move(this, source);
+  }
+
+  close(): void {
+    this.#pictures.move(this, undefined);
+  }
+
+  paint(picture: ImageBitmap, blur: number): void {
+    const canvas = this.#canvas;
+    if (canvas.width !== picture.width) canvas.width = picture.width;
+    if (canvas.height !== picture.height) canvas.height = picture.height;
+    const context = canvas.getContext('2d', { alpha: false });
+    if (!context) return;
+    context.filter = blur > 0 ? `blur(${(blur * picture.width) / 1920}px)` : 'none';
+    context.drawImage(picture, 0, 0);
+  }
+}
+
+/**
+ * Draws every moving background of a window in a worker, with one graphics context. The window never waits for it: a
+ * slow frame delays the next one of the pattern and nothing else.
+ */
+export class ShaderPictures {
+  readonly #patterns = new Set<Pattern>();
+  readonly #waiting = new Map<number, Pattern>();
+  readonly #frames: Frames;
+  #stopFrames: (() => void) | undefined;
+  #worker: Worker | undefined;
+  #nextId = 0;
+  /** Milliseconds a pixel, as measured. The first frame is drawn coarse, to be there soon. */
+  #cost = BUDGET / 200_000;
+
+  constructor(frames: Frames) {
+    this.#frames = frames;
+  }
+
+  open(canvas: HTMLCanvasElement): ShaderView {
+    return new ShaderView(canvas, this);
+  }
+
+  /** Lets a view show another pattern, or none. */
+  move(view: ShaderView, source: ShaderSource | undefined): void {
+    const before = view.pattern;
+    const next = source && this.#patternOf(source, before);
+    next?.views.add(view);
+    if (next) next.drawn = null;
+    view.pattern = next;
+    if (before && before !== next) {
+      before.views.delete(view);
+      if (before.views.size === 0) this.#patterns.delete(before);
+    }
+    if (this.#patterns.size === 0) {
+      this.#stopFrames?.();
+      this.#stopFrames = undefined;
+    } else {
+      this.#stopFrames ??= this.#frames.listen((now) => this.#draw(now));
+    }
+  }
+
+  #patternOf(source: ShaderSource, before: Pattern | undefined): Pattern {
+    for (const pattern of this.#patterns) if (sameContent(pattern.source, source)) return pattern;
+    const goesOn = before?.source.since === source.since && before.source.still === source.still;
+    const ahead = goesOn ? timeOf(before, Date.now()) - timeOf({ source, ahead: 0 }, Date.now()) : 0;
+    const pattern: Pattern = { source, ahead, views: new Set(), drawn: null, isWaiting: false };
+    this.#patterns.add(pattern);
+    return pattern;
+  }
+
+  /** Asks for the newest frame of every pattern that isn't being drawn already. */
+  #draw(now: number): void {
+    for (const pattern of this.#patterns) {
+      const time = timeOf(pattern, now);
+      if (!pattern.isWaiting && time !== pattern.drawn) this.#ask(pattern, time);
+    }
+  }
+
+  #ask(pattern: Pattern, time: number): void {
+    const { style, params } = pattern.source;
+    const views = [...pattern.views];
+    const width = Math.max(2, ...views.map((view) => Math.floor(view.width)));
+    const height = Math.max(2, ...views.map((view) => Math.floor(view.height)));
+    const allowed = BUDGET / this.#cost / this.#patterns.size;
+    const coarse = coarseness.find((step) => (width * height) / step ** 2 <= allowed) ?? 8;
+    const id = this.#nextId++;
+    const request: ShaderRequest = {
+      id,
+      style,
+      params,
+      time,
+      width: Math.ceil(width / coarse),
+      height: Math.ceil(height / coarse),
+    };
+    this.#waiting.set(id, pattern);
+    pattern.isWaiting = true;
+    pattern.drawn = time;
+    this.#worker ??= this.#start();
+    this.#worker.postMessage(request);
+  }
+
+  #start(): Worker {
+    const worker = new Worker(new URL('./shader-worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data }: MessageEvent<ShaderReply>) => this.#receive(data);
+    return worker;
+  }
+
+  #receive({ id, picture, took }: ShaderReply): void {
+    const pattern = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    // Without a picture the computer can't draw any: it isn't asked again.
+    if (!pattern || !picture) return;
+    pattern.isWaiting = false;
+    this.#cost += (took / (picture.width * picture.height) - this.#cost) * 0.1;
+    for (const view of pattern.views) view.paint(picture, pattern.source.params.blur);
+    picture.close();
+  }
+}
+
+function timeOf({ source, ahead }: Pick<Pattern, 'source' | 'ahead'>, now: number): number {
+  const seconds = source.still ?? (now - source.since) / 1000;
+  const turned = Math.abs(((seconds + TURN) % (2 * TURN)) - TURN);
+  return turned * source.params.speed + ahead;
+}
+
+const all = new WeakMap<Window, ShaderPictures>();
+
+export function shaderPicturesOf(window: Window): ShaderPictures {
+  const pictures = all.get(window) ?? new ShaderPictures(framesOf(window));
+  all.set(window, pictures);
+  return pictures;
+}

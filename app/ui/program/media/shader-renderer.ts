@@ -1,0 +1,105 @@
+import { parseHexColor, type Rgb } from '../../../shared/hex-color.ts';
+import type { ProceduralParams } from '../model/procedural.ts';
+import { plainInputs, proceduralFragmentShader, vertexShader } from './shader-text.ts';
+
+/** One frame of a moving background. */
+export type ShaderFrame = {
+  readonly style: number;
+  readonly params: ProceduralParams;
+  /** Seconds that have passed for the pattern; its speed is in them. */
+  readonly time: number;
+  readonly width: number;
+  readonly height: number;
+};
+
+const fallback: Rgb = [112, 167, 255];
+
+export function hexToUnitColor(hex: string): readonly [number, number, number] {
+  const [red, green, blue] = (hex.startsWith('#') ? parseHexColor(hex) : undefined) ?? fallback;
+  return [red / 255, green / 255, blue / 255];
+}
+
+export function compileShader(gl: WebGL2RenderingContext, type: number, source: string): WebGLShader | undefined {
+  const shader = gl.createShader(type);
+  if (!shader) return undefined;
+  gl.shaderSource(shader, source);
+  gl.compileShader(shader);
+  if (gl.getShaderParameter(shader, gl.COMPILE_STATUS)) return shader;
+  gl.deleteShader(shader);
+  return undefined;
+}
+
+const radians = (degrees: number): number => (degrees * Math.PI) / 180;
+
+/** Draws moving backgrounds, one after another, in one graphics context. */
+export class ShaderRenderer {
+  readonly canvas: OffscreenCanvas;
+  readonly #gl: WebGL2RenderingContext;
+  readonly #program: WebGLProgram;
+  readonly #places = new Map<string, WebGLUniformLocation | null>();
+
+  private constructor(canvas: OffscreenCanvas, gl: WebGL2RenderingContext, program: WebGLProgram) {
+    this.canvas = canvas;
+    this.#gl = gl;
+    this.#program = program;
+  }
+
+  /** Nothing where the computer has no such context, or can't build the program. */
+  static open(): ShaderRenderer | undefined {
+    const canvas = new OffscreenCanvas(2, 2);
+    const gl = canvas.getContext('webgl2', {
+      alpha: false,
+      antialias: false,
+      depth: false,
+      stencil: false,
+      premultipliedAlpha: false,
+      powerPreference: 'high-performance',
+    });
+    const vertex = gl && compileShader(gl, gl.VERTEX_SHADER, vertexShader);
+    const fragment = gl && compileShader(gl, gl.FRAGMENT_SHADER, proceduralFragmentShader());
+    if (!gl || !vertex || !fragment) return undefined;
+    const program = gl.createProgram();
+    gl.attachShader(program, vertex);
+    gl.attachShader(program, fragment);
+    gl.linkProgram(program);
+    if (!gl.getProgramParameter(program, gl.LINK_STATUS)) return undefined;
+    // biome-ignore lint/correctness/useHookAtTopLevel: the name is WebGL’s, not React’s
+    gl.useProgram(program);
+    gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
+    gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([-1, -1, 1, -1, -1, 1, 1, 1]), gl.STATIC_DRAW);
+    const corner = gl.getAttribLocation(program, 'corner');
+    gl.enableVertexAttribArray(corner);
+    gl.vertexAttribPointer(corner, 2, gl.FLOAT, false, 0, 0);
+    return new ShaderRenderer(canvas, gl, program);
+  }
+
+  get isLost(): boolean {
+    return this.#gl.isContextLost();
+  }
+
+  draw({ style, params, time, width, height }: ShaderFrame): void {
+    const { canvas } = this;
+    const gl = this.#gl;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+    gl.viewport(0, 0, width, height);
+    gl.uniform2f(this.#place('size'), width, height);
+    gl.uniform1i(this.#place('style'), style);
+    gl.uniform1f(this.#place('time'), time);
+    gl.uniform1f(this.#place('direction'), radians(params.direction));
+    gl.uniform1f(this.#place('rotation'), radians(params.rotation));
+    for (const name of plainInputs) gl.uniform1f(this.#place(name), params[name]);
+    for (const name of ['color1', 'color2', 'color3'] as const) {
+      gl.uniform3f(this.#place(name), ...hexToUnitColor(params[name]));
+    }
+    gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
+  }
+
+  #place(name: string): WebGLUniformLocation | null {
+    const known = this.#places.get(name);
+    if (known !== undefined) return known;
+    const place = this.#gl.getUniformLocation(this.#program, name);
+    this.#places.set(name, place);
+    return place;
+  }
+}

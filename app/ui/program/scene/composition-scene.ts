@@ -1,0 +1,173 @@
+import { clamp } from '../../../shared/clamp.ts';
+import { withOpacity } from '../../../shared/hex-color.ts';
+import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { applyKeyframes } from '../model/layer-parameters.ts';
+import { effectFilters, effectParts } from './effects.ts';
+import type { Filter } from './filter.ts';
+import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
+import type { Lean } from './matrix.ts';
+import { type Fade, fadeFilters, fadeOpacities, motionAt } from './motion.ts';
+import { liesFlat, type Placed, placeLayer } from './placement.ts';
+import type { LayerPart, Live, LiveSource, Painted, SceneLayer } from './scene-layer.ts';
+
+/** What the operator does to a composition on a stage where layers can be moved. */
+export type Editing = {
+  /** Stands still, so that it can be taken hold of. */
+  readonly selectedLayerId?: string;
+  /** A layer that is being dragged, and the time at which the drag began: it doesn't run away from the pointer. */
+  readonly pinned?: { readonly layerId: string; readonly time: number };
+};
+
+export type CompositionMoment = {
+  readonly now: number;
+  /** When this picture began to show, for a composition that tells no time of its own. */
+  readonly shownSince: number;
+  /** Only backgrounds and videos are left: graphics are cleared, or the feed is clean. */
+  readonly clean: boolean;
+  /** On a stage for editing, layers outside their time stay in sight, dimmed. */
+  readonly editing?: Editing;
+};
+
+/** The transport of a composition; one without its own runs from when it began to show. */
+export function runningTransport({ transport }: Composition, shownSince: number): CompositionTransport {
+  return transport ?? { playing: true, position: 0, startedAt: shownSince };
+}
+
+export function compositionScene(composition: Composition, moment: CompositionMoment): readonly SceneLayer[] {
+  const { now, clean, editing } = moment;
+  const transport = runningTransport(composition, moment.shownSince);
+  const time = mediaPosition(transport, now, compositionLength(composition), composition.loop);
+  const at: LayerMoment = {
+    now,
+    time,
+    playing: transport.playing,
+    since: transport.startedAt - transport.position * 1000,
+    camera: composition.activeDeviceId ?? '',
+  };
+  const scene: SceneLayer[] = [];
+  for (const [index, layer] of composition.layers.entries()) {
+    if (!layer.enabled || (clean && !staysOnCleanFeed(layer))) continue;
+    const pinned = editing?.pinned?.layerId === layer.id ? editing.pinned.time : time;
+    const shown = applyKeyframes(layer, pinned);
+    const active = shown.start <= time && time <= shown.start + shown.duration;
+    if (!active && !editing) continue;
+    const still = !active || editing?.selectedLayerId === layer.id;
+    scene.push(sceneLayer(shown, index, at, still, active ? 1 : 0.22, scene.length > 0));
+  }
+  return scene;
+}
+
+const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>
+  kind === 'background' || kind === 'video' || kind === 'video-feed';
+
+function sceneLayer(
+  layer: CompositeLayer,
+  index: number,
+  at: LayerMoment,
+  still: boolean,
+  dimmed: number,
+  overOthers: boolean,
+): SceneLayer {
+  const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
+  const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
+  const { box, matrix, lean } = placeLayer(layer, index, moved);
+  const effect = effectAt(layer, at.time);
+  const opacity = (clamp(layer.opacity, 0, 100) / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
+  const content = layerContent(layer, box, at, moved.typed ?? null);
+  const parts =
+    content === null
+      ? []
+      : [
+          ...pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade),
+          ...(effect === 'none' ? [] : effectParts(effect, layerColor(layer), box, seconds, opacity)),
+        ];
+  return { kind: 'layer', id: layer.id, box, matrix, blend: overOthers ? blendOf(layer) : 'normal', parts };
+}
+
+/** The effect that shows at a time. */
+function effectAt(
+  { effect, start, duration, effectStart = 0, effectDuration = duration }: CompositeLayer,
+  time: number,
+) {
+  const begins = start + effectStart;
+  return begins <= time && time <= begins + effectDuration ? effect : 'none';
+}
+
+function blendOf(layer: CompositeLayer): string {
+  const { layerBlend = 'normal', imageBlend = 'normal', removeBackground, proceduralParams } = layer;
+  if (layerBlend !== 'normal') return layerBlend;
+  if (proceduralParams) return proceduralParams.blendMode;
+  return removeBackground ? 'screen' : imageBlend;
+}
+
+/** The layer's own picture. */
+function pictureParts(
+  layer: CompositeLayer,
+  content: NonNullable<ReturnType<typeof layerContent>>,
+  effect: string,
+  { box, lean }: Omit<Placed, 'matrix'>,
+  opacity: number,
+  fade: Fade | undefined,
+): readonly LayerPart[] {
+  const part = (key: string, picture: Painted | Live, strength: number): LayerPart => ({
+    key,
+    content: picture,
+    size: box,
+    x: box.width / 2,
+    y: box.height / 2,
+    turn: 0,
+    scale: 1,
+    opacity: opacity * strength,
+    clipped: false,
+  });
+  const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
+  const effects = effectFilters(effect, layerColor(layer));
+  if (content.kind === 'live')
+    return [part('picture', livePicture(layer, content.source, [...blur, ...effects], lean, fade), 1)];
+
+  const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer);
+  const painted = (more: readonly Filter[] = []): Painted => ({
+    kind: 'painted',
+    look: content,
+    filters: [...blur, ...effects, ...shadow, ...more],
+    lean,
+  });
+  if (!fade) return [part('picture', painted(), 1)];
+  const [from, to] = fadeOpacities(fade);
+  return [part('picture', painted(fade.from.filters), from), part('faded', painted(fade.to.filters), to)];
+}
+
+function livePicture(
+  layer: CompositeLayer,
+  source: LiveSource,
+  filters: readonly Filter[],
+  lean: Lean | null,
+  fade: Fade | undefined,
+): Live {
+  const look = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+  const untouched = layer.kind === 'video' || layer.kind === 'background';
+  return {
+    kind: 'live',
+    layerId: layer.id,
+    fit: layer.imageFit ?? 'cover',
+    // A shadow would have to be painted anew with each frame of a video.
+    filters: untouched
+      ? []
+      : [...filters.filter(([name]) => name !== 'drop-shadow'), ...(fade ? fadeFilters(fade) : [])],
+    lean,
+    source,
+    placeholder: look && { kind: 'painted', look, filters: [], lean },
+  };
+}
+
+/** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */
+function shadowOf(layer: CompositeLayer): readonly Filter[] {
+  const strength = clamp(layer.shadow ?? 64, 0, 100) / 100;
+  if (strength === 0) return [];
+  const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
+  return [
+    ['drop-shadow', 0, offset, 1.25 * offset, withOpacity('#000000', strength)],
+    ['drop-shadow', 0, 0, 18, withOpacity(layerColor(layer), 0.3)],
+  ];
+}

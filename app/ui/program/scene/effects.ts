@@ -1,0 +1,195 @@
+import { mixHexColors } from '../../../shared/hex-color.ts';
+import { effectCategorySlug } from '../../library/model/layer-effects.ts';
+import type { Size } from '../model/layer-media.ts';
+import type { Filter } from './filter.ts';
+import { between, eased, restarting, swinging } from './motion.ts';
+import type { LayerPart } from './scene-layer.ts';
+
+/** What some effects do to the picture of the layer itself. */
+export function effectFilters(effect: string, color: string): readonly Filter[] {
+  switch (effect) {
+    case 'glow':
+      return [['drop-shadow', 0, 0, 18, mixHexColors(color, '#ffffff', 0.3)]];
+    case 'shadow':
+      return [['drop-shadow', 0, 14, 18, '#000000b3']];
+    case 'blur':
+      return [
+        ['blur', 0.7],
+        ['saturate', 1.25],
+      ];
+    case 'neon':
+      return [
+        ['drop-shadow', 0, 0, 7, color],
+        ['drop-shadow', 0, 0, 20, color],
+        ['drop-shadow', 0, 0, 42, color],
+      ];
+    case 'emboss':
+      return [
+        ['drop-shadow', 1, 1, 0, '#ffffffa6'],
+        ['drop-shadow', -2, -2, 0, '#000000a6'],
+      ];
+    case 'duotone':
+      return [
+        ['contrast', 1.35],
+        ['saturate', 0.65],
+        ['sepia', 0.35],
+        ['hue-rotate', 12],
+      ];
+    case 'invert':
+      return [['invert', 1]];
+    case 'sepia':
+      return [
+        ['sepia', 0.86],
+        ['saturate', 1.2],
+      ];
+    default:
+      return [];
+  }
+}
+
+/** A light that covers the layer, and how it moves. Shifts are shares of the layer's size. */
+type Sweep = {
+  readonly across?: number;
+  readonly down?: number;
+  readonly turn?: number;
+  readonly scale?: number;
+  readonly opacity?: number;
+};
+
+type Particle = {
+  readonly look: 'disc' | 'drop' | 'square';
+  readonly width: number;
+  readonly height: number;
+  readonly opacity: number;
+  /** How far it travels upwards, as a share of the layer's height; downwards when negative. */
+  readonly rise: number;
+  readonly drift: number;
+  readonly grow: readonly [number, number];
+  readonly spin: number;
+  /** Without one the particle takes the light of the layer. */
+  readonly color?: string;
+};
+
+type Overlay = { readonly sweep?: (seconds: number) => Sweep; readonly particle: Particle };
+
+const usual: Particle = {
+  look: 'disc',
+  width: 12,
+  height: 12,
+  opacity: 0.54,
+  rise: 0.18,
+  drift: 18,
+  grow: [1, 1],
+  spin: 0,
+};
+const sized = (side: number, more: Partial<Particle> = {}): Particle => ({
+  ...usual,
+  width: side,
+  height: side,
+  ...more,
+});
+
+const pulse =
+  (period: number, from: number) =>
+  (seconds: number): Sweep => ({
+    opacity: between(from, 1, eased(1 - Math.abs(1 - 2 * restarting(seconds, period)))),
+  });
+
+/** What hovers over a layer, by the group that its effect belongs to. */
+const overlays: Readonly<Record<string, Overlay>> = {
+  'atmospheric-effects': {
+    sweep: () => ({}),
+    particle: sized(5, { opacity: 0.34, drift: 60, grow: [0.72, 1.2] }),
+  },
+  'light-effects': {
+    sweep: (seconds) => {
+      const share = eased(swinging(seconds, 3.2));
+      return { across: between(-0.12, 0.12, share), opacity: between(0.65, 1, share) };
+    },
+    particle: sized(18, { opacity: 0.28 }),
+  },
+  'particle-effects': { particle: sized(7) },
+  'energy-effects': { sweep: pulse(1.2, 0.46), particle: sized(12) },
+  'water-effects': {
+    sweep: (seconds) => ({ scale: between(1, 1.16, restarting(seconds, 3)) }),
+    particle: { ...usual, look: 'drop', width: 9, height: 18, opacity: 0.42, rise: -0.3, drift: 8, color: '#cfe4ff' },
+  },
+  'fire-effects': {
+    sweep: (seconds) => ({ opacity: between(0.68, 0.92, eased(swinging(seconds, 1.4))) }),
+    particle: { ...usual, width: 6, height: 16, rise: 0.3, grow: [0.7, 1.3], color: '#ffc15a' },
+  },
+  'abstract-motion': { sweep: (seconds) => ({ turn: 360 * restarting(seconds, 8) }), particle: usual },
+  'geometric-motion': {
+    sweep: pulse(5, 0.5),
+    particle: sized(24, { look: 'square', spin: 360 }),
+  },
+  'sci-fi': { sweep: pulse(1.6, 0.5), particle: sized(8) },
+  nature: { sweep: () => ({}), particle: sized(7) },
+};
+
+const PARTICLES = 18;
+
+/** The light and the particles of an effect over a layer. Without a time nothing of it moves, and no particle shows. */
+export function effectParts(
+  effect: string,
+  color: string,
+  size: Size,
+  seconds: number | null,
+  opacity: number,
+): readonly LayerPart[] {
+  const category = effectCategorySlug(effect);
+  const { sweep, particle } = overlays[category] ?? { particle: usual };
+  const light = effect === 'spotlight' || effect === 'vignette' ? effect : category;
+  const parts: LayerPart[] = [];
+  if (light !== category || sweep) {
+    parts.push(lightPart(light, color, size, sweep?.(seconds ?? 0) ?? {}, opacity));
+  }
+  if (seconds === null) return parts;
+  return [
+    ...parts,
+    ...Array.from({ length: PARTICLES }, (_, index) =>
+      particlePart(particle, color, size, seconds, index + 1, opacity),
+    ),
+  ];
+}
+
+function lightPart(light: string, color: string, size: Size, sweep: Sweep, opacity: number): LayerPart {
+  return {
+    key: 'light',
+    content: { kind: 'painted', look: { kind: 'light', light, color }, filters: [], lean: null },
+    size,
+    x: (0.5 + (sweep.across ?? 0)) * size.width,
+    y: (0.5 + (sweep.down ?? 0)) * size.height,
+    turn: sweep.turn ?? 0,
+    scale: sweep.scale ?? 1,
+    opacity: opacity * (sweep.opacity ?? 1),
+    clipped: true,
+  };
+}
+
+function particlePart(
+  particle: Particle,
+  layerColor: string,
+  { width, height }: Size,
+  seconds: number,
+  index: number,
+  opacity: number,
+): LayerPart {
+  const course = restarting(seconds + 0.2 + 0.6 * (index - 1), 6);
+  const place = (step: number, offset: number): number => ((index * step + offset) % 100) / 100;
+  const y = place(17, 88) + particle.rise * (0.48 - course);
+  // Gone before it would leave the layer.
+  const shown = Math.max(0, Math.min(1, course / 0.12, (1 - course) / 0.24, 12 * y, 12 * (1 - y)));
+  const color = particle.color ?? mixHexColors(layerColor, '#ffffff', 0.55);
+  return {
+    key: `particle-${index}`,
+    content: { kind: 'painted', look: { kind: 'light', light: particle.look, color }, filters: [], lean: null },
+    size: { width: particle.width, height: particle.height },
+    x: place(11, 92) * width + particle.drift * (course - 0.5),
+    y: y * height,
+    turn: particle.spin * course,
+    scale: between(...particle.grow, course),
+    opacity: opacity * particle.opacity * shown,
+    clipped: false,
+  };
+}

@@ -1,0 +1,169 @@
+import { slugify } from '../../../shared/slug.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
+import { normalizeQuiz, quizStatusAt } from '../model/quiz.ts';
+import { normalizeScoreboard } from '../model/scoreboard.ts';
+import { timerDisplay } from '../model/timer-display.ts';
+import { colorOr, fontStack } from './cue-text.ts';
+import type { GroundLook, ImageLook, Look, PlaceholderLook, QuizLook, TimerLook, TitleLook } from './look.ts';
+import { symbolNames } from './look.ts';
+import { layerTimer } from './placement.ts';
+import type { LiveSource } from './scene-layer.ts';
+
+/** When a layer is looked at. */
+export type LayerMoment = {
+  /** Wall clock, milliseconds. */
+  readonly now: number;
+  /** Seconds of the composition. */
+  readonly time: number;
+  readonly playing: boolean;
+  /** When the composition would have begun if it had run ever since, milliseconds. */
+  readonly since: number;
+  /** The camera of layers that name none. */
+  readonly camera: string;
+};
+
+export const accentFallback = '#70a7ff';
+const warning = '#ff9d68';
+
+/** What a layer shows: something to paint, a picture that moves by itself, or nothing. */
+export type LayerContent = Look | { readonly kind: 'live'; readonly source: LiveSource } | null;
+
+export function layerContent(
+  layer: CompositeLayer,
+  box: Size,
+  moment: LayerMoment,
+  typed: number | null,
+): LayerContent {
+  switch (layer.kind) {
+    case 'animated-title':
+    case 'lower-third':
+      return titleLook(layer, typed);
+    case 'element':
+      return { kind: 'symbol', name: elementIcon(layer.content), color: layerColor(layer) };
+    case 'countdown':
+    case 'timer':
+      return timerLook(layer, box, moment.now);
+    case 'quiz':
+      return quizLook(layer, moment.now);
+    case 'scoreboard':
+      return scoreboardLook(layer, moment.now);
+    case 'image':
+      return hasImportedImage(layer) ? imageLook(layer) : placeholderLook(layer);
+    case 'video':
+      return hasImportedVideo(layer) ? video(layer, moment) : placeholderLook(layer);
+    case 'video-feed':
+      return hasImportedVideo(layer) ? video(layer, moment) : camera(layer, moment);
+    case 'web-link':
+      return layer.webUrl ? { kind: 'live', source: { type: 'web', url: layer.webUrl } } : null;
+    case 'background':
+      return background(layer, moment);
+  }
+}
+
+export const layerColor = ({ color }: CompositeLayer): string => colorOr(color, accentFallback);
+
+export const placeholderLook = (layer: CompositeLayer): PlaceholderLook => ({
+  kind: 'placeholder',
+  text: layer.name,
+  color: layerColor(layer),
+});
+
+/** The first symbol that the words name. */
+export function elementIcon(content: string): (typeof symbolNames)[number] {
+  const words = content.toLowerCase();
+  return symbolNames.find((name) => words.includes(name)) ?? 'cross';
+}
+
+function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
+  const strap = layer.kind === 'lower-third';
+  const color = layerColor(layer);
+  return {
+    kind: 'title',
+    form: strap ? 'strap' : 'card',
+    text: layer.content,
+    secondary: layer.titleSecondary || (strap ? layer.name : ''),
+    layout: slugify(layer.titleLayout ?? 'custom'),
+    shape: slugify(layer.titleShape ?? 'line'),
+    color,
+    accent: colorOr(layer.titleAccent, color),
+    family: fontStack(layer.fontFamily),
+    size: Math.min(strap ? 60 : 150, Math.max(34, 1.4 * layer.fontSize)),
+    outlined: layer.effect === 'outline',
+    typed,
+  };
+}
+
+/** The steps of a bar that runs out; finer ones can't be seen. */
+const barStep = (share: number): number => Math.round(share * 500) / 500;
+
+function timerLook(layer: CompositeLayer, box: Size, now: number): TimerLook | null {
+  const timer = layerTimer(layer);
+  const { text, visible, warning: warns, progress, expired } = timerDisplay(timer, now);
+  if (!visible) return null;
+  return {
+    kind: 'timer',
+    label: layer.content,
+    text,
+    message: expired && timer.finish === 'message',
+    progress: timer.progress && progress !== null ? barStep(progress) : null,
+    plate: timer.background === true && timer.appearance !== 'clean' ? timer.appearance : null,
+    color: warns ? warning : layerColor(layer),
+    family: fontStack(layer.fontFamily),
+    size: layer.fontSize * Math.min(box.width / 1228.8, box.height / 237.6),
+  };
+}
+
+function quizLook(layer: CompositeLayer, now: number): QuizLook {
+  const quiz = normalizeQuiz(layer.quiz);
+  const { item, remaining, expired, answerVisible, seconds } = quizStatusAt(quiz, now);
+  const card = {
+    kind: 'quiz',
+    heading: `${quiz.title} · Question ${quiz.index + 1} / ${quiz.items.length}`,
+    question: item.question,
+    accent: quiz.accent,
+  } as const;
+  if (answerVisible) return { ...card, answer: item.answer };
+  const clock = expired ? 'Time is up' : `${seconds} seconds`;
+  return { ...card, answer: null, clock, remaining: barStep(remaining / (item.seconds * 1000)) };
+}
+
+function scoreboardLook(layer: CompositeLayer, now: number): Look {
+  const board = normalizeScoreboard(layer.scoreboard);
+  const clock = board.showClock ? timerDisplay(layerTimer(layer), now).text : '';
+  return { kind: 'scoreboard', board, footer: [board.period, clock].filter(Boolean).join('  ·  ') };
+}
+
+const imageLook = (layer: CompositeLayer): ImageLook => ({
+  kind: 'image',
+  source: layer.importedSource ?? '',
+  fit: layer.imageFit ?? 'cover',
+  mask: layer.imageMask ?? 'none',
+  cutOut: layer.removeBackground === true,
+});
+
+function video(layer: CompositeLayer, { time, playing }: LayerMoment): LayerContent {
+  const from = Math.max(0, layer.videoTrimStart ?? 0);
+  const to = Math.max(from + 0.1, layer.videoTrimEnd ?? from + layer.duration);
+  const run = Math.min(Math.max(0, time - layer.start), layer.duration);
+  const position = Math.min(from + run, to);
+  return { kind: 'live', source: { type: 'video', address: layer.importedSource ?? '', playing, from, to, position } };
+}
+
+function camera(layer: CompositeLayer, moment: LayerMoment): LayerContent {
+  const deviceId = layer.deviceId || moment.camera;
+  const captureId = layer.captureSourceId ?? layer.id;
+  return { kind: 'live', source: { type: 'camera', deviceId, captureId, playing: moment.playing } };
+}
+
+function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {
+  if (layer.deviceId) return camera(layer, moment);
+  const { proceduralParams: params, proceduralShaderStyle: style = 0 } = layer;
+  if (params) {
+    const still = moment.playing ? null : moment.time;
+    return { kind: 'live', source: { type: 'shader', style, params, since: moment.since, still } };
+  }
+  if (hasImportedVideo(layer)) return video(layer, moment);
+  if (hasImportedImage(layer)) return { ...imageLook(layer), fit: 'cover' };
+  return { kind: 'ground', style: slugify(layer.backgroundStyle), color: layerColor(layer) } satisfies GroundLook;
+}

@@ -1,0 +1,89 @@
+import type { Filter } from './filter.ts';
+
+/** What a motion adds to a layer at one moment. Shifts are shares of the layer's size. */
+export type Moved = {
+  readonly across?: number;
+  readonly down?: number;
+  readonly scale?: number;
+  readonly turn?: number;
+  readonly turnAround?: number;
+  readonly fade?: Fade;
+  /** The share of a title that has been typed. */
+  readonly typed?: number;
+};
+
+/**
+ * A picture on its way from one look to another. A painted one has both ready and blends them: to filter it anew with
+ * each frame takes a computer without a graphics processor most of its time.
+ */
+export type Fade = { readonly from: FadeEnd; readonly to: FadeEnd; readonly share: number };
+type FadeEnd = { readonly filters: readonly Filter[]; readonly opacity: number };
+
+/** How strongly both ends of a fade show. Where only the light changes, the first stays whole beneath the second. */
+export function fadeOpacities({ from, to, share }: Fade): readonly [from: number, to: number] {
+  return [from.opacity === 1 ? 1 : from.opacity * (1 - share), to.opacity * share];
+}
+
+/** One filter in place of two pictures. Both ends name the same ones, or the last has none. */
+export function fadeFilters({ from, to, share }: Fade): readonly Filter[] {
+  return from.filters.map((filter, index) => {
+    if (filter[0] === 'drop-shadow') return filter;
+    const [name, amount] = filter;
+    const end = to.filters[index]?.[1] ?? (name === 'blur' ? 0 : 1);
+    return [name, between(amount, end, share)];
+  });
+}
+
+const lit = (brightness: number, saturation = 1): FadeEnd => ({
+  filters: [
+    ['brightness', brightness],
+    ['saturate', saturation],
+  ],
+  opacity: 1,
+});
+
+/** 0 to 1 in each period, again and again. */
+export const restarting = (seconds: number, period: number): number => (seconds / period) % 1;
+/** Slow at both ends. */
+export const eased = (share: number): number => (1 - Math.cos(Math.PI * share)) / 2;
+/** 0 to 1 in a period, and back in the next. */
+export const swinging = (seconds: number, period: number): number => {
+  const share = (seconds / period) % 2;
+  return share > 1 ? 2 - share : share;
+};
+export const between = (from: number, to: number, share: number): number => from + (to - from) * share;
+
+/** Every motion as a function of time alone, so that all windows and the stream move in step. */
+const motions: Readonly<Record<string, (seconds: number) => Moved>> = {
+  fade: (seconds) => ({ fade: { from: lit(0.75), to: lit(1.25), share: eased(swinging(seconds, 2.2)) } }),
+  slide: (seconds) => ({ across: between(-0.02, 0.02, eased(swinging(seconds, 3.6))) }),
+  zoom: (seconds) => ({ scale: between(1, 1.035, eased(swinging(seconds, 5))) }),
+  crawl: (seconds) => ({ across: between(0.14, -0.14, restarting(seconds, 8)) }),
+  rotate: (seconds) => ({ turn: 360 * restarting(seconds, 4.8) }),
+  'flip-3d': (seconds) => ({ turnAround: 180 * eased(1 - Math.abs(1 - 2 * restarting(seconds, 4.4))) }),
+  pulse: (seconds) => ({ scale: between(0.96, 1.04, eased(swinging(seconds, 1.8))) }),
+  orbit: (seconds) => {
+    const share = eased(1 - Math.abs(1 - 2 * restarting(seconds, 5.6)));
+    return { across: between(-0.02, 0.02, share), down: between(-0.01, 0.01, share) };
+  },
+  typewriter: (seconds) => ({ typed: Math.floor(28 * swinging(seconds, 4)) / 28 }),
+  bounce: (seconds) => ({ down: between(0, -0.04, eased(swinging(seconds, 1.6))) }),
+  shimmer: (seconds) => ({
+    fade: { from: lit(0.9), to: lit(1.45, 1.3), share: 1 - Math.abs(1 - 2 * restarting(seconds, 2.4)) },
+  }),
+  'blur-in': (seconds) => ({
+    fade: {
+      from: { filters: [['blur', 5]], opacity: 0.55 },
+      to: { filters: [], opacity: 1 },
+      share: eased(swinging(seconds, 2.8)),
+    },
+  }),
+  'ken-burns': (seconds) => {
+    const share = eased(swinging(seconds, 6));
+    return { across: between(-0.01, 0.01, share), down: between(-0.01, 0.01, share), scale: between(1, 1.08, share) };
+  },
+};
+
+export function motionAt(motion: string, seconds: number): Moved {
+  return motions[motion]?.(seconds) ?? {};
+}

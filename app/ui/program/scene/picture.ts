@@ -1,0 +1,85 @@
+import type { Composition } from '../model/composition.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { hasImportedVideo } from '../model/layer-media.ts';
+import type { ProceduralParams } from '../model/procedural.ts';
+import type { ProgramState } from '../model/program-state.ts';
+import { compositionScene, type Editing } from './composition-scene.ts';
+import { type ScenePart, sceneOf } from './scene.ts';
+import type { SceneLayer } from './scene-layer.ts';
+
+/** The dark behind the layers of a composition. */
+export type Dark = { readonly kind: 'dark' };
+
+/** What the audience sees at one moment, from the back to the front. Without any part the picture is black. */
+export type Picture = readonly (ScenePart | Dark | SceneLayer)[];
+
+export type PictureMoment = {
+  /** Wall clock, milliseconds. */
+  readonly now: number;
+  /** When this Program began to show. */
+  readonly shownSince: number;
+  readonly editing?: Editing;
+};
+
+export function pictureOf(state: ProgramState, { now, shownSince, editing }: PictureMoment): Picture {
+  if (state.blackout) return [];
+  const clean = state.streamClean || state.graphicsCleared;
+  const { composition } = state.cue;
+  if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
+  const [backdrop, ...words] = sceneOf(state);
+  const background = state.programBackground ? movingBackground(state.programBackground, now) : [];
+  return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
+}
+
+/** Patterns are made to be looked at, and as bright as the words that stand over them here. */
+const behindWords = (params: ProceduralParams): ProceduralParams => ({
+  ...params,
+  brightness: 0.46 * params.brightness,
+  glow: 0.46 * params.glow,
+  saturation: 1.2 * params.saturation,
+});
+
+/** A program background that moves by itself, under the words of a song. It never begins anew. */
+function movingBackground(layer: CompositeLayer, now: number): readonly SceneLayer[] {
+  if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer)) return [];
+  const plain = {
+    ...layer,
+    enabled: true,
+    start: 0,
+    opacity: 100,
+    x: 0,
+    y: 0,
+    rotate: 0,
+    scale: 100,
+    motion: 'none',
+    effect: 'none',
+    ...(layer.proceduralParams && { proceduralParams: behindWords(layer.proceduralParams) }),
+  };
+  const { keyframes: _, rotateX: _x, rotateY: _y, depth: _d, ...still } = plain;
+  const composition: Composition = {
+    name: '',
+    layers: [still],
+    duration: 1,
+    loop: true,
+    transport: { playing: true, position: 0, startedAt: 0 },
+  };
+  return compositionScene(composition, { now, shownSince: 0, clean: false }).map(runningFree);
+}
+
+function runningFree(layer: SceneLayer): SceneLayer {
+  const parts = layer.parts.map((part) =>
+    part.content.kind === 'live' && part.content.source.type === 'video'
+      ? { ...part, content: { ...part.content, source: { ...part.content.source, position: null } } }
+      : part,
+  );
+  return { ...layer, parts };
+}
+
+const clocks = ['countdown', 'timer', 'quiz', 'scoreboard'];
+
+/** Whether the picture changes with time alone. What moves by itself, like a video, isn't meant. */
+export function isMoving({ blackout, cue: { composition } }: ProgramState): boolean {
+  if (blackout || !composition) return false;
+  const { transport, layers } = composition;
+  return transport?.playing !== false || layers.some((layer) => layer.enabled && clocks.includes(layer.kind));
+}

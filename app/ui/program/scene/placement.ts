@@ -1,0 +1,112 @@
+import { clamp } from '../../../shared/clamp.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { hasImportedVideo, type Rect, type Size } from '../model/layer-media.ts';
+import { type TimerState, timerOrDefault } from '../model/timer.ts';
+import { coverScale, type Lean, type Matrix, type Pose, type Shift, seen, shifted } from './matrix.ts';
+import type { Moved } from './motion.ts';
+
+/** Every place and size of a scene is given on a picture of this size, whatever the size of the screen. */
+export const picture: Size = { width: 1920, height: 1080 };
+
+/** A box by its distances from the edges, in percent of the picture. */
+const inset = (top: number, right: number, bottom: number, left: number): Rect => ({
+  x: (left / 100) * picture.width,
+  y: (top / 100) * picture.height,
+  width: (1 - (left + right) / 100) * picture.width,
+  height: (1 - (top + bottom) / 100) * picture.height,
+});
+
+const whole = inset(0, 0, 0, 0);
+const square = 0.28 * picture.width;
+
+const hasClock = ({ kind }: CompositeLayer): boolean =>
+  kind === 'timer' || kind === 'countdown' || kind === 'scoreboard' || kind === 'quiz';
+
+export function layerTimer(layer: CompositeLayer): TimerState {
+  return timerOrDefault(layer.timer, layer.kind !== 'timer');
+}
+
+/** Where a layer stands before it is moved, turned and scaled. */
+function layerBox(layer: CompositeLayer): Rect {
+  if (hasClock(layer)) {
+    const { widthPercent = 64, heightPercent = 22 } = layerTimer(layer);
+    return inset(50 - heightPercent / 2, 50 - widthPercent / 2, 50 - heightPercent / 2, 50 - widthPercent / 2);
+  }
+  switch (layer.kind) {
+    case 'video-feed':
+      return inset(9, 9, 9, 9);
+    case 'animated-title':
+      return inset(34, 8, 34, 8);
+    case 'lower-third':
+      return inset(68, 8, 10, 8);
+    case 'element':
+      return inset(16, 16, 16, 16);
+    case 'image':
+      if (layer.mediaFrame === 'canvas') return whole;
+      return { x: 0.92 * picture.width - square, y: 0.12 * picture.height, width: square, height: square };
+    default:
+      return whole;
+  }
+}
+
+/** Pictures that only lie flat: neither tilt nor depth, and no light around them. */
+export function liesFlat(layer: CompositeLayer): boolean {
+  if (layer.kind === 'background') return Boolean(layer.deviceId) || hasImportedVideo(layer);
+  return (
+    hasClock(layer) ||
+    layer.kind === 'video' ||
+    layer.kind === 'web-link' ||
+    (layer.kind === 'image' && layer.mediaFrame === 'canvas')
+  );
+}
+
+/** How much larger a background is made, so that its motion never shows an edge. */
+const room: Readonly<Record<string, number>> = {
+  slide: 1.04,
+  orbit: 1.04,
+  'ken-burns': 1.02,
+  pulse: 1.05,
+  bounce: 1.08,
+  crawl: 1.28,
+  rotate: 2.04,
+};
+
+const tilt = (value: number): number => clamp(value, -18, 18);
+
+export type Placed = { readonly box: Size; readonly matrix: Matrix; readonly lean: Lean | null };
+
+/**
+ * Where a layer stands now. `index` is its place in the stack: those with a depth lean a little more, the higher they
+ * are. What has no depth stands upright, or a camera picture would look as if it hung askew.
+ */
+export function placeLayer(layer: CompositeLayer, index: number, moved: Moved): Placed {
+  const box = layerBox(layer);
+  const flat = liesFlat(layer);
+  const depth = flat ? 0 : (layer.depth ?? 0);
+  const leaning = {
+    depth,
+    rotateX: flat ? 0 : (layer.rotateX ?? tilt(-0.26 * depth)),
+    rotateY: flat ? 0 : (layer.rotateY ?? (depth === 0 ? 0 : tilt(0.22 * depth + 0.7 * index))),
+    rotate: layer.rotate,
+  };
+  const pose: Pose = {
+    ...leaning,
+    x: box.x + box.width / 2 + ((layer.x ?? 0) / 100) * picture.width,
+    y: box.y + box.height / 2 + ((layer.y ?? 0) / 100) * picture.height,
+    scale: layer.scale / 100,
+  };
+  const { matrix, lean } = seen(pose, box);
+  const shift: Shift = {
+    across: (moved.across ?? 0) * box.width,
+    down: (moved.down ?? 0) * box.height,
+    turn: moved.turn ?? 0,
+    turnAround: moved.turnAround ?? 0,
+    scale: moved.scale ?? 1,
+  };
+  const size = { width: box.width, height: box.height };
+  if (layer.kind !== 'background') return { box: size, matrix: shifted(matrix, box, shift), lean };
+  // A background fills the picture however it is tilted, and has no lines that would tell the depth.
+  const upright = seen({ ...leaning, x: picture.width / 2, y: picture.height / 2, scale: 1 }, picture).matrix;
+  const scale = shift.scale * coverScale(upright, picture) * (room[layer.motion] ?? 1);
+  return { box: size, matrix: shifted(matrix, box, { ...shift, scale }), lean: null };
+}

@@ -1,0 +1,86 @@
+import type { CompositeLayer } from '../model/layer.ts';
+import type { Size } from '../model/layer-media.ts';
+import type { ProceduralParams } from '../model/procedural.ts';
+import type { Filter } from './filter.ts';
+import type { Look } from './look.ts';
+import type { Lean, Matrix } from './matrix.ts';
+
+/** One layer as it stands on the picture at one moment. Painters place its parts and ask nothing more. */
+export type SceneLayer = {
+  readonly kind: 'layer';
+  readonly id: string;
+  readonly box: Size;
+  readonly matrix: Matrix;
+  /** How it mixes with what lies behind; `normal` where nothing does. */
+  readonly blend: string;
+  /** From the back to the front. */
+  readonly parts: readonly LayerPart[];
+};
+
+/** Something in the box of a layer: its picture, a light over it, or one of the particles in the light. */
+export type LayerPart = {
+  readonly key: string;
+  readonly content: Painted | Live;
+  readonly size: Size;
+  /** Where its centre stands in the layer's box. */
+  readonly x: number;
+  readonly y: number;
+  readonly turn: number;
+  readonly scale: number;
+  readonly opacity: number;
+  /** Ends at the edge of the box. */
+  readonly clipped: boolean;
+};
+
+/** Painted once, and again when it changes. */
+export type Painted = {
+  readonly kind: 'painted';
+  readonly look: Look;
+  readonly filters: readonly Filter[];
+  readonly lean: Lean | null;
+};
+
+/** A picture that moves by itself. */
+export type Live = {
+  readonly kind: 'live';
+  readonly layerId: string;
+  readonly fit: NonNullable<CompositeLayer['imageFit']>;
+  readonly filters: readonly Filter[];
+  readonly lean: Lean | null;
+  readonly source: LiveSource;
+  /** Shows while the picture is missing. */
+  readonly placeholder: Painted | null;
+};
+
+export type LiveSource = VideoSource | CameraSource | ShaderSource | WebSource;
+
+export type VideoSource = {
+  readonly type: 'video';
+  readonly address: string;
+  readonly playing: boolean;
+  /** Seconds of the file, between which it plays again and again. */
+  readonly from: number;
+  readonly to: number;
+  /** Where it should stand now; `null`: it runs by itself. */
+  readonly position: number | null;
+};
+
+export type CameraSource = {
+  readonly type: 'camera';
+  readonly deviceId: string;
+  /** The id under which windows share a screen capture. */
+  readonly captureId: string;
+  readonly playing: boolean;
+};
+
+export type ShaderSource = {
+  readonly type: 'shader';
+  readonly style: number;
+  readonly params: ProceduralParams;
+  /** When its clock began, in milliseconds. */
+  readonly since: number;
+  /** `null` while it runs; else the seconds at which it stands. */
+  readonly still: number | null;
+};
+
+export type WebSource = { readonly type: 'web'; readonly url: string };

@@ -1,0 +1,54 @@
+import { type CSSProperties, memo, useContext } from 'react';
+import { tileResolution } from '../looks/tile.ts';
+import type { LayerPart, SceneLayer } from '../scene/scene-layer.ts';
+import css from './layer-view.module.css';
+import { LiveView } from './live-view.tsx';
+import { PictureContext } from './picture-context.ts';
+import { Tile } from './tile.tsx';
+
+/** Places a layer and what is in its box. */
+export const LayerView = memo(function LayerView({ layer }: { readonly layer: SceneLayer }) {
+  const { pixels } = useContext(PictureContext);
+  const resolution = tileResolution(layer.matrix, layer.box, pixels);
+  const parts = (clipped: boolean) =>
+    layer.parts
+      .filter((part) => part.clipped === clipped)
+      .map((part) => <PartView key={part.key} part={part} resolution={resolution} />);
+  const light = parts(true);
+  return (
+    <div
+      className={css.layer}
+      style={{
+        ...layer.box,
+        transform: `matrix(${layer.matrix.join()})`,
+        mixBlendMode: layer.blend as CSSProperties['mixBlendMode'],
+      }}
+    >
+      {parts(false)}
+      {light.length > 0 && <div className={css.light}>{light}</div>}
+    </div>
+  );
+});
+
+type PartProps = { readonly part: LayerPart; readonly resolution: number };
+
+const PartView = memo(function PartView({ part, resolution }: PartProps) {
+  const { content, size, x, y, turn, scale, opacity } = part;
+  const style: CSSProperties = {
+    ...size,
+    left: x - size.width / 2,
+    top: y - size.height / 2,
+    opacity,
+    ...(turn !== 0 && { rotate: `${turn}deg` }),
+    ...(scale !== 1 && { scale: String(scale) }),
+  };
+  return (
+    <div className={css.part} style={style}>
+      {content.kind === 'live' ? (
+        <LiveView live={content} size={size} resolution={resolution} />
+      ) : (
+        <Tile painted={content} width={size.width} height={size.height} resolution={resolution} />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,135 @@
+import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
+import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
+import { livePictures } from '../media/live-pictures.ts';
+import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
+import { VideoPlayer } from '../media/video-player.ts';
+import type { Size } from '../model/layer-media.ts';
+import { filterText } from '../scene/filter.ts';
+import type { Lean } from '../scene/matrix.ts';
+import type { CameraSource, Live, ShaderSource, VideoSource } from '../scene/scene-layer.ts';
+import css from './layer-view.module.css';
+import { PictureContext } from './picture-context.ts';
+import { Tile } from './tile.tsx';
+
+type LiveProps = { readonly live: Live; readonly size: Size; readonly resolution: number };
+
+/** A picture that moves by itself. It registers what it shows, so that the stream can paint the same frame. */
+export function LiveView({ live, size, resolution }: LiveProps) {
+  const { source } = live;
+  const style: LiveStyle = {
+    objectFit: live.fit,
+    ...(live.filters.length > 0 && { filter: filterText(live.filters) }),
+    ...(live.lean && { transform: leaning(live.lean), transformOrigin: '0 0' }),
+  };
+  switch (source.type) {
+    case 'video':
+      return <VideoView layerId={live.layerId} source={source} style={style} />;
+    case 'camera':
+      return <CameraView live={live} source={source} style={style} size={size} resolution={resolution} />;
+    case 'shader':
+      return <ShaderPattern layerId={live.layerId} source={source} size={size} resolution={resolution} style={style} />;
+    case 'web':
+      return null;
+  }
+}
+
+type LiveStyle = Pick<CSSProperties, 'objectFit' | 'filter' | 'transform' | 'transformOrigin'>;
+
+/** Column by column, as the page writes a flat box in the room. */
+function leaning([a, b, c, d, e, f, g, h]: Lean): string {
+  return `matrix3d(${[a, d, 0, g, b, e, 0, h, 0, 0, 1, 0, c, f, 0, 1].map((value) => value.toFixed(9)).join()})`;
+}
+
+function useRegistered(layerId: string, find: () => HTMLVideoElement | HTMLCanvasElement | null, isReady = true): void {
+  const { surface } = useContext(PictureContext);
+  const element = useRef(find);
+  element.current = find;
+  useEffect(() => {
+    const picture = element.current();
+    return picture && isReady ? livePictures.show(surface, layerId, picture) : undefined;
+  }, [surface, layerId, isReady]);
+}
+
+type VideoProps = { readonly layerId: string; readonly source: VideoSource; readonly style: LiveStyle };
+
+function VideoView({ layerId, source, style }: VideoProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  const player = useRef<VideoPlayer>(undefined);
+  useEffect(() => {
+    if (!video.current) return;
+    const opened = new VideoPlayer(video.current);
+    player.current = opened;
+    return () => opened.close();
+  }, []);
+  useEffect(() => player.current?.update(source), [source]);
+  useRegistered(layerId, () => video.current);
+  return <video ref={video} className={css.live} style={style} muted aria-hidden />;
+}
+
+type CameraProps = Omit<LiveProps, 'live'> & {
+  readonly live: Live;
+  readonly source: CameraSource;
+  readonly style: LiveStyle;
+};
+
+function CameraView({ live, source: { deviceId, playing }, style, size, resolution }: CameraProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  const [isReady, setReady] = useState(false);
+  useEffect(() => {
+    const camera = cameraStreamCache.acquire(deviceId);
+    let isWanted = true;
+    camera.stream.then(
+      (stream) => {
+        if (!isWanted || !video.current) return;
+        video.current.srcObject = stream;
+        setReady(true);
+      },
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+      setReady(false);
+      camera.release();
+    };
+  }, [deviceId]);
+  useEffect(() => {
+    if (isReady && playing) video.current?.play().catch(() => {});
+  }, [isReady, playing]);
+  useRegistered(live.layerId, () => video.current, isReady);
+  const { placeholder } = live;
+  return (
+    <>
+      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
+      <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
+    </>
+  );
+}
+
+type ShaderProps = {
+  readonly layerId: string;
+  readonly source: ShaderSource;
+  readonly size: Size;
+  readonly resolution: number;
+  readonly style: LiveStyle;
+};
+
+function ShaderPattern({ layerId, source, size: { width, height }, resolution, style }: ShaderProps) {
+  const { isSeen } = useContext(PictureContext);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const view = useRef<ShaderView>(undefined);
+  useEffect(() => {
+    if (!canvas.current || !isSeen) return;
+    const opened = shaderPicturesOf(window).open(canvas.current);
+    view.current = opened;
+    return () => {
+      opened.close();
+      view.current = undefined;
+    };
+  }, [isSeen]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a view that opens again needs its pattern
+  useEffect(() => {
+    view.current?.update(source, width * resolution, height * resolution);
+  }, [source, width, height, resolution, isSeen]);
+  useRegistered(layerId, () => canvas.current);
+  return <canvas ref={canvas} className={css.live} style={style} width={2} height={2} aria-hidden />;
+}

@@ -1,0 +1,12 @@
+import { createContext } from 'react';
+
+export type PictureContextValue = {
+  /** One of the pictures that a window shows, by name: Preview or Program. */
+  readonly surface: string;
+  /** Pixels of the screen for each one of the picture. */
+  readonly pixels: number;
+  /** Whether anybody can see the picture. */
+  readonly isSeen: boolean;
+};
+
+export const PictureContext = createContext<PictureContextValue>({ surface: '', pixels: 1, isSeen: true });

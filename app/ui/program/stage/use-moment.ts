@@ -1,0 +1,50 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { Cue } from '../../queue/model/cue.ts';
+import { framesOf } from '../media/frames.ts';
+import { picture } from '../scene/placement.ts';
+
+/** The wall clock, anew with each frame while something moves. */
+export function useMoment(isMoving: boolean): number {
+  const [, draw] = useState(0);
+  useEffect(() => {
+    if (!isMoving) return;
+    return framesOf(window).listen((now) => flushSync(() => draw(now)));
+  }, [isMoving]);
+  return Date.now();
+}
+
+/** When a cue began to show. Another length or another loop begins anew, other words don't. */
+export function useShownSince({ id, composition }: Cue, now: number): number {
+  const key = `${id} ${composition?.duration} ${composition?.loop}`;
+  const shown = useRef({ key, since: now });
+  if (shown.current.key !== key) shown.current = { key, since: now };
+  return shown.current.since;
+}
+
+/** Shows the picture as large as there is room for it, and tells how large that is and whether anybody sees it. */
+export function useRoom(place: RefObject<HTMLElement | null>): { readonly pixels: number; readonly isSeen: boolean } {
+  const [pixels, setPixels] = useState(0);
+  const [isSeen, setSeen] = useState(true);
+  useLayoutEffect(() => {
+    const element = place.current;
+    const surroundings = element?.parentElement;
+    if (!element || !surroundings) return;
+    const fill = (): void => {
+      const { clientWidth, clientHeight } = surroundings;
+      const scale = Math.min(clientWidth / picture.width, clientHeight / picture.height);
+      element.style.scale = String(scale);
+      setPixels(scale * window.devicePixelRatio);
+    };
+    fill();
+    const size = new ResizeObserver(fill);
+    size.observe(surroundings);
+    const sight = new IntersectionObserver((entries) => setSeen(entries.at(-1)?.isIntersecting ?? true));
+    sight.observe(surroundings);
+    return () => {
+      size.disconnect();
+      sight.disconnect();
+    };
+  }, [place]);
+  return { pixels, isSeen };
+}
