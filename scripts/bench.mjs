@@ -1,31 +1,23 @@
 // `npm run bench`: builds, and prints how fast Program is drawn. Blocks nothing: rates depend on what else runs.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
-import { preview } from 'vite';
 import { findChromium } from './find-chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+const folder = mkdtempSync(join(tmpdir(), 'corvellan-bench-'));
 const SECONDS = 3;
 
-spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
-const server = await preview({
-  configFile: false,
-  logLevel: 'warn',
-  root: `${root}app/ui`,
-  build: { outDir: `${root}build/ui` },
-  preview: { host: '127.0.0.1', port: Number(process.env.PORT ?? 0) },
-});
-const origin = server.resolvedUrls?.local[0] ?? '';
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  // Without a graphics processor: whoever has one is faster.
-  args: ['--no-sandbox', '--disable-gpu', '--enable-unsafe-swiftshader'],
-});
-const context = await browser.newContext({ viewport: { width: 1920, height: 1080 } });
+/** @typedef {import('playwright-core').Page} Page */
 
-/** @param {import('playwright-core').Page} page */
+/** @param {string} name @param {number} value @param {string} bar */
+const print = (name, value, bar) => console.log(`${name.padEnd(52)} ${value.toFixed(2).padStart(8)}   ${bar}`);
+
+/** @param {Page} page */
 const framesPerSecond = (page) =>
   page.evaluate(
     (seconds) =>
@@ -43,41 +35,59 @@ const framesPerSecond = (page) =>
     SECONDS,
   );
 
-/** The rate of a page, and of an empty one just before. @param {string} path */
-async function rateOf(path) {
-  const page = await context.newPage();
-  await page.goto('about:blank');
-  const empty = Number(await framesPerSecond(page));
-  await page.goto(origin + path);
-  await page.waitForTimeout(2000);
-  const rate = Number(await framesPerSecond(page));
-  await page.close();
-  return { empty, rate };
+spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
+const service = spawn(process.execPath, ['build/runtime/service/service.js'], {
+  cwd: root,
+  env: { ...process.env, PORT: '0', CORVELLAN_DATA: join(folder, 'data') },
+  stdio: ['ignore', 'pipe', 'inherit'],
+});
+const greeting = String(await new Promise((resolve) => service.stdout.once('data', resolve)));
+const origin = `${/http:\S+/.exec(greeting)?.[0]}/`;
+
+const browser = await chromium.launchPersistentContext(join(folder, 'browser'), {
+  executablePath: findChromium(),
+  // Without a graphics processor: whoever has one is faster.
+  args: ['--no-sandbox', '--disable-gpu', '--enable-unsafe-swiftshader'],
+  viewport: { width: 1920, height: 1080 },
+});
+
+try {
+  await rates(browser);
+  await outputs(browser);
+} finally {
+  await browser.close();
+  service.kill();
+  rmSync(folder, { recursive: true, force: true });
 }
 
-/** @param {string} name @param {number} value @param {string} bar */
-const print = (name, value, bar) => console.log(`${name.padEnd(52)} ${value.toFixed(2).padStart(8)}   ${bar}`);
-
-const scene = (/** @type {string} */ name) => `looks.html?show=${encodeURIComponent(name)}`;
-for (const [name, path, bar] of /** @type {const} */ ([
-  ['Song over a moving background, of the empty rate', scene('Song over a moving background'), 'at least 0.75'],
-  ['Starter composition, of the empty rate', scene('Starter composition'), 'at least 0.60'],
-])) {
-  const { empty, rate } = await rateOf(path);
-  print(name, rate / empty, bar);
+/** Frame rates of full pictures, each beside that of an empty page just before. @param {import('playwright-core').BrowserContext} browser */
+async function rates(browser) {
+  /** @param {string} path */
+  const rateOf = async (path) => {
+    const page = await browser.newPage();
+    const empty = Number(await framesPerSecond(page));
+    await page.goto(`${origin}looks.html?${path}`);
+    await page.waitForTimeout(4000);
+    const rate = Number(await framesPerSecond(page));
+    await page.close();
+    return { empty, rate };
+  };
+  const song = await rateOf('show=Song over a moving background');
+  print('Song over a moving background, of the empty rate', song.rate / song.empty, 'at least 0.75');
+  const starter = await rateOf('show=Starter composition');
+  print('Starter composition, of the empty rate', starter.rate / starter.empty, 'at least 0.60');
+  const [one, twelve] = [await rateOf('patterns=1'), await rateOf('patterns=12')];
+  print('12 moving backgrounds, of the rate of one', twelve.rate / one.rate, 'at least 0.80');
 }
-const one = await rateOf('looks.html?patterns=1');
-const twelve = await rateOf('looks.html?patterns=12');
-print('12 moving backgrounds, of the rate of one', twelve.rate / one.rate, 'at least 0.80');
 
-{
-  const page = await context.newPage();
+/** How soon an output is there, and how soon it follows a TAKE. @param {import('playwright-core').BrowserContext} browser */
+async function outputs(browser) {
+  const page = await browser.newPage();
   /** @type {Promise<number>[]} */
   const sizes = [];
   page.on('response', (response) => {
-    if (/\.(js|css)$/.test(new URL(response.url()).pathname)) {
-      sizes.push(response.body().then((body) => gzipSync(body).length));
-    }
+    if (!/\.(js|css)$/.test(new URL(response.url()).pathname)) return;
+    sizes.push(response.body().then((body) => gzipSync(body).length));
   });
   const began = Date.now();
   await page.goto(`${origin}?output=program`);
@@ -85,7 +95,46 @@ print('12 moving backgrounds, of the rate of one', twelve.rate / one.rate, 'at l
   print('First picture of an output, seconds', (Date.now() - began) / 1000, 'at most 1');
   const size = (await Promise.all(sizes)).reduce((sum, part) => sum + part, 0);
   print('Bundle of an output, kB compressed', size / 1000, 'at most 300');
-}
 
-await browser.close();
-await server.close();
+  await page.close();
+
+  const console = await browser.newPage();
+  await console.goto(origin);
+  await console
+    .getByRole('button', { name: /create an account/i })
+    .first()
+    .click();
+  await console.getByLabel('Name', { exact: true }).fill('Bench');
+  await console.getByLabel('E-mail').fill('bench@church.test');
+  await console.getByLabel(/create password/i).fill('Hymn#2026');
+  await console.getByLabel(/confirm password/i).fill('Hymn#2026');
+  await console.getByRole('button', { name: 'Create Account' }).last().click();
+  // A window of its own: a tab in the background gets no frames.
+  const opened = browser.waitForEvent('page');
+  await console.evaluate(() => {
+    window.open('/?output=program', 'output', 'width=960,height=540');
+  });
+  const output = await opened;
+  await output.locator('main p').first().waitFor({ state: 'attached' });
+  const followed = output.evaluate(
+    () =>
+      new Promise((resolve) => {
+        /** @type {number[]} */
+        const frames = [];
+        const before = document.querySelector('main')?.textContent;
+        const watch = () => {
+          frames.push(Date.now());
+          if (document.querySelector('main')?.textContent === before) requestAnimationFrame(watch);
+          else resolve(frames);
+        };
+        requestAnimationFrame(watch);
+      }),
+  );
+  const take = console.getByRole('button', { name: 'TAKE', exact: true });
+  const pressed = await take.evaluate((/** @type {HTMLElement} */ button) => {
+    button.click();
+    return Date.now();
+  });
+  const frames = /** @type {number[]} */ (await followed);
+  print('TAKE to changed words in an output, its frames', frames.filter((at) => at > pressed).length, 'at most 6');
+}

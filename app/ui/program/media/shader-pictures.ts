@@ -1,11 +1,16 @@
 import { sameContent } from '../../../shared/keep.ts';
 import type { ShaderSource } from '../scene/scene-layer.ts';
 import { type Frames, framesOf } from './frames.ts';
-import type { ShaderReply, ShaderRequest } from './shader-worker.ts';
+import type { ShaderFrame } from './shader-renderer.ts';
+import type { ShaderReply } from './shader-worker.ts';
 
-/** Milliseconds of drawing for each frame. A computer without a graphics processor then draws coarser, not later. */
+/**
+ * Milliseconds of drawing for each frame. A computer that doesn't manage a whole picture in this time, for want of a
+ * graphics processor, draws in every second frame, and as fine as it can in that time.
+ */
 const BUDGET = 11;
-const coarseness = [1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 6, 8];
+const WHOLE = 1920 * 1080;
+const coarseness = [1, 1.25, 1.5, 2, 2.5, 3, 3.5, 4, 5, 6, 8];
 /** Seconds, after which the time of a pattern turns round: larger ones would make it coarse. */
 const TURN = 3600;
 
@@ -17,8 +22,9 @@ type Pattern = {
   readonly views: Set<ShaderView>;
   /** The time that was drawn last. */
   drawn: number | null;
-  isWaiting: boolean;
 };
+
+type Asked = { readonly pattern: Pattern; readonly frame: ShaderFrame };
 
 /** A canvas that shows a moving background. */
 export class ShaderView {
@@ -44,14 +50,15 @@ export class ShaderView {
     this.#pictures.move(this, undefined);
   }
 
-  paint(picture: ImageBitmap, blur: number): void {
+  /** Takes its frame out of all that were drawn together. */
+  paint(picture: ImageBitmap, top: number, { width, height, params: { blur } }: ShaderFrame): void {
     const canvas = this.#canvas;
-    if (canvas.width !== picture.width) canvas.width = picture.width;
-    if (canvas.height !== picture.height) canvas.height = picture.height;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
     const context = canvas.getContext('2d', { alpha: false });
     if (!context) return;
-    context.filter = blur > 0 ? `blur(${(blur * picture.width) / 1920}px)` : 'none';
-    context.drawImage(picture, 0, 0);
+    context.filter = blur > 0 ? `blur(${(blur * width) / 1920}px)` : 'none';
+    context.drawImage(picture, 0, top, width, height, 0, 0, width, height);
   }
 }
 
@@ -61,13 +68,14 @@ export class ShaderView {
  */
 export class ShaderPictures {
   readonly #patterns = new Set<Pattern>();
-  readonly #waiting = new Map<number, Pattern>();
   readonly #frames: Frames;
   #stopFrames: (() => void) | undefined;
   #worker: Worker | undefined;
-  #nextId = 0;
+  /** What the worker is drawing. */
+  #asked: readonly Asked[] = [];
   /** Milliseconds a pixel, as measured. The first frame is drawn coarse, to be there soon. */
-  #cost = BUDGET / 200_000;
+  #cost = BUDGET / 100_000;
+  #isSkipped = false;
 
   constructor(frames: Frames) {
     this.#frames = frames;
@@ -100,40 +108,36 @@ export class ShaderPictures {
     for (const pattern of this.#patterns) if (sameContent(pattern.source, source)) return pattern;
     const goesOn = before?.source.since === source.since && before.source.still === source.still;
     const ahead = goesOn ? timeOf(before, Date.now()) - timeOf({ source, ahead: 0 }, Date.now()) : 0;
-    const pattern: Pattern = { source, ahead, views: new Set(), drawn: null, isWaiting: false };
+    const pattern: Pattern = { source, ahead, views: new Set(), drawn: null };
     this.#patterns.add(pattern);
     return pattern;
   }
 
-  /** Asks for the newest frame of every pattern that isn't being drawn already. */
+  /** Asks for the newest frame of every pattern, unless the last ones are still being drawn. */
   #draw(now: number): void {
+    this.#isSkipped = this.#isSlow && !this.#isSkipped;
+    if (this.#isSkipped || this.#asked.length > 0) return;
     for (const pattern of this.#patterns) {
       const time = timeOf(pattern, now);
-      if (!pattern.isWaiting && time !== pattern.drawn) this.#ask(pattern, time);
+      if (time === pattern.drawn) continue;
+      pattern.drawn = time;
+      this.#asked = [...this.#asked, { pattern, frame: this.#frameOf(pattern, time) }];
     }
+    if (this.#asked.length === 0) return;
+    this.#worker ??= this.#start();
+    this.#worker.postMessage(this.#asked.map(({ frame }) => frame));
   }
 
-  #ask(pattern: Pattern, time: number): void {
-    const { style, params } = pattern.source;
-    const views = [...pattern.views];
-    const width = Math.max(2, ...views.map((view) => Math.floor(view.width)));
-    const height = Math.max(2, ...views.map((view) => Math.floor(view.height)));
-    const allowed = BUDGET / this.#cost / this.#patterns.size;
+  get #isSlow(): boolean {
+    return this.#cost * WHOLE > BUDGET;
+  }
+
+  #frameOf({ source: { style, params }, views }: Pattern, time: number): ShaderFrame {
+    const width = Math.max(2, ...[...views].map((view) => Math.floor(view.width)));
+    const height = Math.max(2, ...[...views].map((view) => Math.floor(view.height)));
+    const allowed = ((this.#isSlow ? 2 : 1) * BUDGET) / this.#cost / this.#patterns.size;
     const coarse = coarseness.find((step) => (width * height) / step ** 2 <= allowed) ?? 8;
-    const id = this.#nextId++;
-    const request: ShaderRequest = {
-      id,
-      style,
-      params,
-      time,
-      width: Math.ceil(width / coarse),
-      height: Math.ceil(height / coarse),
-    };
-    this.#waiting.set(id, pattern);
-    pattern.isWaiting = true;
-    pattern.drawn = time;
-    this.#worker ??= this.#start();
-    this.#worker.postMessage(request);
+    return { style, params, time, width: Math.ceil(width / coarse), height: Math.ceil(height / coarse) };
   }
 
   #start(): Worker {
@@ -142,14 +146,17 @@ export class ShaderPictures {
     return worker;
   }
 
-  #receive({ id, picture, took }: ShaderReply): void {
-    const pattern = this.#waiting.get(id);
-    this.#waiting.delete(id);
+  #receive({ picture, took }: ShaderReply): void {
     // Without a picture the computer can't draw any: it isn't asked again.
-    if (!pattern || !picture) return;
-    pattern.isWaiting = false;
+    if (!picture) return;
+    const asked = this.#asked;
+    this.#asked = [];
     this.#cost += (took / (picture.width * picture.height) - this.#cost) * 0.1;
-    for (const view of pattern.views) view.paint(picture, pattern.source.params.blur);
+    let top = 0;
+    for (const { pattern, frame } of asked) {
+      for (const view of pattern.views) view.paint(picture, top, frame);
+      top += frame.height;
+    }
     picture.close();
   }
 }

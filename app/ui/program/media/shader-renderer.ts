@@ -31,7 +31,7 @@ export function compileShader(gl: WebGL2RenderingContext, type: number, source: 
 
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
-/** Draws moving backgrounds, one after another, in one graphics context. */
+/** Draws every moving background in one graphics context. */
 export class ShaderRenderer {
   readonly canvas: OffscreenCanvas;
   readonly #gl: WebGL2RenderingContext;
@@ -67,9 +67,9 @@ export class ShaderRenderer {
     gl.useProgram(program);
     gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
     gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([-1, -1, 1, -1, -1, 1, 1, 1]), gl.STATIC_DRAW);
-    const corner = gl.getAttribLocation(program, 'corner');
-    gl.enableVertexAttribArray(corner);
-    gl.vertexAttribPointer(corner, 2, gl.FLOAT, false, 0, 0);
+    const place = gl.getAttribLocation(program, 'place');
+    gl.enableVertexAttribArray(place);
+    gl.vertexAttribPointer(place, 2, gl.FLOAT, false, 0, 0);
     return new ShaderRenderer(canvas, gl, program);
   }
 
@@ -77,12 +77,24 @@ export class ShaderRenderer {
     return this.#gl.isContextLost();
   }
 
-  draw({ style, params, time, width, height }: ShaderFrame): void {
-    const { canvas } = this;
+  /** Draws the frames below one another. */
+  draw(frames: readonly ShaderFrame[]): void {
+    const width = Math.max(...frames.map((frame) => frame.width));
+    const height = frames.reduce((sum, frame) => sum + frame.height, 0);
+    if (this.canvas.width !== width) this.canvas.width = width;
+    if (this.canvas.height !== height) this.canvas.height = height;
+    // The graphics processor counts from the lower edge.
+    let above = height;
+    for (const frame of frames) {
+      above -= frame.height;
+      this.#drawOne(frame, above);
+    }
+  }
+
+  #drawOne({ style, params, time, width, height }: ShaderFrame, bottom: number): void {
     const gl = this.#gl;
-    if (canvas.width !== width) canvas.width = width;
-    if (canvas.height !== height) canvas.height = height;
-    gl.viewport(0, 0, width, height);
+    gl.viewport(0, bottom, width, height);
+    gl.uniform2f(this.#place('corner'), 0, bottom);
     gl.uniform2f(this.#place('size'), width, height);
     gl.uniform1i(this.#place('style'), style);
     gl.uniform1f(this.#place('time'), time);

@@ -1,7 +1,7 @@
 /** The corners of the picture, as they are. */
 export const vertexShader = `#version 300 es
-in vec2 corner;
-void main() { gl_Position = vec4(corner, 0.0, 1.0); }
+in vec2 place;
+void main() { gl_Position = vec4(place, 0.0, 1.0); }
 `;
 
 /** Every number of `ProceduralParams` that the shader takes as it is. */
@@ -23,7 +23,7 @@ export const plainInputs = [
 /** All moving backgrounds in one program, so that changing from one to another links nothing. */
 export const proceduralFragmentShader = (): string => `#version 300 es
 precision highp float;
-uniform vec2 size;
+uniform vec2 corner, size;
 uniform int style;
 uniform float time, direction, rotation;
 uniform float ${plainInputs.join(', ')};
@@ -58,7 +58,7 @@ float stars(vec2 v) {
 }
 
 void main() {
-  vec2 uv = gl_FragCoord.xy / size;
+  vec2 uv = (gl_FragCoord.xy - corner) / size;
   vec2 p = (uv - 0.5) * vec2(size.x / size.y, 1.0);
   float c = cos(rotation), s = sin(rotation);
   p = vec2(p.x * c + p.y * s, -p.x * s + p.y * c);

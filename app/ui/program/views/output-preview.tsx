@@ -21,7 +21,7 @@ export function OutputPreview({ title, program, live = false, onContextMenu }: O
         <strong className={css.state}>{live ? 'LIVE' : 'READY'}</strong>
       </header>
       <div className={css.screen}>
-        <Stage program={program} />
+        <Stage program={program} surface={live ? 'program' : 'preview'} />
         <div className={css.safeArea} />
       </div>
     </section>
