@@ -3,6 +3,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/find-chromium.mjs';
 
+/** How long a test waits for what must come: a build machine may be busy with others. */
+const patience = { timeout: 10_000 };
+
 /** Models, operations, the host and the service in Node; pictures, sound and views in a browser; whole services last. */
 export default defineConfig({
   test: {
@@ -10,6 +13,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          expect: { poll: patience },
           include: ['app/**/*.test.ts', 'helpers/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
         },
@@ -18,6 +22,7 @@ export default defineConfig({
         plugins: [react()],
         test: {
           name: 'browser',
+          expect: { poll: patience },
           include: ['app/ui/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -36,6 +41,7 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          expect: { poll: patience },
           include: ['e2e/**/*.e2e.ts'],
           fileParallelism: false,
           testTimeout: 60_000,

@@ -204,9 +204,14 @@ export class Desktop {
     return differences(seen, meant);
   }
 
+  /** Presses keys on the keyboard while the main window has it. */
+  async pressKeys(keys: string): Promise<void> {
+    await this.screens.operate(...search, 'windowactivate', '--sync', 'key', keys);
+  }
+
   /** Closes the main window as people do, by the window manager. */
-  async closeConsole(): Promise<void> {
-    await this.screens.operate(...search, 'windowactivate', '--sync', 'key', 'alt+F4');
+  closeConsole(): Promise<void> {
+    return this.pressKeys('alt+F4');
   }
 
   async showsConsole(): Promise<boolean> {

@@ -76,6 +76,14 @@ test('the host dies: the words stay, and the console works again', async () => {
   await desktop.projector.reads('Yahweh is my shepherd');
 });
 
+test('neither a slip of the finger nor a link takes the console away', async () => {
+  await desktop.console.evaluate('window.isSame = true');
+  for (const keys of ['F5', 'ctrl+r', 'ctrl+w', 'alt+Left']) await desktop.pressKeys(keys);
+  await desktop.console.evaluate("location.href = 'http://corvellan.internal/'; open('http://corvellan.internal/');");
+  await desktop.choose('Blessed Assurance');
+  expect(await desktop.console.evaluate('window.isSame')).toBe(true);
+});
+
 test('a closed console works on, and a second start shows it again', async () => {
   await desktop.closeConsole();
   await expect.poll(() => desktop.showsConsole()).toBe(false);

@@ -232,8 +232,7 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = session.part(sessionId);
       frames.set(sessionId, frame);
-      frame.post('Page.enable');
-      frame.post('Runtime.enable');
+      this.#listen(frame);
       this.#equip(frame, true);
     });
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -248,15 +247,19 @@ export class ChromiumWindow implements PlatformWindow {
     });
   }
 
+  #listen(session: Session): void {
+    session.post('Page.enable');
+    session.post('Runtime.enable');
+    session.on('Page.windowOpen', ({ url, windowName }) => this.wanted.push({ url, frameName: windowName }));
+  }
+
   #watchPage(): void {
     const { session, id } = this;
     const emit = this.#listeners.emit.bind(this.#listeners);
+    this.#listen(session);
     session.post('Inspector.enable');
-    session.post('Page.enable');
-    session.post('Runtime.enable');
     // A page may call helpers on this computer without encryption, but may not go there.
     session.post('Fetch.enable', { patterns: [{ urlPattern: 'http://*', resourceType: 'Document' }] });
-    session.on('Page.windowOpen', ({ url, windowName }) => this.wanted.push({ url, frameName: windowName }));
     session.on('Page.frameRequestedNavigation', ({ frameId }) => {
       if (frameId === id) this.#isLeaving = true;
     });

@@ -89,6 +89,8 @@ class ChromiumPlatform implements Platform {
   async watchWindows(): Promise<void> {
     const browser = this.#browser;
     const watch = { flatten: true, autoAttach: true, waitForDebuggerOnStart: true };
+    // With the answer, everything has been read that the host before was still told.
+    await browser.send('Browser.getVersion');
     // Off first: the browser names each window once, to whichever host.
     await browser.send('Target.setAutoAttach', { ...watch, autoAttach: false, waitForDebuggerOnStart: false });
     browser.on('Target.attachedToTarget', (event) => this.#receive(event));
@@ -184,8 +186,12 @@ class ChromiumPlatform implements Platform {
 
   /** The browser opens one by itself when it starts. */
   async #firstWindow(): Promise<ChromiumWindow> {
+    const find = () => this.#arrivals.find(({ window, openerId }) => !(openerId ?? window.memory.opened))?.window;
+    // Somebody has closed it while there was no host. What stands on the projector stays.
+    if (this.windows.length > 0 && !find())
+      this.#browser.post('Target.createTarget', { url: 'about:blank', newWindow: true });
     for (;;) {
-      const [window] = this.windows;
+      const window = find();
       if (window) return window;
       await new Promise<void>((resolve) => {
         const end = this.#listeners.on('arrival', () => resolve(end()));

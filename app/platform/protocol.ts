@@ -66,11 +66,12 @@ export class Connection {
   }
 
   #deliver(message: Message): void {
-    const receiver = this.#receivers.get(message.sessionId);
+    const { sessionId, method } = message;
+    const receiver = this.#receivers.get(sessionId);
     if (receiver) receiver(message);
-    // A session of a host that died: it may hold new windows back, waiting for an answer.
-    else if (message.method)
-      this.post({ id: 0, method: 'Target.detachFromTarget', params: { sessionId: message.sessionId } });
+    // A session of a host that died. What it was asked stands over the page, which waits: the answer is no.
+    else if (method === 'Page.javascriptDialogOpening')
+      this.post({ id: 0, method: 'Page.handleJavaScriptDialog', params: { accept: false }, sessionId });
   }
 }
 
