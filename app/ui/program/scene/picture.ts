@@ -4,6 +4,7 @@ import { hasImportedVideo } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
+import { hasClock } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
 import type { SceneLayer } from './scene-layer.ts';
 
@@ -75,11 +76,9 @@ function runningFree(layer: SceneLayer): SceneLayer {
   return { ...layer, parts };
 }
 
-const clocks = ['countdown', 'timer', 'quiz', 'scoreboard'];
-
 /** Whether the picture changes with time alone. What moves by itself, like a video, isn't meant. */
 export function isMoving({ blackout, cue: { composition } }: ProgramState): boolean {
   if (blackout || !composition) return false;
   const { transport, layers } = composition;
-  return transport?.playing !== false || layers.some((layer) => layer.enabled && clocks.includes(layer.kind));
+  return transport?.playing !== false || layers.some((layer) => layer.enabled && hasClock(layer));
 }

@@ -54,7 +54,7 @@ export function CompositeCanvas({
   const stage = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
-  const now = useMoment(isSeen && playing);
+  const now = useMoment(isSeen && (playing || layers.some((layer) => layer.enabled && hasClock(layer))));
   const [pinned, setPinned] = useState<Editing['pinned']>();
   const endDrag = useRef<() => void>(undefined);
   useEffect(() => () => endDrag.current?.(), []);

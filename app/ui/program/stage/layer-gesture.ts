@@ -36,6 +36,10 @@ export function followPointer(gesture: LayerGesture): () => void {
     const wanted = gesture.patch({ x: event.clientX, y: event.clientY }, event.shiftKey);
     gesture.report(applyLayerTransformDelta(base, shown, wanted));
   };
+  const letGo = (event: PointerEvent): void => {
+    follow(event);
+    if (event.pointerId === pointerId) end();
+  };
   const giveBack = (event: KeyboardEvent): void => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
@@ -50,7 +54,7 @@ export function followPointer(gesture: LayerGesture): () => void {
     // The pointer is gone already, or none that can be held: the window tells its way all the same.
   }
   window.addEventListener('pointermove', follow, { signal });
-  window.addEventListener('pointerup', (event) => (follow(event), event.pointerId === pointerId && end()), { signal });
+  window.addEventListener('pointerup', letGo, { signal });
   window.addEventListener('pointercancel', end, { signal });
   window.addEventListener('blur', end, { signal });
   window.addEventListener('keydown', giveBack, { signal, capture: true });
