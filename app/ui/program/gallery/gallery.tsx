@@ -1,14 +1,13 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
-import type { CompositeLayer } from '../model/layer.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
 import { pictureOf } from '../scene/picture.ts';
-import { CompositeCanvas } from '../stage/composite-canvas.tsx';
 import { Stage } from '../stage/stage.tsx';
 import css from './gallery.module.css';
-import { ground, groups, kinds } from './scenes.ts';
+import { groups } from './scenes.ts';
+import { Workbench } from './workbench.tsx';
 
 /** Every look, as the page shows it and as the stream paints it. Both have to be the same, and worth looking at. */
 export function Gallery() {
@@ -41,26 +40,6 @@ export function Gallery() {
             </div>
           </section>
         ))}
-    </main>
-  );
-}
-
-/** Layers that can be taken hold of. */
-function Workbench() {
-  const [layers, setLayers] = useState<readonly CompositeLayer[]>([ground(), kinds['animated-title'], kinds.countdown]);
-  const [selected, select] = useState(kinds['animated-title'].id);
-  return (
-    <main className={css.workbench}>
-      <CompositeCanvas
-        layers={layers}
-        currentTime={2}
-        playing={false}
-        selectedLayerId={selected}
-        onSelectLayer={select}
-        onTransformLayer={(id, patch) =>
-          setLayers((all) => all.map((layer) => (layer.id === id ? { ...layer, ...patch } : layer)))
-        }
-      />
     </main>
   );
 }
