@@ -20,15 +20,17 @@ export type PictureMoment = {
   /** When this Program began to show. */
   readonly shownSince: number;
   readonly editing?: Editing;
+  /** Nothing moves, not even a pattern. */
+  readonly isStill?: boolean;
 };
 
-export function pictureOf(state: ProgramState, { now, shownSince, editing }: PictureMoment): Picture {
+export function pictureOf(state: ProgramState, { now, shownSince, editing, isStill = false }: PictureMoment): Picture {
   if (state.blackout) return [];
   const clean = state.streamClean || state.graphicsCleared;
   const { composition } = state.cue;
   if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
   const [backdrop, ...words] = sceneOf(state);
-  const background = state.programBackground ? movingBackground(state.programBackground, now) : [];
+  const background = state.programBackground ? movingBackground(state.programBackground, now, isStill) : [];
   return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
 }
 
@@ -41,7 +43,7 @@ const behindWords = (params: ProceduralParams): ProceduralParams => ({
 });
 
 /** A program background that moves by itself, under the words of a song. It never begins anew. */
-function movingBackground(layer: CompositeLayer, now: number): readonly SceneLayer[] {
+function movingBackground(layer: CompositeLayer, now: number, isStill: boolean): readonly SceneLayer[] {
   if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer)) return [];
   const plain = {
     ...layer,
@@ -62,7 +64,7 @@ function movingBackground(layer: CompositeLayer, now: number): readonly SceneLay
     layers: [still],
     duration: 1,
     loop: true,
-    transport: { playing: true, position: 0, startedAt: 0 },
+    transport: { playing: !isStill, position: 0, startedAt: 0 },
   };
   return compositionScene(composition, { now, shownSince: 0, clean: false }).map(runningFree);
 }
