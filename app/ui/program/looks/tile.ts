@@ -8,6 +8,8 @@ import { paintLook } from './paint-look.ts';
 
 /** A canvas holds no more than this each way. */
 const LARGEST = 4096;
+/** A layer that is larger still is mostly out of the picture. */
+const FINEST = 3;
 
 /**
  * The pixels for each unit of a look, given those of the picture. Steps, so that a motion that zooms a little doesn't
@@ -15,7 +17,8 @@ const LARGEST = 4096;
  */
 export function tileResolution([a, b, c, d]: Matrix, { width, height }: Size, pictureScale: number): number {
   const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
-  const step = scale > 0.6 ? Math.ceil(2 * (scale - 0.12)) / 2 : Math.max(0.125, Math.ceil(8 * scale) / 8);
+  const step =
+    scale > 0.6 ? Math.min(FINEST, Math.ceil(2 * (scale - 0.12)) / 2) : Math.max(0.125, Math.ceil(8 * scale) / 8);
   return Math.min(step * pictureScale, LARGEST / Math.max(width, height));
 }
 

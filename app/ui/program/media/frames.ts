@@ -24,7 +24,14 @@ export class Frames {
       this.#isAsked = false;
       this.#ask();
       const now = Date.now();
-      for (const listener of [...this.#listeners]) listener(now);
+      for (const listener of [...this.#listeners]) {
+        // One broken picture must not stop the others.
+        try {
+          listener(now);
+        } catch (problem) {
+          reportError(problem);
+        }
+      }
     });
   }
 }

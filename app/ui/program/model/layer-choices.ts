@@ -41,6 +41,11 @@ export const imageBlends = {
 
 export const layerBlends = { ...imageBlends, normal: 'Normal Blend', lighten: 'Lighten', darken: 'Darken' } as const;
 
+export type LayerBlend = keyof typeof layerBlends;
+
+/** Files bring any word; some would wipe out what lies behind. */
+export const isLayerBlend = (value: string): value is LayerBlend => Object.hasOwn(layerBlends, value);
+
 export const imageMasks = {
   none: 'No Mask',
   rounded: 'Rounded',

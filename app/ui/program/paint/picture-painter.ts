@@ -68,7 +68,7 @@ export class PicturePainter {
     const resolution = tileResolution(matrix, box, scale);
     context.save();
     context.transform(...matrix);
-    context.globalCompositeOperation = blend === 'normal' ? 'source-over' : (blend as GlobalCompositeOperation);
+    context.globalCompositeOperation = blend === 'normal' ? 'source-over' : blend;
     for (const part of parts) {
       if (part.opacity <= 0) continue;
       context.save();

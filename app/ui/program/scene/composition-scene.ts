@@ -2,8 +2,10 @@ import { clamp } from '../../../shared/clamp.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
+import { isLayerBlend, type LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
 import { applyKeyframes } from '../model/layer-parameters.ts';
+import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import type { Filter } from './filter.ts';
 import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
@@ -50,7 +52,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
   for (const [index, layer] of composition.layers.entries()) {
     if (!layer.enabled || (clean && !staysOnCleanFeed(layer))) continue;
     const pinned = editing?.pinned?.layerId === layer.id ? editing.pinned.time : time;
-    const shown = applyKeyframes(layer, pinned);
+    const shown = soundLayer(applyKeyframes(layer, pinned));
     const active = shown.start <= time && time <= shown.start + shown.duration;
     if (!active && !editing) continue;
     const still = !active || editing?.selectedLayerId === layer.id;
@@ -74,7 +76,7 @@ function sceneLayer(
   const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
   const { box, matrix, lean } = placeLayer(layer, index, moved);
   const effect = effectAt(layer, at.time);
-  const opacity = (clamp(layer.opacity, 0, 100) / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
+  const opacity = (layer.opacity / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
   const content = layerContent(layer, box, at, moved.typed ?? null);
   const picture = content ? pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade) : [];
   const parts = content && effect !== 'none' ? withEffect(layer, picture, effect, box, opacity, seconds) : picture;
@@ -108,11 +110,11 @@ function effectAt(
   return begins <= time && time <= begins + effectDuration ? effect : 'none';
 }
 
-function blendOf(layer: CompositeLayer): string {
-  const { layerBlend = 'normal', imageBlend = 'normal', removeBackground, proceduralParams } = layer;
-  if (layerBlend !== 'normal') return layerBlend;
-  if (proceduralParams) return proceduralParams.blendMode;
-  return removeBackground ? 'screen' : imageBlend;
+function blendOf(layer: CompositeLayer): LayerBlend {
+  const { layerBlend, imageBlend = 'normal', removeBackground, proceduralParams } = layer;
+  const own = removeBackground ? 'screen' : (proceduralParams?.blendMode ?? imageBlend);
+  const wanted = layerBlend && layerBlend !== 'normal' ? layerBlend : own;
+  return isLayerBlend(wanted) ? wanted : 'normal';
 }
 
 /** The layer's own picture. */
@@ -179,7 +181,7 @@ function livePicture(
 
 /** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */
 function shadowOf(layer: CompositeLayer): readonly Filter[] {
-  const strength = clamp(layer.shadow ?? 64, 0, 100) / 100;
+  const strength = (layer.shadow ?? 64) / 100;
   if (strength === 0) return [];
   const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
   return [

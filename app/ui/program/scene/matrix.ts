@@ -18,8 +18,6 @@ export type Pose = {
   readonly depth: number;
   readonly rotateX: number;
   readonly rotateY: number;
-  readonly rotate: number;
-  readonly scale: number;
 };
 
 /** Where the viewer stands: this far from a picture of 1920 x 1080, and before this point of it. */
@@ -29,33 +27,21 @@ const eye = { x: 0.52 * 1920, y: 0.42 * 1080 };
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 /**
- * How a box is seen. The matrix moves, turns and scales it; the lean does the rest, where there is anything to be seen of
- * it: the far edge draws together, the near one apart. It stays the same while the box only moves.
+ * How a box is seen. The matrix puts it in its place, the larger the nearer it is; the lean does the rest, where there
+ * is anything to be seen of it: the far edge draws together, the near one apart.
  */
 export function seen(pose: Pose, box: Size): { readonly matrix: Matrix; readonly lean: Lean | null } {
   const [sx, cx] = [Math.sin(radians(pose.rotateX)), Math.cos(radians(pose.rotateX))];
   const [sy, cy] = [Math.sin(radians(pose.rotateY)), Math.cos(radians(pose.rotateY))];
-  const [sz, cz] = [Math.sin(radians(pose.rotate)), Math.cos(radians(pose.rotate))];
-  // Lengths are seen the larger, the nearer they are. A step towards the viewer also leads away from the eye's point.
   const near = distance / (distance - pose.depth);
-  const [fromEyeX, fromEyeY] = [near * (pose.x - eye.x), near * (pose.y - eye.y)];
-  const scale = pose.scale * near;
-  const matrix = matrixAround(
-    eye.x + fromEyeX,
-    eye.y + fromEyeY,
-    [scale * cz, scale * sz, -scale * sz, scale * cz],
-    box,
-  );
-
-  /** A step on the box, in pixels: turned, tilted, seen, and turned back, and how much it leads towards the viewer. */
-  const stepped = (right: number, down: number): readonly [x: number, y: number, nearer: number] => {
-    const [u, v] = [right * cz - down * sz, right * sz + down * cz];
-    const [across, away] = [u * cy, -u * sy];
-    const nearer = (scale * (v * sx + away * cx)) / distance;
-    const [x, y] = [across + (fromEyeX * nearer) / scale, v * cx - away * sx + (fromEyeY * nearer) / scale];
-    return [x * cz + y * sz, y * cz - x * sz, nearer];
+  const [fromEyeX, fromEyeY] = [pose.x - eye.x, pose.y - eye.y];
+  const matrix = matrixAround(eye.x + near * fromEyeX, eye.y + near * fromEyeY, [near, 0, 0, near], box);
+  /** A step on the tilted box as it is seen. One towards the viewer also leads away from the eye's point. */
+  const step = (x: number, y: number, z: number): Step => {
+    const nearer = (near * z) / distance;
+    return [x + fromEyeX * nearer, y + fromEyeY * nearer, nearer];
   };
-  return { matrix, lean: scale === 0 ? null : leanOf(stepped(1, 0), stepped(0, 1), box) };
+  return { matrix, lean: leanOf(step(cy, sy * sx, -sy * cx), step(0, cx, sx), box) };
 }
 
 type Step = readonly [x: number, y: number, nearer: number];
@@ -95,22 +81,10 @@ export function leaningPoint([a, b, c, d, e, f, g, h]: Lean, x: number, y: numbe
   return [(a * x + b * y + c) / away, (d * x + e * y + f) / away];
 }
 
-/** How much a box over the whole picture has to grow so that it still covers the picture as it lies. */
-export function coverScale([a, b, c, d, e, f]: Matrix, picture: Size): number {
-  const whole = a * d - b * c;
-  let scale = 1;
-  for (const [x, y] of [
-    [0, 0],
-    [picture.width, 0],
-    [0, picture.height],
-    [picture.width, picture.height],
-  ] as const) {
-    // The point of the box that is seen in this corner.
-    const across = (d * (x - e) - c * (y - f)) / whole;
-    const down = (a * (y - f) - b * (x - e)) / whole;
-    scale = Math.max(scale, Math.abs((2 * across) / picture.width - 1), Math.abs((2 * down) / picture.height - 1));
-  }
-  return Number.isFinite(scale) ? Math.min(scale, 4) : 1;
+/** How much a box over the whole picture has to grow so that it still covers it when it is turned. */
+export function coverScale(turn: number, { width, height }: Size): number {
+  const [sine, cosine] = [Math.abs(Math.sin(radians(turn))), Math.abs(Math.cos(radians(turn)))];
+  return Math.max((width * cosine + height * sine) / width, (width * sine + height * cosine) / height);
 }
 
 /** A change around the middle of a box: moved, turned, scaled, and turned around its upright axis. */

@@ -83,30 +83,25 @@ export function placeLayer(layer: CompositeLayer, index: number, moved: Moved): 
   const box = layerBox(layer);
   const flat = liesFlat(layer);
   const depth = flat ? 0 : (layer.depth ?? 0);
-  const leaning = {
+  const pose: Pose = {
+    x: box.x + box.width / 2,
+    y: box.y + box.height / 2,
     depth,
     rotateX: flat ? 0 : (layer.rotateX ?? tilt(-0.26 * depth)),
     rotateY: flat ? 0 : (layer.rotateY ?? (depth === 0 ? 0 : tilt(0.22 * depth + 0.7 * index))),
-    rotate: layer.rotate,
   };
-  const pose: Pose = {
-    ...leaning,
-    x: box.x + box.width / 2 + ((layer.x ?? 0) / 100) * picture.width,
-    y: box.y + box.height / 2 + ((layer.y ?? 0) / 100) * picture.height,
-    scale: layer.scale / 100,
-  };
+  // The lean is that of the layer's usual place. Painted anew for each step, a layer on its way would stumble.
   const { matrix, lean } = seen(pose, box);
   const shift: Shift = {
-    across: (moved.across ?? 0) * box.width,
-    down: (moved.down ?? 0) * box.height,
-    turn: moved.turn ?? 0,
+    across: ((layer.x ?? 0) / 100) * picture.width + (moved.across ?? 0) * box.width,
+    down: ((layer.y ?? 0) / 100) * picture.height + (moved.down ?? 0) * box.height,
+    turn: layer.rotate + (moved.turn ?? 0),
     turnAround: moved.turnAround ?? 0,
-    scale: moved.scale ?? 1,
+    scale: (layer.scale / 100) * (moved.scale ?? 1),
   };
   const size = { width: box.width, height: box.height };
   if (layer.kind !== 'background') return { box: size, matrix: shifted(matrix, box, shift), lean };
-  // A background fills the picture however it is tilted, and has no lines that would tell the depth.
-  const upright = seen({ ...leaning, x: picture.width / 2, y: picture.height / 2, scale: 1 }, picture).matrix;
-  const scale = shift.scale * coverScale(upright, picture) * (room[layer.motion] ?? 1);
+  // A background fills the picture however it is turned, and has no lines that would tell its tilt.
+  const scale = shift.scale * coverScale(layer.rotate, picture) * (room[layer.motion] ?? 1);
   return { box: size, matrix: shifted(matrix, box, { ...shift, scale }), lean: null };
 }

@@ -1,4 +1,5 @@
 import type { CompositeLayer } from '../model/layer.ts';
+import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { Filter } from './filter.ts';
@@ -12,7 +13,7 @@ export type SceneLayer = {
   readonly box: Size;
   readonly matrix: Matrix;
   /** How it mixes with what lies behind; `normal` where nothing does. */
-  readonly blend: string;
+  readonly blend: LayerBlend;
   /** From the back to the front. */
   readonly parts: readonly LayerPart[];
 };

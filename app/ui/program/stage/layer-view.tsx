@@ -13,7 +13,7 @@ export const LayerView = memo(function LayerView({ layer }: { readonly layer: Sc
   const style: CSSProperties = {
     ...layer.box,
     transform: `matrix(${layer.matrix.join()})`,
-    mixBlendMode: layer.blend as CSSProperties['mixBlendMode'],
+    mixBlendMode: layer.blend,
   };
   return (
     <div className={css.layer} style={style}>

@@ -92,7 +92,8 @@ function CameraView({ live, source: { deviceId, playing }, style, size, resoluti
       (stream) => {
         if (!isWanted || !video.current) return;
         video.current.srcObject = stream;
-        setReady(true);
+        // Until its first frame, also where the composition stands still.
+        video.current.play().catch(() => {});
       },
       () => {},
     );
@@ -103,14 +104,25 @@ function CameraView({ live, source: { deviceId, playing }, style, size, resoluti
     };
   }, [deviceId]);
   useEffect(() => {
-    if (isReady && playing) video.current?.play().catch(() => {});
+    if (!isReady) return;
+    if (playing) video.current?.play().catch(() => {});
+    else video.current?.pause();
   }, [isReady, playing]);
   useRegistered(live.layerId, () => video.current, isReady);
   const { placeholder } = live;
   return (
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
-      <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
+      <video
+        ref={video}
+        className={css.live}
+        style={style}
+        hidden={!isReady}
+        muted
+        playsInline
+        aria-hidden
+        onLoadedData={() => setReady(true)}
+      />
     </>
   );
 }
