@@ -1,4 +1,5 @@
 import type { Composition } from '../model/composition.ts';
+import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedVideo } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
@@ -27,11 +28,17 @@ export type PictureMoment = {
 export function pictureOf(state: ProgramState, { now, shownSince, editing, isStill = false }: PictureMoment): Picture {
   if (state.blackout) return [];
   const clean = state.streamClean || state.graphicsCleared;
-  const { composition } = state.cue;
+  const composition = state.cue.composition && withOwnBackground(state.cue.composition, state);
   if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
   const [backdrop, ...words] = sceneOf(state);
   const background = state.programBackground ? movingBackground(state.programBackground, now, isStill) : [];
   return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
+}
+
+/** The live layers carry a copy of the program background. A stage feed has none, so it shows no copy either. */
+function withOwnBackground(composition: Composition, { programBackground }: ProgramState): Composition {
+  if (programBackground) return composition;
+  return { ...composition, layers: composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID) };
 }
 
 /** Patterns are made to be looked at, and as bright as the words that stand over them here. */

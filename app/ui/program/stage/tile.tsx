@@ -2,6 +2,7 @@ import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
 import { paintTile } from '../looks/tile.ts';
+import { wordsOf } from '../scene/look-words.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import css from './layer-view.module.css';
 
@@ -28,5 +29,12 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
       height: `${place.height}px`,
     });
   }, [painted, width, height, resolution, faces, images]);
-  return <canvas ref={canvas} className={css.tile} aria-hidden />;
+  const words = wordsOf(painted.look);
+  return (
+    <canvas
+      ref={canvas}
+      className={css.tile}
+      {...(words ? { role: 'img', 'aria-label': words } : { 'aria-hidden': true })}
+    />
+  );
 });

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { starterPsalm } from '../../queue/model/starter.ts';
+import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { layerKindDefaults } from '../model/layer-defaults.ts';
+import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
+import { type PictureMoment, pictureOf } from './picture.ts';
+
+const layer = (kind: CompositeLayer['kind'], part: Partial<CompositeLayer> = {}): CompositeLayer => ({
+  ...layerKindDefaults[kind],
+  id: kind,
+  kind,
+  enabled: true,
+  ...part,
+});
+const layers = [
+  layer('background', { id: LAYER_BACKGROUND_ID }),
+  layer('video-feed'),
+  layer('animated-title', { start: 3, duration: 2 }),
+  layer('element', { enabled: false }),
+];
+const program: ProgramState = {
+  ...defaultProgramState,
+  programBackground: layer('background'),
+  cue: {
+    ...starterPsalm,
+    composition: {
+      name: '',
+      layers,
+      duration: 30,
+      loop: true,
+      transport: { playing: true, position: 0, startedAt: 0 },
+    },
+  },
+};
+const shown = (state: ProgramState, moment: Partial<PictureMoment> = {}): readonly string[] =>
+  pictureOf(state, { now: 4000, shownSince: 0, ...moment }).flatMap((part) => (part.kind === 'layer' ? part.id : []));
+
+test.each<[string, Partial<ProgramState>, Partial<PictureMoment>, readonly string[]]>([
+  ['each layer in its time', {}, {}, [LAYER_BACKGROUND_ID, 'video-feed', 'animated-title']],
+  ['one up to its last moment', {}, { now: 5000 }, [LAYER_BACKGROUND_ID, 'video-feed', 'animated-title']],
+  ['none after it', {}, { now: 5001 }, [LAYER_BACKGROUND_ID, 'video-feed']],
+  [
+    'it again when the composition comes round',
+    {},
+    { now: 33_000 },
+    [LAYER_BACKGROUND_ID, 'video-feed', 'animated-title'],
+  ],
+  ['no graphics while they are cleared', { graphicsCleared: true }, {}, [LAYER_BACKGROUND_ID, 'video-feed']],
+  ['none on a clean feed', { streamClean: true }, {}, [LAYER_BACKGROUND_ID, 'video-feed']],
+  ['no program background on a stage feed', { programBackground: null }, {}, ['video-feed', 'animated-title']],
+  ['nothing in the dark', { blackout: true }, {}, []],
+  [
+    'all but hidden ones where they are edited',
+    {},
+    { now: 9000, editing: {} },
+    [LAYER_BACKGROUND_ID, 'video-feed', 'animated-title'],
+  ],
+])('the audience sees %s', (_, state, moment, ids) => expect(shown({ ...program, ...state }, moment)).toEqual(ids));
+
+test('a layer that waits for its time is dimmed where it is edited', () => {
+  const title = pictureOf(program, { now: 9000, shownSince: 0, editing: {} }).at(-1);
+  expect(title?.kind === 'layer' && title.parts[0]?.opacity).toBeCloseTo(0.22);
+});
+
+test('a moving background under the words of a song never begins anew', () => {
+  const params = { speed: 1, brightness: 1, glow: 1, saturation: 1 } as CompositeLayer['proceduralParams'];
+  const song = { ...defaultProgramState, programBackground: layer('background', { proceduralParams: params }) };
+  const source = (now: number) => {
+    const part = pictureOf(song, { now, shownSince: now }).find(({ kind }) => kind === 'layer');
+    const content = part?.kind === 'layer' ? part.parts[0]?.content : undefined;
+    return content?.kind === 'live' ? content.source : undefined;
+  };
+  expect(source(1000)).toMatchObject({ type: 'shader', since: 0, still: null });
+  expect(source(90_000)).toEqual(source(1000));
+});
