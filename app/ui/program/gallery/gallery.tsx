@@ -7,6 +7,7 @@ import { pictureOf } from '../scene/picture.ts';
 import { Stage } from '../stage/stage.tsx';
 import css from './gallery.module.css';
 import { groups } from './scenes.ts';
+import { Workbench } from './workbench.tsx';
 
 /** Every look, as the page shows it and as the stream paints it. Both have to be the same, and worth looking at. */
 export function Gallery() {
@@ -14,6 +15,7 @@ export function Gallery() {
   const [wanted, single] = [address.get('only'), address.get('show')];
   const shown = groups.flatMap(({ scenes }) => scenes).find(({ name }) => name === single);
   if (shown) return <Stage program={shown.program} />;
+  if (address.has('edit')) return <Workbench />;
   const patterns = Number(address.get('patterns'));
   if (patterns > 0) return <Patterns number={patterns} />;
   return (

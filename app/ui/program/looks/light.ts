@@ -59,7 +59,6 @@ const lights: Readonly<Record<string, PaintLight>> = {
     }
   },
   'abstract-motion': (brush, color, { width, height }) => {
-    // Turns about the middle, so it reaches beyond the box.
     const sweep = brush.createConicGradient(0, width / 2, height / 2);
     for (const [at, strength] of [
       [0, 0.42],
@@ -71,10 +70,7 @@ const lights: Readonly<Record<string, PaintLight>> = {
       sweep.addColorStop(at, withOpacity(color, strength));
     }
     brush.fillStyle = sweep;
-    const reach = Math.hypot(width, height) / 2;
-    brush.beginPath();
-    brush.arc(width / 2, height / 2, reach, 0, 2 * Math.PI);
-    brush.fill();
+    brush.fillRect(0, 0, width, height);
   },
   'geometric-motion': (brush, color, { width, height }) => {
     paintGlow(brush, color, 0.34, 0.3 * width, 0.4 * height, 0.3 * width, 0.5 * height);
@@ -110,8 +106,11 @@ const lights: Readonly<Record<string, PaintLight>> = {
   },
 };
 
-export const hasLight = (name: string): boolean => Object.hasOwn(lights, name);
-
-export function paintLight(brush: Brush, { light, color }: LightLook, size: Size): void {
-  lights[light]?.(brush, color, size);
+export function paintLight(brush: Brush, { light, color, isSoft }: LightLook, { width, height }: Size): void {
+  lights[light]?.(brush, color, { width, height });
+  if (!isSoft) return;
+  brush.save();
+  brush.globalCompositeOperation = 'destination-in';
+  paintGlow(brush, '#000000', 1, width / 2, height / 2, width / 2, height / 2);
+  brush.restore();
 }

@@ -174,7 +174,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   brush.save();
   if (look.typed !== null) typeOut(brush, look, set);
   const step = title.size / 70;
-  if (look.layout === 'neon') {
+  if (look.neon) {
     for (const [color, radius] of [
       [look.accent, 42],
       [look.color, 20],
@@ -196,7 +196,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   }
   brush.shadowColor = 'transparent';
   if (look.outlined) outlineRows(brush, title, x, set.titleTop, align);
-  brush.fillStyle = look.layout === 'neon' ? tint(look.color, 0.6) : look.color;
+  brush.fillStyle = look.neon ? tint(look.color, 0.6) : look.color;
   put();
   if (secondary) {
     throwShadow(brush, withOpacity('#05070b', 0.6), 8, 0, 2);

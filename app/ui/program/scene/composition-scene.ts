@@ -1,9 +1,10 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
-import type { CompositeLayer } from '../model/layer.ts';
+import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
+import type { Size } from '../model/layer-media.ts';
 import { applyKeyframes } from '../model/layer-parameters.ts';
-import { effectFilters, effectParts } from './effects.ts';
+import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import type { Filter } from './filter.ts';
 import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
 import type { Lean } from './matrix.ts';
@@ -75,15 +76,28 @@ function sceneLayer(
   const effect = effectAt(layer, at.time);
   const opacity = (clamp(layer.opacity, 0, 100) / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
   const content = layerContent(layer, box, at, moved.typed ?? null);
-  const parts =
-    content === null
-      ? []
-      : [
-          ...pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade),
-          ...(effect === 'none' ? [] : effectParts(effect, layerColor(layer), box, seconds, opacity)),
-        ];
+  const picture = content ? pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade) : [];
+  const parts = content && effect !== 'none' ? withEffect(layer, picture, effect, box, opacity, seconds) : picture;
   return { kind: 'layer', id: layer.id, box, matrix, blend: overOthers ? blendOf(layer) : 'normal', parts };
 }
+
+function withEffect(
+  layer: CompositeLayer,
+  picture: readonly LayerPart[],
+  effect: string,
+  size: Size,
+  opacity: number,
+  seconds: number | null,
+): readonly LayerPart[] {
+  const lit = { color: layerColor(layer), size, opacity };
+  const isPicture = pictureKinds.includes(layer.kind);
+  const light = effectLight(effect, lit, seconds, isPicture);
+  const particles = seconds === null ? [] : effectParticles(effect, lit, seconds);
+  return isPicture ? [...picture, ...light, ...particles] : [...light, ...picture, ...particles];
+}
+
+/** Kinds whose box is filled to its edges. */
+const pictureKinds: readonly CompositeLayerKind[] = ['background', 'image', 'video', 'video-feed', 'web-link'];
 
 /** The effect that shows at a time. */
 function effectAt(
@@ -122,7 +136,9 @@ function pictureParts(
     clipped: false,
   });
   const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
-  const effects = effectFilters(effect, layerColor(layer));
+  // A title glows by itself: a glow over all of it would swallow its letters.
+  const glowsItself = content.kind === 'title' && effect === 'neon';
+  const effects = glowsItself ? [] : effectFilters(effect, layerColor(layer));
   if (content.kind === 'live')
     return [part('picture', livePicture(layer, content.source, [...blur, ...effects], lean, fade), 1)];
 

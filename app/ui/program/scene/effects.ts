@@ -1,4 +1,4 @@
-import { mixHexColors } from '../../../shared/hex-color.ts';
+import { mixHexColors, withOpacity } from '../../../shared/hex-color.ts';
 import { effectCategorySlug } from '../../library/model/layer-effects.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { Filter } from './filter.ts';
@@ -9,7 +9,7 @@ import type { LayerPart } from './scene-layer.ts';
 export function effectFilters(effect: string, color: string): readonly Filter[] {
   switch (effect) {
     case 'glow':
-      return [['drop-shadow', 0, 0, 18, mixHexColors(color, '#ffffff', 0.3)]];
+      return [['drop-shadow', 0, 0, 18, withOpacity(mixHexColors(color, '#ffffff', 0.3), 0.7)]];
     case 'shadow':
       return [['drop-shadow', 0, 14, 18, '#000000b3']];
     case 'blur':
@@ -129,42 +129,46 @@ const overlays: Readonly<Record<string, Overlay>> = {
 
 const PARTICLES = 18;
 
-/** The light and the particles of an effect over a layer. Without a time nothing of it moves, and no particle shows. */
-export function effectParts(
+type Lit = { readonly color: string; readonly size: Size; readonly opacity: number };
+
+/**
+ * The light that an effect throws on a layer. Over a picture it ends where the picture ends; behind words it fades out.
+ * Without a time it stands still.
+ */
+export function effectLight(
   effect: string,
-  color: string,
-  size: Size,
+  { color, size, opacity }: Lit,
   seconds: number | null,
-  opacity: number,
+  isPicture: boolean,
 ): readonly LayerPart[] {
   const category = effectCategorySlug(effect);
-  const { sweep, particle } = overlays[category] ?? { particle: usual };
-  const light = effect === 'spotlight' || effect === 'vignette' ? effect : category;
-  const parts: LayerPart[] = [];
-  if (light !== category || sweep) {
-    parts.push(lightPart(light, color, size, sweep?.(seconds ?? 0) ?? {}, opacity));
-  }
-  if (seconds === null) return parts;
+  const sweep = overlays[category]?.sweep?.(seconds ?? 0);
+  const light = effect === 'spotlight' || (effect === 'vignette' && isPicture) ? effect : category;
+  if (light === category && !sweep) return [];
+  // What turns has to reach into the corners.
+  const side = isPicture ? Math.hypot(size.width, size.height) : 2 * size.height;
+  const { across = 0, down = 0, turn = 0, scale = 1, opacity: strength = 1 } = sweep ?? {};
   return [
-    ...parts,
-    ...Array.from({ length: PARTICLES }, (_, index) =>
-      particlePart(particle, color, size, seconds, index + 1, opacity),
-    ),
+    {
+      key: 'light',
+      content: { kind: 'painted', look: { kind: 'light', light, color, isSoft: !isPicture }, filters: [], lean: null },
+      size: turn === 0 ? size : { width: side, height: side },
+      x: (0.5 + across) * size.width,
+      y: (0.5 + down) * size.height,
+      turn,
+      scale,
+      opacity: opacity * strength,
+      clipped: isPicture,
+    },
   ];
 }
 
-function lightPart(light: string, color: string, size: Size, sweep: Sweep, opacity: number): LayerPart {
-  return {
-    key: 'light',
-    content: { kind: 'painted', look: { kind: 'light', light, color }, filters: [], lean: null },
-    size,
-    x: (0.5 + (sweep.across ?? 0)) * size.width,
-    y: (0.5 + (sweep.down ?? 0)) * size.height,
-    turn: sweep.turn ?? 0,
-    scale: sweep.scale ?? 1,
-    opacity: opacity * (sweep.opacity ?? 1),
-    clipped: true,
-  };
+/** The particles of an effect at a time. */
+export function effectParticles(effect: string, { color, size, opacity }: Lit, seconds: number): readonly LayerPart[] {
+  const { particle } = overlays[effectCategorySlug(effect)] ?? { particle: usual };
+  return Array.from({ length: PARTICLES }, (_, index) =>
+    particlePart(particle, color, size, seconds, index + 1, opacity),
+  );
 }
 
 function particlePart(
@@ -183,7 +187,12 @@ function particlePart(
   const color = particle.color ?? mixHexColors(layerColor, '#ffffff', 0.55);
   return {
     key: `particle-${index}`,
-    content: { kind: 'painted', look: { kind: 'light', light: particle.look, color }, filters: [], lean: null },
+    content: {
+      kind: 'painted',
+      look: { kind: 'light', light: particle.look, color, isSoft: false },
+      filters: [],
+      lean: null,
+    },
     size: { width: particle.width, height: particle.height },
     x: place(11, 92) * width + particle.drift * (course - 0.5),
     y: y * height,

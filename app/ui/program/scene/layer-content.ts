@@ -78,18 +78,20 @@ export function elementIcon(content: string): (typeof symbolNames)[number] {
 function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
   const strap = layer.kind === 'lower-third';
   const color = layerColor(layer);
+  const layout = slugify(layer.titleLayout ?? 'custom');
   return {
     kind: 'title',
     form: strap ? 'strap' : 'card',
     text: layer.content,
     secondary: layer.titleSecondary || (strap ? layer.name : ''),
-    layout: slugify(layer.titleLayout ?? 'custom'),
+    layout,
     shape: slugify(layer.titleShape ?? 'line'),
     color,
     accent: colorOr(layer.titleAccent, color),
     family: fontStack(layer.fontFamily),
     size: Math.min(strap ? 60 : 150, Math.max(34, 1.4 * layer.fontSize)),
     outlined: layer.effect === 'outline',
+    neon: layout === 'neon' || layer.effect === 'neon',
     typed,
   };
 }

@@ -28,6 +28,8 @@ export type TitleLook = {
   readonly family: string;
   readonly size: number;
   readonly outlined: boolean;
+  /** Glows like a tube of light. */
+  readonly neon: boolean;
   /** While it is being typed: the share of the text that stands already. */
   readonly typed: number | null;
 };
@@ -77,5 +79,11 @@ export type ImageLook = {
 /** Stands where a picture is missing. */
 export type PlaceholderLook = { readonly kind: 'placeholder'; readonly text: string; readonly color: string };
 
-/** The light that an effect throws over a layer. */
-export type LightLook = { readonly kind: 'light'; readonly light: string; readonly color: string };
+/** The light that an effect throws over a layer, or one of its particles. */
+export type LightLook = {
+  readonly kind: 'light';
+  readonly light: string;
+  readonly color: string;
+  /** Fades out before the edge of its box, where no picture ends. */
+  readonly isSoft: boolean;
+};

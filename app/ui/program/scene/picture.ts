@@ -4,6 +4,7 @@ import { hasImportedVideo } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
+import { hasClock } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
 import type { SceneLayer } from './scene-layer.ts';
 
@@ -19,15 +20,17 @@ export type PictureMoment = {
   /** When this Program began to show. */
   readonly shownSince: number;
   readonly editing?: Editing;
+  /** Nothing moves, not even a pattern. */
+  readonly isStill?: boolean;
 };
 
-export function pictureOf(state: ProgramState, { now, shownSince, editing }: PictureMoment): Picture {
+export function pictureOf(state: ProgramState, { now, shownSince, editing, isStill = false }: PictureMoment): Picture {
   if (state.blackout) return [];
   const clean = state.streamClean || state.graphicsCleared;
   const { composition } = state.cue;
   if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
   const [backdrop, ...words] = sceneOf(state);
-  const background = state.programBackground ? movingBackground(state.programBackground, now) : [];
+  const background = state.programBackground ? movingBackground(state.programBackground, now, isStill) : [];
   return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
 }
 
@@ -40,7 +43,7 @@ const behindWords = (params: ProceduralParams): ProceduralParams => ({
 });
 
 /** A program background that moves by itself, under the words of a song. It never begins anew. */
-function movingBackground(layer: CompositeLayer, now: number): readonly SceneLayer[] {
+function movingBackground(layer: CompositeLayer, now: number, isStill: boolean): readonly SceneLayer[] {
   if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer)) return [];
   const plain = {
     ...layer,
@@ -61,7 +64,7 @@ function movingBackground(layer: CompositeLayer, now: number): readonly SceneLay
     layers: [still],
     duration: 1,
     loop: true,
-    transport: { playing: true, position: 0, startedAt: 0 },
+    transport: { playing: !isStill, position: 0, startedAt: 0 },
   };
   return compositionScene(composition, { now, shownSince: 0, clean: false }).map(runningFree);
 }
@@ -75,11 +78,9 @@ function runningFree(layer: SceneLayer): SceneLayer {
   return { ...layer, parts };
 }
 
-const clocks = ['countdown', 'timer', 'quiz', 'scoreboard'];
-
 /** Whether the picture changes with time alone. What moves by itself, like a video, isn't meant. */
 export function isMoving({ blackout, cue: { composition } }: ProgramState): boolean {
   if (blackout || !composition) return false;
   const { transport, layers } = composition;
-  return transport?.playing !== false || layers.some((layer) => layer.enabled && clocks.includes(layer.kind));
+  return transport?.playing !== false || layers.some((layer) => layer.enabled && hasClock(layer));
 }

@@ -19,7 +19,7 @@ const inset = (top: number, right: number, bottom: number, left: number): Rect =
 const whole = inset(0, 0, 0, 0);
 const square = 0.28 * picture.width;
 
-const hasClock = ({ kind }: CompositeLayer): boolean =>
+export const hasClock = ({ kind }: CompositeLayer): boolean =>
   kind === 'timer' || kind === 'countdown' || kind === 'scoreboard' || kind === 'quiz';
 
 export function layerTimer(layer: CompositeLayer): TimerState {

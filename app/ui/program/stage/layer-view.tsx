@@ -10,22 +10,22 @@ import { Tile } from './tile.tsx';
 export const LayerView = memo(function LayerView({ layer }: { readonly layer: SceneLayer }) {
   const { pixels } = useContext(PictureContext);
   const resolution = tileResolution(layer.matrix, layer.box, pixels);
-  const parts = (clipped: boolean) =>
-    layer.parts
-      .filter((part) => part.clipped === clipped)
-      .map((part) => <PartView key={part.key} part={part} resolution={resolution} />);
-  const light = parts(true);
+  const style: CSSProperties = {
+    ...layer.box,
+    transform: `matrix(${layer.matrix.join()})`,
+    mixBlendMode: layer.blend as CSSProperties['mixBlendMode'],
+  };
   return (
-    <div
-      className={css.layer}
-      style={{
-        ...layer.box,
-        transform: `matrix(${layer.matrix.join()})`,
-        mixBlendMode: layer.blend as CSSProperties['mixBlendMode'],
-      }}
-    >
-      {parts(false)}
-      {light.length > 0 && <div className={css.light}>{light}</div>}
+    <div className={css.layer} style={style}>
+      {layer.parts.map((part) =>
+        part.clipped ? (
+          <div key={part.key} className={css.clip}>
+            <PartView part={part} resolution={resolution} />
+          </div>
+        ) : (
+          <PartView key={part.key} part={part} resolution={resolution} />
+        ),
+      )}
     </div>
   );
 });

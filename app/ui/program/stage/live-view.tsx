@@ -63,7 +63,17 @@ function VideoView({ layerId, source, style }: VideoProps) {
   }, []);
   useEffect(() => player.current?.update(source), [source]);
   useRegistered(layerId, () => video.current);
-  return <video ref={video} className={css.live} style={style} muted aria-hidden />;
+  const { onMediaMetadata } = useContext(PictureContext);
+  return (
+    <video
+      ref={video}
+      className={css.live}
+      style={style}
+      muted
+      aria-hidden
+      onLoadedMetadata={({ currentTarget }) => onMediaMetadata?.(layerId, currentTarget.duration)}
+    />
+  );
 }
 
 type CameraProps = Omit<LiveProps, 'live'> & {

@@ -7,6 +7,8 @@ export type PictureContextValue = {
   readonly pixels: number;
   /** Whether anybody can see the picture. */
   readonly isSeen: boolean;
+  /** Hears how long a layer's video is, in seconds, once that is known. */
+  readonly onMediaMetadata?: ((layerId: string, duration: number) => void) | undefined;
 };
 
 export const PictureContext = createContext<PictureContextValue>({ surface: '', pixels: 1, isSeen: true });

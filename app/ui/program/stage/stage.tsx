@@ -14,6 +14,8 @@ type Shown = {
   readonly program: ProgramState;
   /** Which of the window's pictures this is: the stream paints the live layers of one of them. */
   readonly surface?: string;
+  /** Only to be looked at: no pattern moves. */
+  readonly isStill?: boolean;
 };
 
 /**
@@ -52,20 +54,26 @@ export class Stage extends Component<Shown, { readonly failed: boolean }> {
     const program = this.state.failed ? this.good : this.props.program;
     return (
       <div className={css.stage}>
-        {program && <PictureView program={program} surface={this.props.surface ?? 'program'} />}
+        {program && (
+          <PictureView
+            program={program}
+            surface={this.props.surface ?? 'program'}
+            isStill={this.props.isStill ?? false}
+          />
+        )}
       </div>
     );
   }
 }
 
-function PictureView({ program, surface }: Required<Shown>) {
+function PictureView({ program, surface, isStill }: Required<Shown>) {
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
   const now = useMoment(isSeen && isMoving(program));
   const shownSince = useShownSince(program.cue, now);
   // A part that is the same as before keeps its identity: nothing of it is measured or painted again.
   const parts = useRef<Picture>([]);
-  parts.current = keep(parts.current, pictureOf(program, { now, shownSince }));
+  parts.current = keep(parts.current, pictureOf(program, { now, shownSince, isStill }));
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   return (
     <div ref={picture} className={css.picture}>

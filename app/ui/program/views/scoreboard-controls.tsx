@@ -1,0 +1,166 @@
+import { type ChangeEvent, useState } from 'react';
+import { Button, CheckBox, ColorField, Column, NumberField, Row, Select, TextField } from '../../kit/index.ts';
+import {
+  normalizeScoreboard,
+  type ScoreboardSide,
+  type ScoreboardState,
+  type ScoreboardTeam,
+} from '../model/scoreboard.ts';
+import css from './layer-controls.module.css';
+import { Choice } from './timer-controls.tsx';
+import { useSavedTeams } from './use-saved-teams.ts';
+
+const periods = {
+  custom: 'Round 1',
+  soccer: '1st half',
+  basketball: 'Q1',
+  volleyball: 'Set 1',
+  quiz: 'Round 1',
+} as const;
+const presets = {
+  custom: 'Custom',
+  soccer: 'Soccer',
+  basketball: 'Basketball',
+  volleyball: 'Volleyball',
+  quiz: 'Quiz',
+} as const;
+const styles = { broadcast: 'Broadcast', compact: 'Compact', minimal: 'Minimal' } as const;
+const sides = [
+  ['home', 'Team / Group A'],
+  ['away', 'Team / Group B'],
+] as const;
+
+type ScoreboardControlsProps = {
+  /** As it is stored; whatever can't be read counts as the default. */
+  readonly value: unknown;
+  readonly change: (board: ScoreboardState) => void;
+  /** In Preview and on air. */
+  readonly score: (side: ScoreboardSide, delta: 1 | -1) => void;
+  /** Stores the file and gives it to the side; fails with a sentence for the operator. */
+  readonly logo: (side: ScoreboardSide, file: File) => Promise<void>;
+  /** The account's e-mail. */
+  readonly owner: string;
+};
+
+export function ScoreboardControls({ value, change, score, logo, owner }: ScoreboardControlsProps) {
+  const board = normalizeScoreboard(value);
+  const [preset, setPreset] = useState<keyof typeof presets>('custom');
+  const [status, say] = useState('');
+  const [teams, save] = useSavedTeams(owner);
+  const edit = (side: ScoreboardSide, part: Partial<ScoreboardTeam>): void =>
+    change({ ...board, [side]: { ...board[side], ...part } });
+
+  const takeLogo = async (side: ScoreboardSide, { target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
+    const file = target.files?.[0];
+    if (!file) return;
+    try {
+      await logo(side, file);
+      say('Logo added');
+    } catch (problem) {
+      say(problem instanceof Error ? problem.message : 'The logo could not be added');
+    }
+    target.value = '';
+  };
+
+  return (
+    <fieldset className={css.group}>
+      <legend>Scoreboard</legend>
+      <Column gap={12}>
+        <TextField
+          label="Event title"
+          maxLength={80}
+          value={board.title}
+          onChange={({ target }) => change({ ...board, title: target.value })}
+        />
+        <Choice
+          label="Game preset"
+          of={presets}
+          value={preset}
+          onChoose={(next) => {
+            setPreset(next);
+            change({ ...board, period: periods[next] });
+          }}
+        />
+        <TextField
+          label="Period / round"
+          maxLength={40}
+          value={board.period}
+          onChange={({ target }) => change({ ...board, period: target.value })}
+        />
+        <Choice label="Style" of={styles} value={board.style} onChoose={(style) => change({ ...board, style })} />
+        {sides.map(([side, title]) => (
+          <section key={side} className={css.team}>
+            <Column gap={12}>
+              <h3>{title}</h3>
+              <Select
+                label="Saved team"
+                value=""
+                onChange={({ target }) => {
+                  const team = teams.find(({ id }) => id === target.value);
+                  if (team) edit(side, { name: team.name, color: team.color, logo: team.logo });
+                }}
+              >
+                <option value="">Choose team…</option>
+                {teams.map(({ id, name }) => (
+                  <option key={id} value={id}>
+                    {name}
+                  </option>
+                ))}
+              </Select>
+              <Row>
+                <TextField
+                  grow
+                  label="Name"
+                  maxLength={50}
+                  value={board[side].name}
+                  onChange={({ target }) => edit(side, { name: target.value })}
+                />
+                <ColorField
+                  label="Team color"
+                  value={board[side].color}
+                  onChange={({ target }) => edit(side, { color: target.value })}
+                />
+              </Row>
+              <label>
+                Team logo{' '}
+                <input
+                  type="file"
+                  accept="image/png,image/jpeg,image/webp,image/gif,image/avif"
+                  onChange={(event) => void takeLogo(side, event)}
+                />
+              </label>
+              <Row style={{ alignItems: 'flex-end' }}>
+                <Button size="large" aria-label={`${title}: one point less`} onClick={() => score(side, -1)}>
+                  −
+                </Button>
+                <NumberField
+                  size="large"
+                  label="Score"
+                  min={0}
+                  max={9999}
+                  step={1}
+                  value={board[side].score}
+                  onValue={(next) => edit(side, { score: Math.round(next) || 0 })}
+                />
+                <Button size="large" aria-label={`${title}: one point more`} onClick={() => score(side, 1)}>
+                  +
+                </Button>
+              </Row>
+              <Button onClick={async () => say(await save(board[side]))}>Save team</Button>
+            </Column>
+          </section>
+        ))}
+        <CheckBox
+          label="Show game clock"
+          checked={board.showClock}
+          onChange={({ target }) => change({ ...board, showClock: target.checked })}
+        />
+        <output aria-live="polite">{status}</output>
+        <p className={css.note}>
+          Scores and clock controls update this scoreboard on air. Names, logos and style are prepared in Preview, then
+          Take.
+        </p>
+      </Column>
+    </fieldset>
+  );
+}
