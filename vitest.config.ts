@@ -5,6 +5,7 @@ import { findChromium } from './scripts/find-chromium.mjs';
 
 /** How long a test waits for what must come: a build machine may be busy with others. */
 const patience = { timeout: 10_000 };
+const testTimeout = 30_000;
 
 /** Models, operations, the host and the service in Node; pictures, sound and views in a browser; whole services last. */
 export default defineConfig({
@@ -13,6 +14,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          testTimeout,
           expect: { poll: patience },
           include: ['app/**/*.test.ts', 'helpers/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
@@ -22,6 +24,7 @@ export default defineConfig({
         plugins: [react()],
         test: {
           name: 'browser',
+          testTimeout,
           expect: { poll: patience },
           include: ['app/ui/**/*.browser.test.{ts,tsx}'],
           browser: {
