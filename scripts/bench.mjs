@@ -76,8 +76,31 @@ async function rates(browser) {
   print('Song over a moving background, of the empty rate', song.rate / song.empty, 'at least 0.75');
   const starter = await rateOf('show=Starter composition');
   print('Starter composition, of the empty rate', starter.rate / starter.empty, 'at least 0.60');
-  const [one, twelve] = [await rateOf('patterns=1'), await rateOf('patterns=12')];
-  print('12 moving backgrounds, of the rate of one', twelve.rate / one.rate, 'at least 0.80');
+  const [one, twelve] = [await patternRate(browser, 1), await patternRate(browser, 12)];
+  print('12 moving backgrounds, of the rate of one', twelve / one, 'at least 0.80');
+}
+
+/** How often each of some moving backgrounds shows a new frame. @param {import('playwright-core').BrowserContext} browser @param {number} views */
+async function patternRate(browser, views) {
+  const page = await browser.newPage();
+  await page.addInitScript(() => {
+    const { drawImage } = CanvasRenderingContext2D.prototype;
+    Object.assign(window, { patternFrames: 0 });
+    /** @this {CanvasRenderingContext2D} @param {any[]} given */
+    CanvasRenderingContext2D.prototype.drawImage = function (...given) {
+      if (given[0] instanceof ImageBitmap)
+        Object.assign(window, { patternFrames: Reflect.get(window, 'patternFrames') + 1 });
+      return Reflect.apply(drawImage, this, given);
+    };
+  });
+  await page.goto(`${origin}looks.html?patterns=${views}`);
+  await page.waitForTimeout(4000);
+  const count = () => page.evaluate(() => Number(Reflect.get(window, 'patternFrames')));
+  const before = await count();
+  await page.waitForTimeout(SECONDS * 1000);
+  const drawn = (await count()) - before;
+  await page.close();
+  return drawn / views / SECONDS;
 }
 
 /** How soon an output is there, and how soon it follows a TAKE. @param {import('playwright-core').BrowserContext} browser */
