@@ -66,7 +66,8 @@ async function rates(browser) {
   const rateOf = async (path) => {
     const page = await browser.newPage();
     const empty = Number(await framesPerSecond(page));
-    await page.goto(`${origin}looks.html?${path}`);
+    await page.goto(`${origin}looks?${path}`);
+    await page.locator('canvas').first().waitFor();
     await page.waitForTimeout(4000);
     const rate = Number(await framesPerSecond(page));
     await page.close();
@@ -93,7 +94,8 @@ async function patternRate(browser, views) {
       return Reflect.apply(drawImage, this, given);
     };
   });
-  await page.goto(`${origin}looks.html?patterns=${views}`);
+  await page.goto(`${origin}looks?patterns=${views}`);
+  await page.locator('canvas').first().waitFor();
   await page.waitForTimeout(4000);
   const count = () => page.evaluate(() => Number(Reflect.get(window, 'patternFrames')));
   const before = await count();

@@ -19,6 +19,7 @@ export function pageRoutes(ui: string): Hono {
       .get('/manual', (c) => fileResponse(join(ui, 'manual.html'), c.req.raw))
       // Every control in every state, for whoever works on the interface.
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
+      .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });
