@@ -146,6 +146,8 @@ const styles: Readonly<Record<string, PaintStyle>> = {
   },
 };
 
-export function paintGround(brush: Brush, { style, color }: GroundLook, size: Size): void {
+export function paintGround(brush: Brush, { style, color, strength }: GroundLook, size: Size): void {
   (styles[style] ?? styles.gradient)?.(brush, color, size);
+  brush.fillStyle = withOpacity(night, 1 - strength);
+  brush.fillRect(0, 0, size.width, size.height);
 }

@@ -2,8 +2,11 @@ import type { Size } from '../model/layer-media.ts';
 import { type Lean, leaningPoint } from '../scene/matrix.ts';
 import type { Brush } from './brush.ts';
 
-/** A canvas only moves, turns and scales: a picture that leans is drawn in so many pieces each way, each a little else. */
-const PIECES = 8;
+/**
+ * A canvas only moves, turns and scales: a picture that leans is drawn in pieces, each a little else. Pieces of this
+ * size meet without a step.
+ */
+const PIECE = 110;
 
 /** How far a leaning box goes beyond its own edges. */
 export function leanReach(lean: Lean, { width, height }: Size): number {
@@ -28,13 +31,14 @@ export function drawLeaning(
   lean: Lean,
   reach: number,
 ): void {
-  const [across, down] = [(width + 2 * reach) / PIECES, (height + 2 * reach) / PIECES];
+  const [columns, rows] = [Math.ceil((width + 2 * reach) / PIECE), Math.ceil((height + 2 * reach) / PIECE)];
+  const [across, down] = [(width + 2 * reach) / columns, (height + 2 * reach) / rows];
   const at = (column: number, row: number): readonly [number, number] =>
     leaningPoint(lean, column * across - reach, row * down - reach);
   // Neighbours share the pixels along their edge, and their parts add up to a whole: no seam is seen.
   brush.globalCompositeOperation = 'lighter';
-  for (let row = 0; row < PIECES; row += 1) {
-    for (let column = 0; column < PIECES; column += 1) {
+  for (let row = 0; row < rows; row += 1) {
+    for (let column = 0; column < columns; column += 1) {
       const corners = [at(column, row), at(column + 1, row), at(column + 1, row + 1), at(column, row + 1)] as const;
       const [[x0, y0], [x1, y1], [x2, y2], [x3, y3]] = corners;
       brush.save();

@@ -2,6 +2,7 @@ import type { Rect, Size } from '../model/layer-media.ts';
 import { filterReach, filterText } from '../scene/filter.ts';
 import type { Matrix } from '../scene/matrix.ts';
 import type { Painted } from '../scene/scene-layer.ts';
+import type { Brush } from './brush.ts';
 import type { FindImage } from './images.ts';
 import { drawLeaning, leanReach } from './leaning.ts';
 import { paintLook } from './paint-look.ts';
@@ -61,7 +62,7 @@ export function paintTile(
   const seen = seenPart(painted);
   canvas.width = seen.width;
   canvas.height = seen.height;
-  const context = canvas.getContext('2d') as CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D | null;
+  const context = canvas.getContext('2d', { alpha: look.kind !== 'ground' }) as Brush | null;
   context?.drawImage(painted, -seen.x, -seen.y);
   return {
     x: seen.x / resolution - reach,

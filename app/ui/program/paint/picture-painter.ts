@@ -90,6 +90,7 @@ export class PicturePainter {
     const { canvas, place } = this.#tiles.take(key, painted, resolution, (sheet) =>
       paintTile(sheet, painted, size, resolution, imageCache.find),
     );
+    brush.imageSmoothingEnabled = painted.look.kind !== 'ground';
     brush.drawImage(canvas, place.x, place.y, place.width, place.height);
   }
 

@@ -56,9 +56,23 @@ export function compositionScene(composition: Composition, moment: CompositionMo
     const active = shown.start <= time && time <= shown.start + shown.duration;
     if (!active && !editing) continue;
     const still = !active || editing?.selectedLayerId === layer.id;
-    scene.push(sceneLayer(shown, index, at, still, active ? 1 : 0.22, scene.length > 0));
+    const placed = sceneLayer(shown, index, at, still, active ? 1 : 0.22, scene.length > 0);
+    scene.push(scene.length === 0 ? onTheDark(placed, layer) : placed);
   }
   return scene;
+}
+
+/**
+ * The lowest layer has only the dark behind it. A background that is painted with it already needs no blending, which
+ * over the whole picture is the dearest thing there is; unless its strength changes, and it would be painted again and
+ * again.
+ */
+function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): SceneLayer {
+  const [part, faded] = placed.parts;
+  if (part?.content.kind !== 'painted' || part.content.look.kind !== 'ground' || faded?.key === 'faded') return placed;
+  if (keyframes.some(({ parameter }) => parameter === 'opacity')) return placed;
+  const content = { ...part.content, look: { ...part.content.look, strength: part.opacity } };
+  return { ...placed, parts: [{ ...part, content, opacity: 1 }, ...placed.parts.slice(1)] };
 }
 
 const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>

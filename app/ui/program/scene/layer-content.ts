@@ -167,5 +167,10 @@ function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {
   }
   if (hasImportedVideo(layer)) return video(layer, moment);
   if (hasImportedImage(layer)) return { ...imageLook(layer), fit: 'cover' };
-  return { kind: 'ground', style: slugify(layer.backgroundStyle), color: layerColor(layer) } satisfies GroundLook;
+  return {
+    kind: 'ground',
+    style: slugify(layer.backgroundStyle),
+    color: layerColor(layer),
+    strength: 1,
+  } satisfies GroundLook;
 }

@@ -8,8 +8,14 @@ import type { ScoreboardState } from '../model/scoreboard.ts';
 export type Look =
   GroundLook | SymbolLook | TitleLook | TimerLook | QuizLook | ScoreboardLook | ImageLook | PlaceholderLook | LightLook;
 
-/** A generated background. */
-export type GroundLook = { readonly kind: 'ground'; readonly style: string; readonly color: string };
+/** A generated background. It lets nothing through: what is weak of it sinks into the dark. */
+export type GroundLook = {
+  readonly kind: 'ground';
+  readonly style: string;
+  readonly color: string;
+  /** 0 to 1. */
+  readonly strength: number;
+};
 
 export const symbolNames = ['dove', 'bible', 'crown', 'flame', 'communion', 'water', 'palm', 'star', 'cross'] as const;
 export type SymbolName = (typeof symbolNames)[number];

@@ -28,39 +28,42 @@ const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 /**
  * How a box is seen. The matrix puts it in its place, the larger the nearer it is; the lean does the rest, where there
- * is anything to be seen of it: the far edge draws together, the near one apart.
+ * is anything to be seen of it: the far edge draws together, the near one apart. Its middle stays level whatever the
+ * tilt: a line of text that climbs looks like a mistake.
  */
 export function seen(pose: Pose, box: Size): { readonly matrix: Matrix; readonly lean: Lean | null } {
   const [sx, cx] = [Math.sin(radians(pose.rotateX)), Math.cos(radians(pose.rotateX))];
   const [sy, cy] = [Math.sin(radians(pose.rotateY)), Math.cos(radians(pose.rotateY))];
   const near = distance / (distance - pose.depth);
-  const [fromEyeX, fromEyeY] = [pose.x - eye.x, pose.y - eye.y];
-  const matrix = matrixAround(eye.x + near * fromEyeX, eye.y + near * fromEyeY, [near, 0, 0, near], box);
-  /** A step on the tilted box as it is seen. One towards the viewer also leads away from the eye's point. */
-  const step = (x: number, y: number, z: number): Step => {
-    const nearer = (near * z) / distance;
-    return [x + fromEyeX * nearer, y + fromEyeY * nearer, nearer];
+  const [x, y] = [eye.x + near * (pose.x - eye.x), eye.y + near * (pose.y - eye.y)];
+  return {
+    matrix: matrixAround(x, y, [near, 0, 0, near], box),
+    lean: leanOf(
+      { length: cy, nearer: (-near * sy * cx) / distance },
+      { length: cx, nearer: (near * sx) / distance },
+      box,
+    ),
   };
-  return { matrix, lean: leanOf(step(cy, sy * sx, -sy * cx), step(0, cx, sx), box) };
 }
 
-type Step = readonly [x: number, y: number, nearer: number];
+/** A step to the right, or down, on the tilted box: how long it is seen, and how much it leads towards the viewer. */
+type Step = { readonly length: number; readonly nearer: number };
 
 /** Smaller shifts than half a pixel can't be seen. */
 const SEEN = 0.5;
 
-function leanOf([a, d, right]: Step, [b, e, down]: Step, { width, height }: Size): Lean | null {
+function leanOf(right: Step, down: Step, { width, height }: Size): Lean | null {
   const [x, y] = [width / 2, height / 2];
-  const [g, h] = [-right, -down];
-  // From the middle of the box each step leads where it leads, shorter the farther away it ends; told from the corner.
+  const [g, h] = [-right.nearer, -down.nearer];
+  // From the middle of the box each step is the shorter, the farther away it ends; told from the corner.
   const away = 1 - g * x - h * y;
   const lean: Lean = [
-    (a + g * x) / away,
-    (b + h * x) / away,
-    x - (a * x + b * y) / away,
-    (d + g * y) / away,
-    (e + h * y) / away,
-    y - (d * x + e * y) / away,
+    (right.length + g * x) / away,
+    (h * x) / away,
+    x - (right.length * x) / away,
+    (g * y) / away,
+    (down.length + h * y) / away,
+    y - (down.length * y) / away,
     g / away,
     h / away,
   ];

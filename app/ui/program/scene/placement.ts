@@ -103,5 +103,15 @@ export function placeLayer(layer: CompositeLayer, index: number, moved: Moved): 
   if (layer.kind !== 'background') return { box: size, matrix: shifted(matrix, box, shift), lean };
   // A background fills the picture however it is turned, and has no lines that would tell its tilt.
   const scale = shift.scale * coverScale(layer.rotate, picture) * (room[layer.motion] ?? 1);
-  return { box: size, matrix: shifted(matrix, box, { ...shift, scale }), lean: null };
+  return { box: size, matrix: inSteps(shifted(matrix, box, { ...shift, scale })), lean: null };
+}
+
+/**
+ * A background moves by a tenth of a pixel with each frame, and shows no line that would tell. In steps of half a pixel
+ * the whole picture is composed anew some ten times a second, not sixty.
+ */
+function inSteps([a, b, c, d, e, f]: Matrix): Matrix {
+  const step = (value: number): number => Math.round(value * 2000) / 2000;
+  const half = (distance: number): number => Math.round(distance * 2) / 2;
+  return [step(a), step(b), step(c), step(d), half(e), half(f)];
 }

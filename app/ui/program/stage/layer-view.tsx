@@ -47,7 +47,14 @@ const PartView = memo(function PartView({ part, resolution }: PartProps) {
       {content.kind === 'live' ? (
         <LiveView live={content} size={size} resolution={resolution} />
       ) : (
-        <Tile painted={content} width={size.width} height={size.height} resolution={resolution} />
+        // A canvas that lets nothing through stays so.
+        <Tile
+          key={content.look.kind === 'ground' ? 'ground' : 'clear'}
+          painted={content}
+          width={size.width}
+          height={size.height}
+          resolution={resolution}
+        />
       )}
     </div>
   );

@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { names } from '../../kit/names.ts';
 import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
 import { paintTile } from '../looks/tile.ts';
@@ -30,10 +31,12 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
     });
   }, [painted, width, height, resolution, faces, images]);
   const words = wordsOf(painted.look);
+  // Soft colours need no smoothing, which over the whole picture takes half of the time.
+  const className = names(css.tile, painted.look.kind === 'ground' && css.ground);
   return (
     <canvas
       ref={canvas}
-      className={css.tile}
+      className={className}
       {...(words ? { role: 'img', 'aria-label': words } : { 'aria-hidden': true })}
     />
   );
