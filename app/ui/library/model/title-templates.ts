@@ -1,5 +1,6 @@
 import { shiftHue } from '../../../shared/hex-color.ts';
 import { slugify } from '../../../shared/slug.ts';
+import { titleShapes } from '../../program/model/layer-choices.ts';
 
 type TitleKind = 'lower-third' | 'animated-title';
 
@@ -183,26 +184,6 @@ const layouts = [
   'Livestream',
   'Gaming',
 ];
-const shapes = [
-  'Line',
-  'Circle',
-  'Rounded Rectangle',
-  'Diamond',
-  'Hexagon',
-  'Arrow',
-  'Wave',
-  'Cross',
-  'Crown',
-  'Dove',
-  'Music Note',
-  'Microphone',
-  'Camera',
-  'Play Icon',
-  'Star',
-  'Heart',
-  'Leaf',
-  'Laurel',
-];
 const animations = [
   'fade',
   'slide',
@@ -280,7 +261,7 @@ function templatesOf({ category, count, kind, uses }: TemplateCategory): TitleTe
     const [theme, color1, color2] = inTurn(themes, place + offset);
     const use = inTurn(uses, place);
     const layout = inTurn(layouts, place);
-    const shape = inTurn(shapes, 3 * place + offset);
+    const shape = inTurn(titleShapes, 3 * place + offset);
     const variation = place + 1;
     return {
       id: `${slugify(category)}-${slugify(use)}-${variation}`,
