@@ -10,7 +10,7 @@ export function currentMoment(): Moment {
 }
 
 /** The browser's own is missing on other devices of the building, which open the console without a certificate. */
-function randomUuid(): string {
+export function randomUuid(): string {
   return randomHex(16).replace(/^(.{8})(.{4}).(.{3}).(.{3})/, '$1-$2-4$3-8$4-');
 }
 

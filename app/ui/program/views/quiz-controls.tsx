@@ -11,6 +11,7 @@ import {
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
+import { randomUuid } from '../../shell/moment.ts';
 import { normalizeQuiz, type QuizAction, type QuizItem, type QuizState } from '../model/quiz.ts';
 import css from './layer-controls.module.css';
 
@@ -46,7 +47,7 @@ export function QuizControls({ value, change, action, select }: QuizControlsProp
     change({ ...quiz, ...fresh, items: items.map((one, at) => (at === index ? { ...one, ...part } : one)) });
 
   const add = (): void => {
-    const next: QuizItem = { id: crypto.randomUUID(), question: '', answer: '', seconds: item?.seconds ?? 15 };
+    const next: QuizItem = { id: randomUuid(), question: '', answer: '', seconds: item?.seconds ?? 15 };
     change({ ...quiz, ...fresh, items: [...items, next], index: items.length });
   };
   const remove = (): void =>

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { randomUuid } from '../../shell/moment.ts';
 import { SET_ASIDE, setAside } from '../../shell/stored.ts';
 import { useServices } from '../../shell/use-services.ts';
 import { readSavedTeams, type SavedTeam, savedTeamsKey, withSavedTeam } from '../model/saved-teams.ts';
@@ -18,7 +19,7 @@ export function useSavedTeams(
     const known = readSavedTeams(stored);
     if (!known) await setAside(storage, key, stored);
     try {
-      await storage.set(key, withSavedTeam(known ?? [], team, crypto.randomUUID()));
+      await storage.set(key, withSavedTeam(known ?? [], team, randomUuid()));
     } catch {
       return 'The team could not be saved: this computer has no room left';
     } finally {

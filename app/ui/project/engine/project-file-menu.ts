@@ -7,6 +7,7 @@ import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+import { randomUuid } from '../../shell/moment.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
@@ -227,7 +228,7 @@ export async function buildProjectFile(
   library: readonly GlobalSnapshot[],
   previous: ProjectFile | undefined,
 ): Promise<ProjectFile> {
-  const id = previous?.id ?? `project-${crypto.randomUUID()}`;
+  const id = previous?.id ?? `project-${randomUuid()}`;
   const now = new Date().toISOString();
   const owner = projectSnapshotOwner(email, id);
   const project: ProjectFile = {
