@@ -12,7 +12,7 @@ const virtualDesktop = {
   'tigervnc-standalone-server': 'Xvnc',
   openbox: 'openbox',
   xdotool: 'xdotool',
-  imagemagick: 'convert',
+  imagemagick: 'compare',
   'x11-utils': 'xwininfo',
   'x11-xserver-utils': 'xrandr',
   dbus: 'dbus-daemon',
