@@ -9,9 +9,11 @@ import { outputs } from './outputs/index.ts';
 import { program } from './program/index.ts';
 import { project } from './project/index.ts';
 import { queue } from './queue/index.ts';
+import { remote } from './remote/index.ts';
 import { screens } from './screens/index.ts';
 import type { Area } from './shell/area.ts';
 import { streaming } from './streaming/index.ts';
+import { studio } from './studio/index.ts';
 
 /** Everything that the console is made of, in its order on screen. */
 export const areas: readonly Area[] = [
@@ -20,6 +22,7 @@ export const areas: readonly Area[] = [
   program,
   library,
   compositor,
+  studio,
   outputs,
   mixer,
   streaming,
@@ -27,5 +30,6 @@ export const areas: readonly Area[] = [
   fixtures,
   screens,
   control,
+  remote,
   project,
 ];

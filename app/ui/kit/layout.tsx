@@ -25,15 +25,18 @@ export function Grid({ grow, gap, least, style, ...rest }: Box & { readonly leas
 
 type PanelProps = Omit<ComponentPropsWithRef<'section'>, 'className' | 'title'> & {
   readonly title: ReactNode;
+  /** What kind of panel it is, where the title names its content. */
+  readonly overline?: string;
   /** Stands at the right end of the heading. */
   readonly tools?: ReactNode;
 };
 
 /** A surface with a heading; its content scrolls inside it. */
-export function Panel({ title, tools, children, ...rest }: PanelProps) {
+export function Panel({ title, overline, tools, children, ...rest }: PanelProps) {
   return (
     <section {...rest} className={css.panel}>
       <header className={css.heading}>
+        {overline && <span className={css.overline}>{overline}</span>}
         <h2 className={css.title}>{title}</h2>
         {tools}
       </header>

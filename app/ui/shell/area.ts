@@ -8,6 +8,18 @@ import type { StoredValue } from './stored.ts';
 
 type Chunk = () => Promise<{ default: ComponentType }>;
 
+/** Places that one area's view leaves to others. */
+export type SlotName =
+  | 'top-bar-tools'
+  | 'overlays'
+  | 'live-panels'
+  | 'live-stereo-capture'
+  | 'live-rehearsal'
+  | 'background-tools'
+  | 'background-guests'
+  | 'user-uploads'
+  | 'ai-generation';
+
 /** What an area gives to the shell. The order of the areas is the order on screen. */
 export type Area = {
   readonly name: string;
@@ -19,6 +31,8 @@ export type Area = {
   readonly bar?: ComponentType;
   /** Monitors that stand beside the top bar while they are pinned and one of these workspaces is in front. */
   readonly dock?: { readonly workspaces: readonly WorkspaceId[]; readonly view: ComponentType };
+  /** What it shows inside the views of others. */
+  readonly slots?: { readonly [Name in SlotName]?: ComponentType };
   /** What a key does here, if anything. Fields, menus and dialogs keep their keys for themselves. */
   keys?(press: KeyboardEvent): ((shell: Shell) => void) | undefined;
   /** What is kept between two starts. */

@@ -2,14 +2,14 @@ import type { State } from '../../state.ts';
 import type { WorkspaceId, WorkspaceState } from '../model/workspace.ts';
 import type { Operation, Outcome } from '../operation.ts';
 
-const changed = (state: State, part: Partial<WorkspaceState>): Outcome => ({
+export const changeWorkspace = (state: State, part: Partial<WorkspaceState>): Outcome => ({
   state: { ...state, workspace: { ...state.workspace, ...part } },
 });
 
 export const openWorkspace: Operation<[id: WorkspaceId, tab: string]> = (state, _, id, tab) => ({
-  ...changed(state, { active: id }),
+  ...changeWorkspace(state, { active: id }),
   say: `${tab} workspace opened`,
 });
 
 export const pinMonitors: Operation<[pinned: boolean]> = (state, _, monitorDockPinned) =>
-  changed(state, { monitorDockPinned });
+  changeWorkspace(state, { monitorDockPinned });

@@ -1,0 +1,4 @@
+import type { Area } from '../shell/area.ts';
+
+/** Pictures and videos that are made from a description. */
+export const studio: Area = { name: 'studio' };
