@@ -5,6 +5,7 @@ import type { ProjectValue, SettingValue } from './project-data.ts';
 import type { Services } from './services.ts';
 import type { Shell } from './shell.ts';
 import type { StoredValue } from './stored.ts';
+import type { UndoRow } from './undo-record.ts';
 
 type Chunk = () => Promise<{ default: ComponentType }>;
 
@@ -41,6 +42,8 @@ export type Area = {
   readonly project?: readonly ProjectValue[];
   /** How its views stand: comes back with a snapshot or a file. */
   readonly settings?: readonly SettingValue[];
+  /** What Ctrl+Z takes back while its workspace is in front. */
+  readonly undo?: UndoRow;
   /** Work that goes on whatever is in front. Returns its undoing. */
   start?(shell: Shell, services: Services, engines: Engines): () => void;
 };
