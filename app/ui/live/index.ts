@@ -7,6 +7,6 @@ export const live: Area = {
   name: 'live',
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
-  dock: { workspaces: ['live', 'library'], view: PreviewProgramToolbar },
+  dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
   keys: liveKeys,
 };
