@@ -14,6 +14,6 @@ export const live: Area = {
   },
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
-  dock: { workspaces: ['live', 'library'], view: PreviewProgramToolbar },
+  dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
   keys: liveKeys,
 };
