@@ -9,6 +9,7 @@ import { isNewLayer } from './model/compositor-state.ts';
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {
   name: 'compositor',
+  undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),
     projectValue('compositor', 'name', isText, 'compositionName', 'keep'),
