@@ -13,6 +13,7 @@ import { withCompositor } from './operations/layers.ts';
 export const compositor: Area = {
   name: 'compositor',
   keys: compositorKeys,
+  undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),
     projectValue('compositor', 'name', isText, 'compositionName', 'keep'),

@@ -1,6 +1,7 @@
 import type { State } from '../state.ts';
 import type { Area } from './area.ts';
 import { keepResumable, withResumed } from './engine/auto-resume.ts';
+import { workspaceUndo } from './engine/workspace-undo.ts';
 import type { Engine, EngineMaker, Engines } from './engines.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
@@ -58,6 +59,8 @@ export function openProduction({ account, initial, areas, services, refused }: O
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);
     }
+    // Last, so that what the areas set up for themselves is nothing to undo.
+    engines.get(workspaceUndo);
   } catch (problem) {
     production.close();
     throw problem;

@@ -4,6 +4,7 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
 import { songPage } from '../../queue/model/song-lines.ts';
 import type { CompositeLayer } from './layer.ts';
+import { programBackgroundLayer } from './program-background.ts';
 import type { ProgramSlice, ProgramState } from './program-state.ts';
 
 /** The two slices that Preview and Program are made of. */
@@ -24,10 +25,10 @@ type LayerStack = {
   readonly duration: number;
 };
 
-function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack: LayerStack): Cue {
+function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
   const { id, label, title, content, accent, name, layers, duration } = stack;
-  const background = programBackground && {
-    ...programBackground,
+  const background = {
+    ...programBackgroundLayer(program),
     id: LAYER_BACKGROUND_ID,
     name: 'Program Background',
     enabled: true,
@@ -44,10 +45,10 @@ function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack
     accent,
     composition: {
       name,
-      layers: background ? [background, ...layers] : layers,
+      layers: [background, ...layers],
       duration,
       loop: true,
-      transport: liveLayerTransport,
+      transport: program.liveLayerTransport,
     },
   };
 }
@@ -93,8 +94,7 @@ export const programCue = steady(({ queue, program }: Production): Cue => {
 });
 
 export const programState = steady((production: Production): ProgramState => {
-  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat, programBackground } =
-    production.program;
+  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat } = production.program;
   return {
     cue: programCue(production),
     masterEffects: programMasterEffects,
@@ -102,6 +102,6 @@ export const programState = steady((production: Production): ProgramState => {
     blackout,
     graphicsCleared,
     textFormat,
-    programBackground,
+    programBackground: programBackgroundLayer(production.program),
   };
 });
