@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { hasImportedVideo } from '../../program/model/layer-media.ts';
+import { captureIdOf, isScreenCapture } from '../../program/model/new-layer.ts';
 import { endOf, hundredths, SHORTEST_CLIP } from './timeline.ts';
 
 export type ClipSide = 'start' | 'end';
@@ -14,6 +15,13 @@ function sourceTimeAt({ start, videoTrimStart = 0, videoTrimEnd = Infinity }: Co
   const length = Math.max(SHORTEST_SOURCE, videoTrimEnd - videoTrimStart);
   return hundredths(videoTrimStart + (run % length));
 }
+
+/** A second layer of a shared screen shows the same screen, without asking again. */
+export const copyOf = (layer: CompositeLayer, id: string): CompositeLayer => ({
+  ...layer,
+  id,
+  ...(isScreenCapture(layer) && { captureSourceId: captureIdOf(layer) }),
+});
 
 /** The layer up to a time. Later keyframes go with what is cut off. */
 export function clipUntil(layer: CompositeLayer, time: number): CompositeLayer {

@@ -4,24 +4,15 @@ import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../../l
 import { compareKeyframes, type Keyframe, type KeyframeParameter } from '../../program/model/keyframe.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
-import { normalizeQuiz } from '../../program/model/quiz.ts';
-import { defaultScoreboard } from '../../program/model/scoreboard.ts';
-import { defaultTimer } from '../../program/model/timer.ts';
+import { liveStateExtras } from '../../program/model/new-layer.ts';
 
 /** A layer that stands in no list yet. */
 export type NewLayer = Omit<CompositeLayer, 'id'>;
 
 export type NewId = (prefix: string) => string;
 
-const waitingClock = { ...defaultTimer(), startOnTake: false };
-
-const liveStates: { readonly [Kind in CompositeLayerKind]?: Partial<CompositeLayer> } = {
-  quiz: { quiz: normalizeQuiz(undefined), timer: { ...waitingClock, widthPercent: 80, heightPercent: 70 } },
-  scoreboard: { scoreboard: defaultScoreboard, timer: waitingClock },
-};
-
 export function newLayerOfKind(kind: CompositeLayerKind): NewLayer {
-  return { ...layerKindDefaults[kind], ...liveStates[kind], kind, enabled: true };
+  return { ...layerKindDefaults[kind], ...liveStateExtras(kind), kind, enabled: true };
 }
 
 export function keyframesOf(

@@ -6,6 +6,7 @@ import type { TitleTemplate } from '../../library/model/title-templates.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
+import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Account } from '../../shell/model/account.ts';
@@ -118,11 +119,10 @@ export const buildLayerFromPrompt: Maker = (state, moment, account) => {
 
 export const addScreenCaptureLayer: Maker = (state, moment, account) => {
   const layer: CompositeLayer = {
-    ...newLayerOfKind('video-feed'),
-    id: moment.newId('screen-capture-layer'),
+    ...layerOfKind('video-feed', moment.newId('screen-capture-layer')),
     name: 'Screen Capture',
     content: 'Browser screen capture',
-    deviceId: 'screen',
+    deviceId: SCREEN_DEVICE,
     opacity: 100,
   };
   const editing = openQuickEdit(state, moment, { type: 'composition-layer', layerId: layer.id, timeline: true });

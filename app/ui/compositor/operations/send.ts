@@ -1,8 +1,8 @@
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerOfKind } from '../../program/model/new-layer.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
-import { newLayerOfKind } from '../model/layer-makers.ts';
 import { timelineExtent } from '../model/timeline.ts';
 import { withCompositor } from './layers.ts';
 
@@ -38,8 +38,7 @@ export const sendPtzCameraToPreview: Operation<[camera: { readonly deviceId: str
   const content = 'Camera feed';
   const duration = program.liveLayerDuration;
   const layer: CompositeLayer = {
-    ...newLayerOfKind('video-feed'),
-    id: moment.newId('ptz-preview'),
+    ...layerOfKind('video-feed', moment.newId('ptz-preview')),
     name,
     content,
     deviceId,

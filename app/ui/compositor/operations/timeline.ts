@@ -1,7 +1,7 @@
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { type ClipSide, clipFrom, clipUntil } from '../model/clip.ts';
+import { type ClipSide, clipFrom, clipUntil, copyOf } from '../model/clip.ts';
 import {
   endOf,
   fittingStart,
@@ -45,7 +45,7 @@ export const splitLayerAtPlayhead = onLayer<[]>((state, { now, newId }, layer) =
     return { say: 'Move the playhead inside the layer before splitting' };
   }
   const first = { ...clipUntil(layer, at), name: `${layer.name} A` };
-  const second = { ...clipFrom(layer, at), name: `${layer.name} B`, id: newId('split-layer') };
+  const second = { ...copyOf(clipFrom(layer, at), newId('split-layer')), name: `${layer.name} B` };
   return {
     state: withCompositor(withLayerReplaced(state, layer.id, first, second), { selectedLayerId: second.id }),
     say: `${layer.name} split at ${inSeconds(at)}`,
@@ -56,8 +56,7 @@ export const duplicateLayerOnTimeline = onLayer<[]>((state, { newId }, layer) =>
   const { compositor } = state;
   const { keyframes } = layer;
   const copy: CompositeLayer = {
-    ...layer,
-    id: newId('duplicate-layer'),
+    ...copyOf(layer, newId('duplicate-layer')),
     name: `${layer.name} Copy`,
     start: fittingStart(snapped(endOf(layer), compositor.snap), layer, timelineExtent(compositor)),
     ...(keyframes && { keyframes: keyframes.map((keyframe) => ({ ...keyframe, id: newId('keyframe') })) }),
