@@ -4,6 +4,7 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
 import { songPage } from '../../queue/model/song-lines.ts';
 import type { CompositeLayer } from './layer.ts';
+import { programBackgroundLayer } from './program-background.ts';
 import type { ProgramSlice, ProgramState } from './program-state.ts';
 
 /** The two slices that Preview and Program are made of. */
@@ -27,10 +28,10 @@ type LayerStack = {
   readonly duration: number;
 };
 
-function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack: LayerStack): Cue {
+function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
   const { id, label, title, content, accent, name, layers, duration } = stack;
-  const background = programBackground && {
-    ...programBackground,
+  const background = {
+    ...programBackgroundLayer(program),
     id: LAYER_BACKGROUND_ID,
     name: 'Program Background',
     enabled: true,
@@ -47,10 +48,10 @@ function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack
     accent,
     composition: {
       name,
-      layers: background ? [background, ...layers] : layers,
+      layers: [background, ...layers],
       duration,
       loop: true,
-      transport: liveLayerTransport,
+      transport: program.liveLayerTransport,
     },
   };
 }
@@ -101,8 +102,7 @@ export const programCue = steady(({ queue, program }: Production): Cue => {
 });
 
 export const programState = steady((production: Production): ProgramState => {
-  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat, programBackground } =
-    production.program;
+  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat } = production.program;
   return {
     cue: programCue(production),
     masterEffects: programMasterEffects,
@@ -110,6 +110,6 @@ export const programState = steady((production: Production): ProgramState => {
     blackout,
     graphicsCleared,
     textFormat,
-    programBackground,
+    programBackground: programBackgroundLayer(production.program),
   };
 });
