@@ -2,12 +2,14 @@ import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { hasImportedVideo } from '../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../program/model/new-layer.ts';
-import { endOf, hundredths, SHORTEST_CLIP } from './timeline.ts';
+import { endOf, hundredths, inSeconds, SHORTEST_CLIP } from './timeline.ts';
 
 export type ClipSide = 'start' | 'end';
 
 /** Seconds of the video file. */
 const SHORTEST_SOURCE = 0.1;
+
+export const clipSpan = (layer: CompositeLayer): string => `${inSeconds(layer.start)} - ${inSeconds(endOf(layer))}`;
 
 /** What the layer's video shows at a time of the composition. One that is shorter than its layer has begun again. */
 function sourceTimeAt({ start, videoTrimStart = 0, videoTrimEnd = Infinity }: CompositeLayer, time: number): number {
