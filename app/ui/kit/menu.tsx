@@ -1,4 +1,5 @@
 import { Menu as Behaviour } from '@base-ui/react/menu';
+import { Menubar } from '@base-ui/react/menubar';
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, type ButtonProps } from './button.tsx';
@@ -25,6 +26,31 @@ export function Menu({ label, children, ...button }: MenuProps) {
       <Behaviour.Portal container={body}>
         <Behaviour.Positioner className={css.place} sideOffset={4} align="start">
           <Behaviour.Popup className={css.menu}>{children}</Behaviour.Popup>
+        </Behaviour.Positioner>
+      </Behaviour.Portal>
+    </Behaviour.Root>
+  );
+}
+
+/** A row of `MenuBarMenu`s: while one is open, the pointer and the arrow keys open its neighbours. */
+export function MenuBar(props: { readonly 'aria-label': string; readonly children: ReactNode }) {
+  return <Menubar {...props} className={css.bar} />;
+}
+
+type MenuBarMenuProps = Pick<MenuProps, 'label' | 'children'> & {
+  /** It has gone from the screen. Where the focus goes then is the caller's to say. */
+  readonly onClosed: () => void;
+};
+
+export function MenuBarMenu({ label, onClosed, children }: MenuBarMenuProps) {
+  return (
+    <Behaviour.Root onOpenChangeComplete={(open) => open || onClosed()}>
+      <Behaviour.Trigger className={css.title}>{label}</Behaviour.Trigger>
+      <Behaviour.Portal>
+        <Behaviour.Positioner className={css.place} sideOffset={2} align="start">
+          <Behaviour.Popup className={css.menu} finalFocus={false}>
+            {children}
+          </Behaviour.Popup>
         </Behaviour.Positioner>
       </Behaviour.Portal>
     </Behaviour.Root>
