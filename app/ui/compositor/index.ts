@@ -4,17 +4,26 @@ import { isLayer } from '../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../program/model/starter.ts';
 import type { Area } from '../shell/area.ts';
 import { projectValue } from '../shell/project-data.ts';
+import { compositorKeys } from './compositor-keys.ts';
+import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
+import { withCompositor } from './operations/layers.ts';
 
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {
   name: 'compositor',
+  keys: compositorKeys,
+  undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),
     projectValue('compositor', 'name', isText, 'compositionName', 'keep'),
     projectValue('compositor', 'playing', isFlag, 'compositionPlaying'),
     projectValue('compositor', 'looping', isFlag, 'compositionLooping'),
-    projectValue('compositor', 'time', isNumber, 'compositionTime'),
+    {
+      name: 'compositionTime',
+      select: (state) => state.compositor.time,
+      apply: (state, time) => (isNumber(time) ? withCompositor(state, { time, origin: null }) : undefined),
+    },
     projectValue(
       'compositor',
       'selectedLayerId',
@@ -34,4 +43,8 @@ export const compositor: Area = {
     projectValue('compositor', 'keyframeParameter', isOneOf(keyframeParameters), 'selectedKeyframeParameter'),
     projectValue('compositor', 'newLayer', isNewLayer, 'newCompositeLayer'),
   ],
+  start(_shell, _services, engines) {
+    const clock = engines.get(compositionClock);
+    return () => clock.close();
+  },
 };

@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react';
+import { Activity, type ComponentPropsWithRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react';
 import css from './layout.module.css';
 import { names } from './names.ts';
 
@@ -29,18 +29,27 @@ type PanelProps = Omit<ComponentPropsWithRef<'section'>, 'className' | 'title'> 
   readonly overline?: string;
   /** Stands at the right end of the heading. */
   readonly tools?: ReactNode;
+  /** Only the heading shows. What was typed below it stays. */
+  readonly folded?: boolean;
+  /** Lies on its edge, outside what scrolls. */
+  readonly edges?: ReactNode;
+  /** Given when the heading is a grip to move it by. */
+  readonly onGrab?: (press: PointerEvent<HTMLElement>) => void;
 };
 
 /** A surface with a heading; its content scrolls inside it. */
-export function Panel({ title, overline, tools, children, ...rest }: PanelProps) {
+export function Panel({ title, overline, tools, folded, edges, onGrab, children, ...rest }: PanelProps) {
   return (
-    <section {...rest} className={css.panel}>
-      <header className={css.heading}>
+    <section {...rest} className={names(css.panel, folded && css.folded)}>
+      <header className={names(css.heading, onGrab && css.grip)} onPointerDown={onGrab}>
         {overline && <span className={css.overline}>{overline}</span>}
         <h2 className={css.title}>{title}</h2>
         {tools}
       </header>
-      <div className={css.body}>{children}</div>
+      <Activity mode={folded ? 'hidden' : 'visible'}>
+        <div className={css.body}>{children}</div>
+      </Activity>
+      {edges}
     </section>
   );
 }

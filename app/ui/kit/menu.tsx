@@ -1,10 +1,10 @@
 import { Menu as Behaviour } from '@base-ui/react/menu';
-import { Menubar } from '@base-ui/react/menubar';
 import { ChevronDown } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { Button, type ButtonProps } from './button.tsx';
 import { Icon } from './icon.tsx';
 import css from './menu.module.css';
+import { names } from './names.ts';
 import { useOwnBody } from './own-document.ts';
 
 type MenuProps = Omit<ButtonProps, 'children'> & {
@@ -32,23 +32,64 @@ export function Menu({ label, children, ...button }: MenuProps) {
   );
 }
 
-/** A row of `MenuBarMenu`s: while one is open, the pointer and the arrow keys open its neighbours. */
-export function MenuBar(props: { readonly 'aria-label': string; readonly children: ReactNode }) {
-  return <Menubar {...props} className={css.bar} />;
-}
-
-type MenuBarMenuProps = Pick<MenuProps, 'label' | 'children'> & {
-  /** It has gone from the screen. Where the focus goes then is the caller's to say. */
-  readonly onClosed: () => void;
+type PointerMenuProps = {
+  /** The page of the window where it was asked for, and the place in it. */
+  readonly page: Document;
+  readonly x: number;
+  readonly y: number;
+  /** What lies under the pointer. */
+  readonly label: string;
+  readonly detail?: string;
+  readonly onClose: () => void;
+  readonly children: ReactNode;
 };
 
-export function MenuBarMenu({ label, onClosed, children }: MenuBarMenuProps) {
+const walkingKeys = ['ArrowDown', 'ArrowUp', 'Home', 'End', 'Enter', ' '];
+
+/** The menu of a right-click. It stands at the pointer, or as near to it as the window allows. */
+export function PointerMenu({ page, x, y, label, detail, onClose, children }: PointerMenuProps) {
+  const anchor = useMemo(
+    () => ({ contextElement: page.body, getBoundingClientRect: () => new DOMRect(x + 2, y + 2) }),
+    [page, x, y],
+  );
+  useEffect(() => {
+    const view = page.defaultView;
+    const endings = ['resize', 'blur', 'pagehide'];
+    for (const ending of endings) view?.addEventListener(ending, onClose);
+    return () => {
+      for (const ending of endings) view?.removeEventListener(ending, onClose);
+    };
+  }, [page, onClose]);
+
   return (
-    <Behaviour.Root onOpenChangeComplete={(open) => open || onClosed()}>
-      <Behaviour.Trigger className={css.title}>{label}</Behaviour.Trigger>
-      <Behaviour.Portal>
-        <Behaviour.Positioner className={css.place} sideOffset={2} align="start">
-          <Behaviour.Popup className={css.menu} finalFocus={false}>
+    <Behaviour.Root
+      open
+      modal={false}
+      onOpenChange={(open, { reason }) => open || reason === 'trigger-hover' || onClose()}
+    >
+      <Behaviour.Portal container={page.body}>
+        <Behaviour.Positioner
+          className={css.place}
+          anchor={anchor}
+          positionMethod="fixed"
+          align="start"
+          collisionPadding={8}
+          collisionAvoidance={{ side: 'shift', align: 'shift' }}
+        >
+          <Behaviour.Popup
+            className={names(css.menu, css.atPointer)}
+            aria-label={label}
+            onKeyDown={({ key }) => walkingKeys.includes(key) || onClose()}
+            onClick={(click) => click.stopPropagation()}
+            onContextMenu={(click) => {
+              click.preventDefault();
+              click.stopPropagation();
+            }}
+          >
+            <div className={css.about}>
+              <strong>{label}</strong>
+              {detail && <p>{detail}</p>}
+            </div>
             {children}
           </Behaviour.Popup>
         </Behaviour.Positioner>
@@ -60,14 +101,16 @@ export function MenuBarMenu({ label, onClosed, children }: MenuBarMenuProps) {
 type MenuItemProps = {
   readonly onClick: () => void;
   readonly disabled?: boolean;
+  /** It takes something away. */
+  readonly danger?: boolean;
   /** The key that does the same. */
   readonly keys?: string;
   readonly children: ReactNode;
 };
 
-export function MenuItem({ keys, children, ...rest }: MenuItemProps) {
+export function MenuItem({ keys, danger, children, ...rest }: MenuItemProps) {
   return (
-    <Behaviour.Item {...rest} className={css.item}>
+    <Behaviour.Item {...rest} className={names(css.item, danger && css.danger)}>
       {children}
       {keys && <span className={css.keys}>{keys}</span>}
     </Behaviour.Item>

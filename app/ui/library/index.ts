@@ -16,6 +16,7 @@ const translations = readStoredList(isBibleVersion, bibleVersionList);
 /** What cues are made from. Every account of this computer finds the same library. */
 export const library: Area = {
   name: 'library',
+  undo: { workspace: 'library', fields: { library: ['items', 'songDraft'], program: ['previewMasterEffects'] } },
   stored: [
     storedField(
       'library',

@@ -16,6 +16,7 @@ const newId = () => currentMoment().newId();
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
   name: 'mixer',
+  undo: { workspace: 'audio', fields: { mixer: ['channels', 'master'] }, locked: (state) => state.mixer.takeActive },
   stored: [
     storedField(
       'mixer',

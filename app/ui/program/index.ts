@@ -3,27 +3,24 @@ import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
-import { readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
 import { dockSection } from './engine/dock-section.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
-import { defaultLiveBackground, isLiveBackground } from './model/live-background.ts';
+import { isLiveBackground } from './model/live-background.ts';
 import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
+import { readLiveBackground } from './model/program-background.ts';
 import { isTextFormat } from './model/text-format.ts';
 
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
 export const program: Area = {
   name: 'program',
   stored: [
-    storedField(
-      'program',
-      'liveBackgroundSelection',
-      'corvellan-halvane-live-background',
-      'computer',
-      readStoredObject(isLiveBackground, defaultLiveBackground),
-    ),
+    storedField('program', 'liveBackgroundSelection', 'corvellan-halvane-live-background', 'computer', {
+      read: readLiveBackground,
+      isWhole: (stored) => readLiveBackground(stored) !== undefined,
+    }),
     ...dockKeys.map((key) =>
       storedValue({
         key,

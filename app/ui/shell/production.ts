@@ -1,12 +1,14 @@
 import type { State } from '../state.ts';
 import type { Area } from './area.ts';
 import { keepResumable, withResumed } from './engine/auto-resume.ts';
+import { workspaceUndo } from './engine/workspace-undo.ts';
 import type { Engine, EngineMaker, Engines } from './engines.ts';
 import type { Account } from './model/account.ts';
 import { currentMoment } from './moment.ts';
 import { projectValues } from './project-data.ts';
 import type { Services } from './services.ts';
 import { createShell, type Shell } from './shell.ts';
+import { StoreWriter, storeWriter } from './store-writer.ts';
 import { keepStored, SET_ASIDE, withStored } from './stored.ts';
 
 /** Everything that runs for one signed-in account. */
@@ -33,21 +35,23 @@ type Opening = {
 export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
   const project = projectValues(areas);
-  const stored = withStored(initial, rows, account, services.storage);
-  const resumed = withResumed(stored.state, project, account, services.storage);
+  const writer = new StoreWriter(services.storage, refused);
+  const stored = withStored(initial, rows, account, services.storage, writer);
+  const resumed = withResumed(stored.state, project, account, services.storage, writer);
   const shell = createShell(account, resumed.state, currentMoment);
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
-  const endings: (() => void)[] = [];
-  const engines = createEngines(shell, services, areas, endings);
+  const endings = [() => writer.close()];
+  const engines = createEngines(shell, services, areas, writer, endings);
   const keeping = [
-    keepStored(shell, rows, services.storage, refused),
-    keepResumable(shell, project, services.storage, resumed.damaged),
+    keepStored(shell, rows, services.storage, writer),
+    keepResumable(shell, project, writer, resumed.damaged),
   ];
   endings.push(...keeping.map(({ end }) => end));
   const production: Production = {
     shell,
     engines,
     save() {
+      writer.retry();
       for (const { save } of keeping) save();
     },
     close: () => undo(endings),
@@ -58,6 +62,8 @@ export function openProduction({ account, initial, areas, services, refused }: O
       const end = area.start?.(shell, services, engines);
       if (end) endings.push(end);
     }
+    // Last, so that what the areas set up for themselves is nothing to undo.
+    engines.get(workspaceUndo);
   } catch (problem) {
     production.close();
     throw problem;
@@ -65,8 +71,14 @@ export function openProduction({ account, initial, areas, services, refused }: O
   return production;
 }
 
-function createEngines(shell: Shell, services: Services, areas: readonly Area[], endings: (() => void)[]): Engines {
-  const made = new Map<unknown, Engine>();
+function createEngines(
+  shell: Shell,
+  services: Services,
+  areas: readonly Area[],
+  writer: StoreWriter,
+  endings: (() => void)[],
+): Engines {
+  const made = new Map<unknown, Engine>([[storeWriter, writer]]);
   const engines: Engines = {
     areas,
     get<T extends Engine>(make: EngineMaker<T>): T {

@@ -19,6 +19,11 @@ const noInserts = () => ({ effects: [], plugins: [] });
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
   name: 'streaming',
+  undo: {
+    workspace: 'streaming',
+    fields: { streaming: ['destinations', 'settings', 'audio'] },
+    locked: (state) => isOnAir(state.streaming),
+  },
   stored: [
     storedField('streaming', 'destinations', 'corvellan-halvane-streaming-destinations', 'account', readDestinations),
     storedField('streaming', 'keptKeys', 'corvellan-stream-keys-v1', 'account', readStoredList(isKeptStreamKey, [])),

@@ -3,9 +3,7 @@ import type { KeyframeParameter } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { isLayer } from '../../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../../program/model/starter.ts';
-
-/** What the next layer starts from. */
-export type NewLayer = Omit<CompositeLayer, 'id'>;
+import { type NewLayer, newLayerOfKind } from './layer-makers.ts';
 
 /** The composition on the table. Times in seconds. */
 export type CompositorState = {
@@ -14,8 +12,10 @@ export type CompositorState = {
   readonly selectedLayerId: string;
   readonly playing: boolean;
   readonly looping: boolean;
-  /** Where the playhead rests. While the composition plays it is not kept up to date here. */
+  /** Where the playhead was last put. While the clock runs it has moved on: ask `playheadAt`. */
   readonly time: number;
+  /** While the clock runs: when the playhead stood at 0, in milliseconds of the wall clock. */
+  readonly origin: number | null;
   readonly length: number;
   readonly snap: number;
   readonly keyframeParameter: KeyframeParameter;
@@ -28,30 +28,6 @@ export type CompositorState = {
   readonly titleSearch: string;
 };
 
-const newTitle: NewLayer = {
-  kind: 'animated-title',
-  name: 'Text Layer',
-  content: 'Welcome to Worship',
-  enabled: true,
-  start: 0,
-  duration: 10,
-  backgroundStyle: 'gradient',
-  color: '#f6c85f',
-  fontFamily: 'Display',
-  fontSize: 70,
-  motion: 'fade',
-  effect: 'glow',
-  opacity: 100,
-  scale: 100,
-  rotate: 0,
-  depth: 18,
-  shadow: 74,
-  rotateX: 0,
-  rotateY: 0,
-  layerBlur: 0,
-  layerBlend: 'normal',
-};
-
 export const initialCompositor: CompositorState = {
   name: 'Sunday Opener',
   layers: starterCompositeLayers,
@@ -59,10 +35,11 @@ export const initialCompositor: CompositorState = {
   playing: true,
   looping: true,
   time: 0,
+  origin: null,
   length: 40,
   snap: 0.25,
   keyframeParameter: 'opacity',
-  newLayer: newTitle,
+  newLayer: newLayerOfKind('animated-title'),
   layerPickerOpen: true,
   activeDeviceId: '',
   motionCategory: 'Worship',

@@ -8,6 +8,12 @@ export const CHANNELS_KEY = 'corvellan-halvane-output-channels';
 /** In place of a cue's id: the stream shows Program itself, not content of its own. */
 export const FOLLOW_MAIN = 'follow-main';
 
+/** In place of a cue's id: the output keeps what it shows now. */
+export const INDEPENDENT = 'independent';
+
+/** In place of a cue's id: the stream takes its camera's picture and no Program at all. */
+export const DIRECT_CAMERA = 'direct-camera';
+
 export const MOST_CHANNELS = 6;
 
 export const streamChannel: OutputChannel = { id: 'output-stream', label: 'Live stream output', feed: 'program' };

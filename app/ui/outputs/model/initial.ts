@@ -12,5 +12,6 @@ export function initialOutputs(newId: () => string): OutputState {
     relayCode: String(100_000 + (drawn % 900_000)),
     relayId: `network-relay-${newId()}`,
     status: 'Ready to connect output devices',
+    pairedDevices: [],
   };
 }

@@ -36,4 +36,6 @@ export type OutputState = {
   readonly relayCode: string;
   readonly relayId: string;
   readonly status: string;
+  /** The names of the Bluetooth devices that were paired since the start. */
+  readonly pairedDevices: readonly string[];
 };

@@ -19,7 +19,7 @@ function messageWith(channel: Partial<OutputChannel>, program: Partial<State['pr
   const { state } = openTestShell().shell;
   return programMessage({
     ...state,
-    program: { ...state.program, programBackground: background, graphicsCleared: true, ...program },
+    program: { ...state.program, graphicsCleared: true, ...program },
     outputs: { ...state.outputs, channels: [{ id: 'output-aux-4', label: 'Aux', feed: 'program', ...channel }] },
   });
 }
@@ -36,13 +36,25 @@ test.each<[string, Partial<OutputChannel>, object]>([
   [
     'the background alone on a clean feed, though graphics are cleared',
     { feed: 'clean' },
-    { streamClean: true, graphicsCleared: false, programBackground: background },
+    { streamClean: true, graphicsCleared: false, programBackground: { id: 'live-program-background' } },
   ],
   ['the words alone on a stage feed', { feed: 'stage' }, { streamClean: false, programBackground: null }],
 ])('a channel shows %s', (_, channel, state) => expect(shown(messageWith(channel))?.state).toMatchObject(state));
 
+test('with stage confidence off, stage feeds are black: also with content of their own, and on other computers', () => {
+  const { outputChannels, channelCues, stageDisplay, ...content } = messageWith({});
+  const off = messageWith({ feed: 'stage', content }, { stageDisplay: false });
+  const relayed = readRelayReply(outputRelayMessage(openTestShell().shell.state.outputs, off));
+  for (const message of [off, relayed]) {
+    expect(shown(message)?.state.blackout).toBe(true);
+    expect(shown(message, null, 'stage')?.state.blackout).toBe(true);
+    expect(shown(message, null, 'program')?.state.blackout).toBe(false);
+  }
+  expect(shown({ ...off, stageDisplay: undefined })?.state.blackout).toBe(false);
+});
+
 test('content of its own stays while Program changes', () => {
-  const { outputChannels, channelCues, ...content } = messageWith({}, { graphicsCleared: false });
+  const { outputChannels, channelCues, stageDisplay, ...content } = messageWith({}, { graphicsCleared: false });
   expect(shown(messageWith({ content }, { liveCue: song }))?.state).toEqual(content);
 });
 

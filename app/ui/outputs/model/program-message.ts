@@ -17,6 +17,8 @@ export type ProgramMessage = ProgramState & {
   readonly outputChannels: readonly OutputChannel[];
   /** The cues that channels follow, by cue id. */
   readonly channelCues: Readonly<Record<string, Cue>>;
+  /** Off: stage feeds are black, whatever content they keep. */
+  readonly stageDisplay: boolean;
 };
 
 type Publishing = Production & { readonly outputs: OutputState };
@@ -32,12 +34,13 @@ export const programMessage = steady(
     ...programState(state),
     outputChannels: state.outputs.channels,
     channelCues: followedCues(state),
+    stageDisplay: state.program.stageDisplay,
   }),
 );
 
 /** What a channel shows before its feed's treatment: content of its own, Program with its cue, or Program. */
 function channelContent(message: ProgramMessage, channel: OutputChannel | undefined): ProgramState {
-  const { outputChannels, channelCues, ...program } = message;
+  const { outputChannels, channelCues, stageDisplay, ...program } = message;
   const cue = channelCues[channel?.contentCueId ?? ''];
   return channel?.content ?? (cue ? { ...program, cue } : program);
 }
@@ -52,7 +55,8 @@ export function outputContent(
 ): { readonly feed: OutputFeed; readonly state: ProgramState } {
   const channel = message.outputChannels.find((candidate) => candidate.id === id);
   const feed = channel?.feed ?? receiverFeed(receiver);
-  return { feed, state: applyFeedTreatment(channelContent(message, channel), feed) };
+  const state = applyFeedTreatment(channelContent(message, channel), feed);
+  return { feed, state: feed === 'stage' && !message.stageDisplay ? { ...state, blackout: true } : state };
 }
 
 /** What the stream shows. */

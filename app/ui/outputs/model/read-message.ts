@@ -47,10 +47,11 @@ function readChannel(value: unknown): readonly OutputChannel[] {
 /** A message or stored value from another window. Nothing when it holds no cue: the output then keeps its picture. */
 export function readProgramMessage(value: unknown): ProgramMessage | undefined {
   const program = readProgramState(value);
-  const { outputChannels, channelCues } = asRecord(value);
+  const { outputChannels, channelCues, stageDisplay } = asRecord(value);
   return (
     program && {
       ...program,
+      stageDisplay: stageDisplay !== false,
       outputChannels: Array.isArray(outputChannels) ? outputChannels.flatMap(readChannel) : [],
       channelCues: Object.fromEntries(
         Object.entries(asRecord(channelCues)).flatMap(([id, value]) => {

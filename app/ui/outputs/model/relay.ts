@@ -6,7 +6,10 @@ import type { ProgramMessage } from './program-message.ts';
 import { readProgramMessage } from './read-message.ts';
 
 /** What receivers on other computers get: Program apart, and beside it what channels need. */
-type RelayState = { readonly output: ProgramState } & Pick<ProgramMessage, 'outputChannels' | 'channelCues'>;
+type RelayState = { readonly output: ProgramState } & Pick<
+  ProgramMessage,
+  'outputChannels' | 'channelCues' | 'stageDisplay'
+>;
 
 export type OutputRelayMessage = { readonly code: string; readonly relayId: string; readonly state: RelayState };
 
@@ -24,13 +27,14 @@ const withoutWebLinks = (state: ProgramState): ProgramState => ({ ...state, cue:
 
 export function outputRelayMessage(
   { relayCode, relayId }: OutputState,
-  { outputChannels, channelCues, ...program }: ProgramMessage,
+  { outputChannels, channelCues, stageDisplay, ...program }: ProgramMessage,
 ): OutputRelayMessage {
   return {
     code: relayCode,
     relayId,
     state: {
       output: withoutWebLinks(program),
+      stageDisplay,
       outputChannels: outputChannels.map((channel) =>
         channel.content ? { ...channel, content: withoutWebLinks(channel.content) } : channel,
       ),

@@ -1,15 +1,31 @@
 import { programState } from '../../program/model/derived.ts';
 import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
 import {
   addedChannelId,
+  DIRECT_CAMERA,
   FOLLOW_MAIN,
+  fixedOutputChannels,
   freeChannelNumber,
   frozen,
+  INDEPENDENT,
   MOST_CHANNELS,
   streamChannel,
   withChannel,
 } from '../model/channels.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
+import { programMessage, streamOutputContent } from '../model/program-message.ts';
+
+const withChannels = (state: State, channels: readonly OutputChannel[]): State => ({
+  ...state,
+  outputs: { ...state.outputs, channels },
+});
+
+const channelOfStream = ({ outputs }: State): OutputChannel =>
+  outputs.channels.find(({ id }) => id === streamChannel.id) ?? streamChannel;
+
+const cueWithId = ({ queue }: State, id: string | undefined) =>
+  queue.playlists.flatMap((playlist) => playlist.cues).find((cue) => cue.id === id);
 
 export const addOutputChannel: Operation = (state) => {
   const { outputs } = state;
@@ -26,14 +42,63 @@ export const addOutputChannel: Operation = (state) => {
 
 /** Gives the stream a program of its own at the start, so that nothing reaches it until the operator lets it follow. */
 export const ensureStreamOutputChannel: Operation = (state) => {
-  const { outputs, queue } = state;
-  const channel = outputs.channels.find(({ id }) => id === streamChannel.id) ?? streamChannel;
+  const channel = channelOfStream(state);
   if (channel.content || channel.contentCueId === FOLLOW_MAIN) return {};
   const { contentCueId, ...rest } = channel;
-  const cue = queue.playlists.flatMap((playlist) => playlist.cues).find(({ id }) => id === contentCueId);
+  const cue = cueWithId(state, contentCueId);
   const program = programState(state);
   const content = frozen(cue ? { ...program, cue } : program);
+  return { state: withChannels(state, withChannel(state.outputs.channels, { ...rest, content })) };
+};
+
+type ChannelSettings = Partial<Pick<OutputChannel, 'label' | 'feed' | 'displayId'>>;
+
+export const updateOutputChannel: Operation<[id: string, settings: ChannelSettings]> = (state, _, id, settings) => ({
+  state: withChannels(
+    state,
+    state.outputs.channels.map((channel) => (channel.id === id ? { ...channel, ...settings } : channel)),
+  ),
+});
+
+export const removeOutputChannel: Operation<[id: string]> = (state, _, id) => {
+  const { channels } = state.outputs;
+  if (channels.length <= fixedOutputChannels.length) return {};
   return {
-    state: { ...state, outputs: { ...outputs, channels: withChannel(outputs.channels, { ...rest, content }) } },
+    state: withChannels(
+      state,
+      channels.filter((channel) => channel.id !== id),
+    ),
   };
+};
+
+/** `choice`: `DIRECT_CAMERA`, `FOLLOW_MAIN`, `INDEPENDENT`, or the id of a cue to freeze the stream's picture with. */
+export const setStreamingProgramSource: Operation<[choice: string]> = (before, _, choice) => {
+  const { streaming } = before;
+  const videoSource = choice === DIRECT_CAMERA ? 'camera' : 'program';
+  const state: State = { ...before, streaming: { ...streaming, settings: { ...streaming.settings, videoSource } } };
+  if (choice === DIRECT_CAMERA) return { state };
+  const { content, contentCueId, ...channel } = channelOfStream(state);
+  const shown = streamOutputContent(programMessage(state));
+  const follows = choice === FOLLOW_MAIN;
+  const changed = follows
+    ? { ...channel, contentCueId: FOLLOW_MAIN }
+    : { ...channel, content: frozen({ ...shown, cue: cueWithId(state, choice) ?? shown.cue }) };
+  return {
+    state: withChannels(state, withChannel(state.outputs.channels, changed)),
+    say: follows ? 'Streaming Program follows Main Program' : 'Independent Streaming Program selected',
+  };
+};
+
+/** `choice`: `FOLLOW_MAIN`, the id of a cue, or `INDEPENDENT`, which leaves the output as it is. */
+export const setOutputContent: Operation<[channel: OutputChannel, choice: string]> = (
+  state,
+  moment,
+  channel,
+  choice,
+) => {
+  if (choice === INDEPENDENT) return {};
+  if (channel.id === streamChannel.id) return setStreamingProgramSource(state, moment, choice);
+  const { content, contentCueId, ...following } = channel;
+  const changed = choice === FOLLOW_MAIN ? following : { ...following, contentCueId: choice };
+  return { state: withChannels(state, withChannel(state.outputs.channels, changed)) };
 };

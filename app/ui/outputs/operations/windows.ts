@@ -20,3 +20,13 @@ export const reportOutput: Operation<[status: string, sentence?: string]> = (sta
   state: { ...state, outputs: { ...state.outputs, status } },
   say: sentence,
 });
+
+export const notePairedDevice: Operation<[name: string | undefined]> = (state, _, given) => {
+  const { outputs } = state;
+  const name = given || `Bluetooth device ${outputs.pairedDevices.length + 1}`;
+  const pairedDevices = [...new Set([...outputs.pairedDevices, name])];
+  return {
+    state: { ...state, outputs: { ...outputs, pairedDevices, status: `${name} paired` } },
+    say: `${name} paired over Bluetooth`,
+  };
+};

@@ -16,6 +16,7 @@ const program = (content: string, ...outputChannels: OutputChannel[]): ProgramMe
   cue: saying(content),
   outputChannels,
   channelCues: {},
+  stageDisplay: true,
 });
 
 /** Opens an output window after the console has shown something. Returns the console's voice. */

@@ -9,7 +9,12 @@ import { outputFeedLabel } from '../model/feed.ts';
 import { outputContent, type ProgramMessage } from '../model/program-message.ts';
 import css from './program-output-page.module.css';
 
-const beforeAnyMessage: ProgramMessage = { ...defaultProgramState, outputChannels: [], channelCues: {} };
+const beforeAnyMessage: ProgramMessage = {
+  ...defaultProgramState,
+  outputChannels: [],
+  channelCues: {},
+  stageDisplay: true,
+};
 
 /** What an output window or a receiver shows: the picture, and nothing else. */
 export function ProgramOutputPage() {

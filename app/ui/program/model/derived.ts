@@ -4,6 +4,7 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
 import { songPage } from '../../queue/model/song-lines.ts';
 import type { CompositeLayer } from './layer.ts';
+import { programBackgroundLayer } from './program-background.ts';
 import type { ProgramSlice, ProgramState } from './program-state.ts';
 
 /** The two slices that Preview and Program are made of. */
@@ -11,6 +12,9 @@ export type Production = { readonly queue: QueueState; readonly program: Program
 
 /** The program background as it lies under the live layers. It is no layer of the operator's. */
 export const LAYER_BACKGROUND_ID = 'live-layer-mode-background';
+
+const PREVIEW_STACK = 'Live Layer Preview';
+const PROGRAM_STACK = 'Live Layer Program';
 
 type LayerStack = {
   readonly id: string;
@@ -24,10 +28,10 @@ type LayerStack = {
   readonly duration: number;
 };
 
-function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack: LayerStack): Cue {
+function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
   const { id, label, title, content, accent, name, layers, duration } = stack;
-  const background = programBackground && {
-    ...programBackground,
+  const background = {
+    ...programBackgroundLayer(program),
     id: LAYER_BACKGROUND_ID,
     name: 'Program Background',
     enabled: true,
@@ -44,10 +48,10 @@ function layerCue({ programBackground, liveLayerTransport }: ProgramSlice, stack
     accent,
     composition: {
       name,
-      layers: background ? [background, ...layers] : layers,
+      layers: [background, ...layers],
       duration,
       loop: true,
-      transport: liveLayerTransport,
+      transport: program.liveLayerTransport,
     },
   };
 }
@@ -60,7 +64,7 @@ export function layerPreviewCue(program: ProgramSlice): Cue {
     title: 'Layer Mode Preview',
     content: 'Live layer preview',
     accent: cueAccentColors.media,
-    name: 'Live Layer Preview',
+    name: PREVIEW_STACK,
     layers: program.liveLayerDraftLayers,
     duration: program.liveLayerDuration,
   });
@@ -74,10 +78,15 @@ export function layerProgramCue(program: ProgramSlice): Cue {
     title: 'Layer Mode Program',
     content: 'Live layer program',
     accent: cueAccentColors.song,
-    name: 'Live Layer Program',
+    name: PROGRAM_STACK,
     layers: program.liveLayerProgramLayers,
     duration: program.liveLayerProgramDuration,
   });
+}
+
+/** Whether a cue is the live layers, in Preview or on Program. */
+export function isLayerStack({ composition }: Cue): boolean {
+  return composition?.name === PREVIEW_STACK || composition?.name === PROGRAM_STACK;
 }
 
 /** The cue as the Preview monitor shows it: one page of a song. */
@@ -93,8 +102,7 @@ export const programCue = steady(({ queue, program }: Production): Cue => {
 });
 
 export const programState = steady((production: Production): ProgramState => {
-  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat, programBackground } =
-    production.program;
+  const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat } = production.program;
   return {
     cue: programCue(production),
     masterEffects: programMasterEffects,
@@ -102,6 +110,6 @@ export const programState = steady((production: Production): ProgramState => {
     blackout,
     graphicsCleared,
     textFormat,
-    programBackground,
+    programBackground: programBackgroundLayer(production.program),
   };
 });

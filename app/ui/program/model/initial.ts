@@ -7,7 +7,7 @@ import { starterCompositeLayers } from './starter.ts';
 const LAYER_LOOP = 30;
 
 export function initialProgram(now: number): ProgramSlice {
-  const { cue, masterEffects, ...switches } = defaultProgramState;
+  const { cue, masterEffects, programBackground, ...switches } = defaultProgramState;
   const layers = starterCompositeLayers.map((layer) => ({ ...layer, start: 0, duration: LAYER_LOOP }));
   return {
     ...switches,
@@ -25,6 +25,7 @@ export function initialProgram(now: number): ProgramSlice {
     liveLayerProgramLayers: layers,
     liveLayerProgramDuration: LAYER_LOOP,
     liveLayerTransport: { playing: true, position: 0, startedAt: now },
+    liveLayerPickerOpen: false,
     lastTake: null,
   };
 }

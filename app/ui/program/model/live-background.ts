@@ -27,6 +27,11 @@ export type LiveBackgroundSelection = {
   readonly colorGrade?: ColorGrade;
 };
 
+/** Categories of the picker that hold no moving backgrounds. */
+export const CAMERA_CATEGORY = 'Camera Feed';
+export const GUEST_CATEGORY = 'Guests';
+export const GALLERY_CATEGORY = 'Shared Gallery';
+
 export const defaultLiveBackground: LiveBackgroundSelection = {
   mode: 'procedural',
   presetId: 'worship-heaven-clouds-1',

@@ -67,10 +67,10 @@ export type ProgramSlice = {
   readonly blackout: boolean;
   readonly graphicsCleared: boolean;
   readonly textFormat: TextFormat;
-  readonly programBackground: CompositeLayer | null;
   /** What the operator chose as background, and the category that its picker shows. */
   readonly liveBackgroundSelection: LiveBackgroundSelection;
   readonly liveBackgroundCategory: string;
+  /** Off: outputs with the stage feed are black. */
   readonly stageDisplay: boolean;
   readonly dockSizes: DockSizes;
   readonly liveLayerDraftLayers: readonly CompositeLayer[];
@@ -79,6 +79,7 @@ export type ProgramSlice = {
   readonly liveLayerProgramLayers: readonly CompositeLayer[];
   readonly liveLayerProgramDuration: number;
   readonly liveLayerTransport: CompositionTransport;
+  readonly liveLayerPickerOpen: boolean;
   /** `null`: the next TAKE goes through in any case. */
   readonly lastTake: Take | null;
 };

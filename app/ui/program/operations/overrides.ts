@@ -1,4 +1,5 @@
 import type { Operation } from '../../shell/operation.ts';
+import { changeProgram } from './change-program.ts';
 
 /** FTB. */
 export const toggleBlackout: Operation = (state) => {
@@ -16,4 +17,14 @@ export const toggleGraphicsCleared: Operation = (state) => {
     state: { ...state, program: { ...state.program, graphicsCleared } },
     say: graphicsCleared ? 'Graphics cleared' : 'Graphics restored',
   };
+};
+
+export const toggleStreamClean: Operation = (state) => {
+  const streamClean = !state.program.streamClean;
+  return changeProgram(state, { streamClean }, streamClean ? 'Clean stream feed enabled' : 'Stream graphics enabled');
+};
+
+export const toggleStageDisplay: Operation = (state) => {
+  const stageDisplay = !state.program.stageDisplay;
+  return changeProgram(state, { stageDisplay }, stageDisplay ? 'Stage confidence restored' : 'Stage display blanked');
 };

@@ -10,6 +10,7 @@ import type { State } from '../../state.ts';
 import { openTestShell } from '../../test-shell.ts';
 import { LAYER_BACKGROUND_ID, previewCue, programCue, programState } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { defaultLiveBackground } from '../model/live-background.ts';
 import type { ProgramSlice } from '../model/program-state.ts';
 import { normalizeQuiz } from '../model/quiz.ts';
 import { starterCompositeLayers } from '../model/starter.ts';
@@ -47,7 +48,7 @@ test('the same Preview again changes nothing, even while Program is black', () =
 
 test.each<[string, Partial<ProgramSlice>]>([
   ['text format', { textFormat: { ...openTestShell().shell.state.program.textFormat, size: 70 } }],
-  ['background', { programBackground: starterCompositeLayers[0] }],
+  ['background', { liveBackgroundSelection: { ...defaultLiveBackground, presetId: 'space-galaxy-1' } }],
   ['master effects', { previewMasterEffects: { bypass: true, items: [] } }],
 ])('another %s lets the same cue be taken again, and ends FTB and CLR', (_, part) => {
   const { shell } = openTestShell();
@@ -130,7 +131,6 @@ test('live layers fill the loop, over a background that is none of theirs', () =
   const { shell } = openTestShell(
     withProgram({
       liveTabMode: 'layer',
-      programBackground: layer({ id: 'background', kind: 'background' }),
       liveLayerDuration: 20,
       liveLayerDraftLayers: [
         layer({ id: 'title', start: 5, duration: 10, keyframes: [{ id: 'k', parameter: 'x', time: 10, value: 1 }] }),

@@ -4,6 +4,7 @@ import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue } from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
+import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
 import { retimeLayersOnTake } from '../model/retime.ts';
 
@@ -20,7 +21,8 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
   lineOffset,
 ) => {
   const { program } = state;
-  const { previewMasterEffects, programBackground, textFormat } = program;
+  const { previewMasterEffects, textFormat } = program;
+  const programBackground = programBackgroundLayer(program);
   const take: Take = { mode, cue, lineOffset, masterEffects: previewMasterEffects, programBackground, textFormat };
   if (sameContent(program.lastTake, take)) return {};
   return {

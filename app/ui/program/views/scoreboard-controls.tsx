@@ -36,8 +36,8 @@ type ScoreboardControlsProps = {
   readonly change: (board: ScoreboardState) => void;
   /** In Preview and on air. */
   readonly score: (side: ScoreboardSide, delta: 1 | -1) => void;
-  /** Stores the file and gives it to the side; fails with a sentence for the operator. */
-  readonly logo: (side: ScoreboardSide, file: File) => Promise<void>;
+  /** Stores the file and gives it to the side; fails with a sentence for the operator. Absent: files can't be stored. */
+  readonly logo?: (side: ScoreboardSide, file: File) => Promise<void>;
   /** The account's e-mail. */
   readonly owner: string;
 };
@@ -54,7 +54,7 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
     const file = target.files?.[0];
     if (!file) return;
     try {
-      await logo(side, file);
+      await logo?.(side, file);
       say('Logo added');
     } catch (problem) {
       say(problem instanceof Error ? problem.message : 'The logo could not be added');
@@ -121,14 +121,16 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
                   onChange={({ target }) => edit(side, { color: target.value })}
                 />
               </Row>
-              <label>
-                Team logo{' '}
-                <input
-                  type="file"
-                  accept="image/png,image/jpeg,image/webp,image/gif,image/avif"
-                  onChange={(event) => void takeLogo(side, event)}
-                />
-              </label>
+              {logo && (
+                <label>
+                  Team logo{' '}
+                  <input
+                    type="file"
+                    accept="image/png,image/jpeg,image/webp,image/gif,image/avif"
+                    onChange={(event) => void takeLogo(side, event)}
+                  />
+                </label>
+              )}
               <Row style={{ alignItems: 'flex-end' }}>
                 <Button size="large" aria-label={`${title}: one point less`} onClick={() => score(side, -1)}>
                   −

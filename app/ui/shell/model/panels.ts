@@ -1,4 +1,4 @@
-import type { WorkspaceId } from './workspace.ts';
+import type { WorkspaceId, WorkspaceState } from './workspace.ts';
 
 /** A panel that can be put away and brought back. */
 export type WorkspacePanel = {
@@ -49,3 +49,27 @@ export const workspacePanels: readonly WorkspacePanel[] = [
     'streaming-encoder': 'Encoder Setup',
   }),
 ];
+
+/** Panels that another workspace shows too. */
+const borrowed: { readonly [Id in WorkspaceId]?: string } = {
+  live: 'user-uploads',
+  library: 'live-preview',
+  ai: 'user-uploads',
+};
+
+export const panelsIn = (workspace: WorkspaceId): readonly WorkspacePanel[] =>
+  workspacePanels.filter(({ id, mode }) => mode === workspace || id === borrowed[workspace]);
+
+export const isCompositorPanel = (id: string): boolean => panelsIn('compositor').some((panel) => panel.id === id);
+
+/** Where monitors belong: the workspaces that use them, and the panel that puts them away. */
+export type DockPlace = { readonly workspaces: readonly WorkspaceId[]; readonly panel: string };
+
+export function isDockOnTop(workspace: WorkspaceState, { workspaces, panel }: DockPlace): boolean {
+  return (
+    workspace.monitorDockPinned &&
+    workspaces.includes(workspace.active) &&
+    !workspace.hiddenWindows.includes(panel) &&
+    !workspace.minimizedWindows.includes(panel)
+  );
+}

@@ -46,7 +46,15 @@ export type WorkspaceState = {
 export const initialWorkspace: WorkspaceState = {
   active: 'live',
   hiddenTabs: [],
-  hiddenWindows: ['live-layers', 'live-text', 'live-wireless', 'live-midi', 'user-uploads'],
+  hiddenWindows: [
+    'live-layers',
+    'live-text',
+    'live-wireless',
+    'live-midi',
+    'user-uploads',
+    'streaming-health',
+    'streaming-encoder',
+  ],
   minimizedWindows: [],
   floatingPanels: false,
   panelLayout: [],

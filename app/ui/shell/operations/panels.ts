@@ -1,4 +1,5 @@
-import { workspacePanels } from '../model/panels.ts';
+import { isCompositorPanel, workspacePanels } from '../model/panels.ts';
+import { type Placing, placed, topZOrder } from '../model/placement.ts';
 import type { Operation } from '../operation.ts';
 import { changeWorkspace } from './workspace.ts';
 
@@ -28,4 +29,19 @@ export const toggleMinimizedPanel: Operation<[id: string]> = (state, _, id) => {
     }),
     say: `${labelOf(id)} ${expands ? 'expanded' : 'minimized'}`,
   };
+};
+
+export const placePanel: Operation<[id: string, placing: Placing]> = (state, _, id, placing) =>
+  changeWorkspace(state, { panelLayout: placed(state.workspace.panelLayout, id, placing) });
+
+export const raisePanel: Operation<[id: string]> = (state, moment, id) =>
+  placePanel(state, moment, id, { zIndex: String(topZOrder(state.workspace.panelLayout) + 1) });
+
+/** Docked again, the Compositor's panels forget where they floated. */
+export const toggleFloatingPanels: Operation = (state) => {
+  const { floatingPanels, panelLayout } = state.workspace;
+  return changeWorkspace(state, {
+    floatingPanels: !floatingPanels,
+    panelLayout: floatingPanels ? panelLayout.filter(({ id }) => !isCompositorPanel(id)) : panelLayout,
+  });
 };

@@ -1,6 +1,7 @@
 import { Button, Row } from '../../kit/index.ts';
 import type { Area } from '../area.ts';
 import type { Account } from '../model/account.ts';
+import { Slot } from './slot.tsx';
 import css from './top-bar.module.css';
 
 type TopBarProps = { readonly account: Account; readonly areas: readonly Area[]; readonly onSignOut: () => void };
@@ -15,6 +16,7 @@ export function TopBar({ account, areas, onSignOut }: TopBarProps) {
       </div>
       <fieldset className={css.controls} aria-label="Output controls">
         <Row wrap>
+          <Slot name="top-bar-tools" />
           <Button tone="quiet" onClick={onSignOut}>
             Sign Out
           </Button>

@@ -1,47 +1,76 @@
 import { Minus, Plus, X } from 'lucide-react';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, PointerEvent } from 'react';
 import { Button, Icon, Panel, Row } from '../../kit/index.ts';
-import { hidePanel, toggleMinimizedPanel } from '../operations/panels.ts';
-import { useRun, useSelected } from '../use-shell.ts';
+import { movedTo } from '../model/placement.ts';
+import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
+import { useRun, useSelected, useShell } from '../use-shell.ts';
+import { followPointer } from './follow-pointer.ts';
+import { PanelResizeHandles } from './panel-resize-handles.tsx';
+import { dockedStyle, floatingStyle } from './panel-style.ts';
 
-type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id'> & {
+type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'edges' | 'onGrab'> & {
   /** One of `workspacePanels`. */
   readonly id: string;
   /** What its window controls call it. */
   readonly label: string;
 };
 
-/** A panel of a workspace that the operator can minimise and put away. */
-export function WindowPanel({ id, label, tools, children, ...panel }: WindowPanelProps) {
-  const hidden = useSelected((state) => state.workspace.hiddenWindows.includes(id));
-  const minimized = useSelected((state) => state.workspace.minimizedWindows.includes(id));
-  const hide = useRun(hidePanel, id);
-  const toggle = useRun(toggleMinimizedPanel, id);
+/**
+ * A panel of a workspace that the operator can resize, minimise and put away, and in the Compositor float. Its
+ * neighbours make room where it stands in a flex row or column, or in an `auto` track of a grid.
+ */
+export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelProps) {
+  const shell = useShell();
+  const hidden = useSelected(({ workspace }) => workspace.hiddenWindows.includes(id));
+  const minimized = useSelected(({ workspace }) => workspace.minimizedWindows.includes(id));
+  const floats = useSelected(({ workspace }) => workspace.floatingPanels && workspace.active === 'compositor');
+  const placement = useSelected(({ workspace }) => workspace.panelLayout.find((one) => one.id === id));
   if (hidden) return null;
-  const verb = minimized ? 'Expand' : 'Minimize';
-  const controls = (
-    <Row gap={0} role="group" aria-label={`${label} window controls`}>
-      <Button icon tone="quiet" title={verb} aria-label={`${verb} ${label}`} onClick={toggle}>
-        <Icon of={minimized ? Plus : Minus} />
-      </Button>
-      <Button icon tone="quiet" title="Hide" aria-label={`Hide ${label}`} onClick={hide}>
-        <Icon of={X} />
-      </Button>
-    </Row>
-  );
+
+  const dragFloatingPanel = (press: PointerEvent<HTMLElement>) => {
+    const { currentTarget: heading, target } = press;
+    // A popup of the heading is its child only to React.
+    if (!(target instanceof Element && heading.contains(target))) return;
+    if (press.button !== 0 || target.closest('button, input, select, textarea, label, a, [role="group"]')) return;
+    const { left, top } = (heading.parentElement ?? heading).getBoundingClientRect();
+    const page = { width: window.innerWidth, height: window.innerHeight };
+    shell.run(raisePanel, id);
+    followPointer(press, (dx, dy) => shell.run(placePanel, id, movedTo(left + dx, top + dy, page)));
+  };
+
   return (
     <Panel
       {...panel}
       data-panel={id}
       data-minimized={minimized || undefined}
+      folded={minimized}
+      style={{ ...style, ...(floats ? floatingStyle(id, placement, minimized) : dockedStyle(placement, minimized)) }}
+      onGrab={floats ? dragFloatingPanel : undefined}
       tools={
         <>
           {tools}
-          {controls}
+          <PanelWindowControls id={id} label={label} minimized={minimized} />
         </>
       }
-    >
-      {!minimized && children}
-    </Panel>
+      edges={
+        !minimized && <PanelResizeHandles label={label} onPlace={(placing) => shell.run(placePanel, id, placing)} />
+      }
+    />
+  );
+}
+
+type PanelWindowControlsProps = { readonly id: string; readonly label: string; readonly minimized: boolean };
+
+export function PanelWindowControls({ id, label, minimized }: PanelWindowControlsProps) {
+  const verb = minimized ? 'Expand' : 'Minimize';
+  return (
+    <Row gap={0} role="group" aria-label={`${label} window controls`} style={{ flex: 'none' }}>
+      <Button icon tone="quiet" title={verb} aria-label={`${verb} ${label}`} onClick={useRun(toggleMinimizedPanel, id)}>
+        <Icon of={minimized ? Plus : Minus} />
+      </Button>
+      <Button icon tone="quiet" title="Hide" aria-label={`Hide ${label}`} onClick={useRun(hidePanel, id)}>
+        <Icon of={X} />
+      </Button>
+    </Row>
   );
 }

@@ -12,19 +12,25 @@ import { Notice, Spinner, Tabs } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
+import { workspaceUndo } from '../engine/workspace-undo.ts';
 import type { Account } from '../model/account.ts';
+import { isDockOnTop } from '../model/panels.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import { currentMoment } from '../moment.ts';
 import type { Moment } from '../operation.ts';
 import { openWorkspace } from '../operations/workspace.ts';
 import { openProduction, type Production } from '../production.ts';
 import type { Services } from '../services.ts';
+import { listenForUndo } from '../undo-keys.ts';
 import { EnginesContext } from '../use-engine.ts';
 import { ServicesContext } from '../use-services.ts';
 import { ShellContext, useSelected, useShell } from '../use-shell.ts';
 import { listenForKeys } from '../workspace-keys.ts';
 import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
+import { ContextMenuView } from './context-menu-view.tsx';
+import { RestoreStrip } from './restore-strip.tsx';
+import { Slot } from './slot.tsx';
 import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
 import css from './workspace-shell.module.css';
@@ -52,12 +58,14 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
       if (problem === null) opened.shell.say('Workspace is saved on this computer again');
     };
     const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, refused });
+    const stopUndo = listenForUndo(opened.shell, opened.engines.get(workspaceUndo), window);
     const stopKeys = listenForKeys(opened.shell, areas, window);
     window.addEventListener('pagehide', opened.save);
     setProduction(opened);
     return () => {
       window.removeEventListener('pagehide', opened.save);
       stopKeys();
+      stopUndo();
       opened.close();
     };
   }, [account.id]);
@@ -84,12 +92,12 @@ type WorkspacesProps = Pick<WorkspaceShellProps, 'account' | 'areas' | 'onSignOu
 function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
   const shell = useShell();
   const wanted = useSelected((state) => state.workspace.active);
-  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
   const workspaces = useMemo(() => workspacesOf(areas), [areas]);
   // A project from elsewhere may have ended in a workspace that isn't here.
   const active = workspaces.some(({ id }) => id === wanted) ? wanted : (workspaces[0]?.id ?? wanted);
-  const docks = areas.filter((area) => area.dock);
-  const docked = pinned && docks.some((area) => area.dock?.workspaces.includes(active));
+  const docked = useSelected(({ workspace }) =>
+    areas.find(({ dock }) => dock && isDockOnTop({ ...workspace, active }, dock)),
+  );
 
   return (
     <div className={names(css.shell, docked && css.docked)}>
@@ -107,14 +115,19 @@ function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
           />
         </nav>
       </header>
-      {pinned &&
-        docks.map(({ name, dock }) => (
-          <Shown key={name} when={dock?.workspaces.includes(active) ?? false}>
-            <Boundary name="The monitors">{dock && <dock.view />}</Boundary>
-          </Shown>
-        ))}
+      {areas.map(
+        ({ name, dock }) =>
+          dock && (
+            <Shown key={name} when={name === docked?.name}>
+              <Boundary name="The monitors">
+                <dock.view />
+              </Boundary>
+            </Shown>
+          ),
+      )}
       <main className={css.main}>
         {children}
+        <RestoreStrip workspace={active} />
         {workspaces.map(({ id, tab, View }) => (
           <Shown key={id} when={id === active}>
             <Boundary name={tab}>
@@ -125,6 +138,8 @@ function Workspaces({ account, areas, onSignOut, children }: WorkspacesProps) {
           </Shown>
         ))}
       </main>
+      <Slot name="overlays" />
+      <ContextMenuView />
     </div>
   );
 }

@@ -1,0 +1,61 @@
+import { clamp } from '../../../shared/clamp.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { CompositorState } from '../model/compositor-state.ts';
+import { layerOf } from '../model/timeline.ts';
+
+export const withCompositor = (state: State, part: Partial<CompositorState>): State => ({
+  ...state,
+  compositor: { ...state.compositor, ...part },
+});
+
+/** With these layers in the place of that one. */
+export const withLayerReplaced = (state: State, id: string, ...layers: readonly CompositeLayer[]): State =>
+  withCompositor(state, { layers: state.compositor.layers.flatMap((layer) => (layer.id === id ? layers : layer)) });
+
+export const changeCompositor: Operation<[part: Partial<CompositorState>]> = (state, _, part) => ({
+  state: withCompositor(state, part),
+});
+
+export const selectCompositeLayer: Operation<[id: string]> = (state, _, selectedLayerId) => ({
+  state: withCompositor(state, { selectedLayerId }),
+});
+
+export const updateCompositeLayer: Operation<[id: string, fields: Partial<CompositeLayer>]> = (
+  state,
+  _,
+  id,
+  fields,
+) => {
+  const layer = layerOf(state.compositor, id);
+  return layer ? { state: withLayerReplaced(state, id, { ...layer, ...fields }) } : {};
+};
+
+export const toggleCompositeLayer: Operation<[id: string]> = (state, moment, id) => ({
+  ...updateCompositeLayer(state, moment, id, { enabled: !layerOf(state.compositor, id)?.enabled }),
+  say: 'Composition layer updated',
+});
+
+export const deleteCompositeLayer: Operation<[id: string]> = (state, _, id) => {
+  const { layers: all, selectedLayerId } = state.compositor;
+  const layers = all.filter((layer) => layer.id !== id);
+  const next = selectedLayerId === id ? layers[0]?.id : undefined;
+  return {
+    state: withCompositor(state, { layers, selectedLayerId: next ?? selectedLayerId }),
+    say: `${layerOf(state.compositor, id)?.name ?? 'Layer'} deleted`,
+  };
+};
+
+/** The list is the order of drawing: the first layer lies furthest back. */
+export const moveCompositeLayerTo: Operation<[id: string, index: number]> = (state, _, id, index) => {
+  const layer = layerOf(state.compositor, id);
+  if (!layer) return {};
+  const others = state.compositor.layers.filter((other) => other !== layer);
+  return { state: withCompositor(state, { layers: others.toSpliced(clamp(index, 0, others.length), 0, layer) }) };
+};
+
+export const stepCompositeLayerOrder: Operation<[id: string, step: -1 | 1]> = (state, moment, id, step) => ({
+  ...moveCompositeLayerTo(state, moment, id, state.compositor.layers.findIndex((layer) => layer.id === id) + step),
+  say: 'Layer order changed',
+});

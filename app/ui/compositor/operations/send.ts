@@ -1,0 +1,60 @@
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerOfKind } from '../../program/model/new-layer.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import type { Operation } from '../../shell/operation.ts';
+import { changeWorkspace } from '../../shell/operations/workspace.ts';
+import { timelineExtent } from '../model/timeline.ts';
+import { withCompositor } from './layers.ts';
+
+/** The composition becomes a cue in Preview. Later edits on the table don't reach it. */
+export const sendCompositionToPlaylist: Operation = (state, moment) => {
+  const { compositor } = state;
+  const { activeDeviceId, looping: loop } = compositor;
+  const name = compositor.name.trim() || 'Untitled Composition';
+  const duration = timelineExtent(compositor);
+  const layers = compositor.layers
+    .filter((layer) => layer.enabled)
+    .map((layer) => (layer.kind === 'video-feed' && !layer.deviceId ? { ...layer, deviceId: activeDeviceId } : layer));
+  const sent = addCueToPlaylist(state, moment, {
+    type: 'media',
+    title: name,
+    content: 'Visual composition',
+    reference: `${duration}s composite / ${layers.length} layers / ${loop ? 'loop' : 'no loop'}`,
+    composition: { name, layers, duration, loop, activeDeviceId },
+  });
+  return {
+    ...changeWorkspace(sent.state ?? state, { active: 'live' }),
+    say: `${compositor.name || 'Composition'} sent to Playlist`,
+  };
+};
+
+export const sendPtzCameraToPreview: Operation<[camera: { readonly deviceId: string; readonly label: string }]> = (
+  state,
+  moment,
+  { deviceId, label },
+) => {
+  const { program } = state;
+  const name = label || 'PTZ camera';
+  const content = 'Camera feed';
+  const duration = program.liveLayerDuration;
+  const layer: CompositeLayer = {
+    ...layerOfKind('video-feed', moment.newId('ptz-preview')),
+    name,
+    content,
+    deviceId,
+    duration,
+  };
+  const say = 'PTZ camera loaded in Live Preview; Take separately';
+  if (program.liveTabMode === 'layer') {
+    const stacked = {
+      ...state,
+      program: { ...program, liveLayerDraftLayers: [...program.liveLayerDraftLayers, layer] },
+    };
+    return { state: withCompositor(stacked, { selectedLayerId: layer.id }), say };
+  }
+  const composition = { name, layers: [layer], duration, loop: true, activeDeviceId: deviceId };
+  return {
+    ...addCueToPlaylist(state, moment, { type: 'media', title: name, content, reference: 'PTZ camera', composition }),
+    say,
+  };
+};

@@ -1,0 +1,106 @@
+import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import type { Operation } from '../../shell/operation.ts';
+import { type ClipSide, clipFrom, clipUntil, copyOf } from '../model/clip.ts';
+import {
+  endOf,
+  fittingStart,
+  hundredths,
+  inSeconds,
+  layerOf,
+  playheadAt,
+  SHORTEST_TIMELINE,
+  snapped,
+  timelineExtent,
+} from '../model/timeline.ts';
+import { updateCompositeLayer, withCompositor, withLayerReplaced } from './layers.ts';
+import { withPlayhead } from './playhead.ts';
+
+/** Seconds. A split leaves no sliver that nobody could take hold of. */
+const SPLIT_MARGIN = 0.05;
+
+/** An operation on one layer, asked for by its id. Nothing happens to one that is gone. */
+export const onLayer =
+  <A extends readonly unknown[]>(operation: Operation<[layer: CompositeLayer, ...A]>): Operation<[id: string, ...A]> =>
+  (state, moment, id, ...rest) => {
+    const layer = layerOf(state.compositor, id);
+    return layer ? operation(state, moment, layer, ...rest) : {};
+  };
+
+/** Every layer is stretched over the new length, wherever it stood: the whole opener gets longer or shorter. */
+export const resizeTimeline: Operation<[length: number]> = (state, { now }, wanted) => {
+  const { compositor } = state;
+  const length = Math.max(SHORTEST_TIMELINE, wanted || 0);
+  const layers = compositor.layers.map((layer) => fitLayerToDuration(layer, length));
+  const playhead = (playheadAt(compositor, now) * length) / Math.max(1, compositor.length);
+  return {
+    state: withPlayhead(withCompositor(state, { length, layers }), playhead),
+    say: `Timeline resized to ${length}s`,
+  };
+};
+
+export const splitLayerAtPlayhead = onLayer<[]>((state, { now, newId }, layer) => {
+  const at = snapped(playheadAt(state.compositor, now), state.compositor.snap);
+  if (at <= layer.start + SPLIT_MARGIN || at >= endOf(layer) - SPLIT_MARGIN) {
+    return { say: 'Move the playhead inside the layer before splitting' };
+  }
+  const first = { ...clipUntil(layer, at), name: `${layer.name} A` };
+  const second = { ...copyOf(clipFrom(layer, at), newId('split-layer')), name: `${layer.name} B` };
+  return {
+    state: withCompositor(withLayerReplaced(state, layer.id, first, second), { selectedLayerId: second.id }),
+    say: `${layer.name} split at ${inSeconds(at)}`,
+  };
+});
+
+export const duplicateLayerOnTimeline = onLayer<[]>((state, { newId }, layer) => {
+  const { compositor } = state;
+  const { keyframes } = layer;
+  const copy: CompositeLayer = {
+    ...copyOf(layer, newId('duplicate-layer')),
+    name: `${layer.name} Copy`,
+    start: fittingStart(snapped(endOf(layer), compositor.snap), layer, timelineExtent(compositor)),
+    ...(keyframes && { keyframes: keyframes.map((keyframe) => ({ ...keyframe, id: newId('keyframe') })) }),
+  };
+  return {
+    state: withCompositor(withLayerReplaced(state, layer.id, layer, copy), { selectedLayerId: copy.id }),
+    say: `${layer.name} duplicated`,
+  };
+});
+
+export const trimLayerToPlayhead = onLayer<[side: ClipSide]>((state, { now }, layer, side) => {
+  const at = snapped(playheadAt(state.compositor, now), state.compositor.snap);
+  if (at <= layer.start || at >= hundredths(endOf(layer))) {
+    return { say: 'Move the playhead inside the layer before trimming' };
+  }
+  return {
+    state: withLayerReplaced(state, layer.id, (side === 'start' ? clipFrom : clipUntil)(layer, at)),
+    say: `${layer.name} ${side} trimmed to playhead`,
+  };
+});
+
+export const moveLayerToPlayhead = onLayer<[]>((state, moment, layer) => {
+  const { compositor } = state;
+  const start = fittingStart(playheadAt(compositor, moment.now), layer, timelineExtent(compositor));
+  return { ...updateCompositeLayer(state, moment, layer.id, { start }), say: `${layer.name} moved to playhead` };
+});
+
+/** The stage has loaded a layer's video, and tells how long it is. */
+export const recordMediaDuration = onLayer<[seconds: number]>((state, moment, layer, seconds) => {
+  if (!Number.isFinite(seconds) || seconds <= 0) return {};
+  const { id, videoTrimStart = 0, videoTrimEnd, duration } = layer;
+  return updateCompositeLayer(state, moment, id, {
+    mediaSourceDuration: hundredths(seconds),
+    videoTrimEnd: videoTrimEnd ?? hundredths(Math.min(seconds, videoTrimStart + duration)),
+  });
+});
+
+const sourceShares = { beginning: 0, middle: 0.5, end: 1 } as const;
+
+/** Which part of a long video the layer shows. */
+export const trimVideoFrom = onLayer<[where: keyof typeof sourceShares]>((state, moment, layer, where) => {
+  const source = layer.mediaSourceDuration ?? layer.duration;
+  const shown = Math.min(layer.duration, source);
+  const from = (source - shown) * sourceShares[where];
+  const trim = { videoTrimStart: hundredths(from), videoTrimEnd: hundredths(from + shown) };
+  return { ...updateCompositeLayer(state, moment, layer.id, trim), say: `${layer.name} trimmed from ${where}` };
+});

@@ -1,0 +1,41 @@
+import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../../library/model/procedural-backgrounds.ts';
+import type { Operation, Outcome } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { VideoDevice } from '../../video/model/video-device.ts';
+import type { LiveBackgroundSelection, UserAsset } from '../model/live-background.ts';
+import type { ProceduralParams } from '../model/procedural.ts';
+import { changeProgram } from './change-program.ts';
+
+// The background changes on Program at once, without a TAKE.
+
+function choose(state: State, part: Partial<LiveBackgroundSelection>, say?: string): Outcome {
+  return changeProgram(state, { liveBackgroundSelection: { ...state.program.liveBackgroundSelection, ...part } }, say);
+}
+
+export const showBackgroundCategory: Operation<[category: string]> = (state, _, liveBackgroundCategory) =>
+  changeProgram(state, { liveBackgroundCategory });
+
+export const chooseBackgroundPreset: Operation<[preset: ProceduralBackgroundPreset]> = (state, _, preset) =>
+  choose(
+    { ...state, program: { ...state.program, liveBackgroundCategory: preset.category } },
+    { mode: 'procedural', presetId: preset.id, params: proceduralShaderParams(preset) },
+    `${preset.name} set as Program background`,
+  );
+
+export const setBackgroundParams: Operation<[part: Partial<ProceduralParams>]> = (state, _, part) =>
+  choose(state, { params: { ...state.program.liveBackgroundSelection.params, ...part } });
+
+export const restoreProceduralBackground: Operation = (state) =>
+  choose(state, { mode: 'procedural' }, 'Procedural live background restored');
+
+export const chooseCameraBackground: Operation<[device: VideoDevice]> = (state, _, { deviceId, label }) =>
+  choose(
+    state,
+    { mode: 'camera', deviceId, deviceLabel: label || 'Camera Feed' },
+    `${label || 'Camera'} selected as background`,
+  );
+
+export const setLiveVideoBackground: Operation<[asset: UserAsset]> = (state, _, asset) =>
+  asset.contentType.startsWith('video/')
+    ? choose(state, { mode: 'user-video', asset }, `${asset.name} set as live video background`)
+    : { say: 'Choose a video upload for the live background' };

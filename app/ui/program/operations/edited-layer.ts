@@ -1,0 +1,38 @@
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { patchSelectedCue } from '../../queue/operations/cues.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { withCueLayers } from './layer-places.ts';
+import { updateLiveLayer } from './live-layers.ts';
+
+type Patch = Operation<[id: string, fields: Partial<CompositeLayer>]>;
+
+/** In the Compositor the operator sees the timeline's copy, whatever Quick Edit was opened on last. */
+function isOnTimeline({ queue: { quickEditTarget: target }, workspace }: State, id: string): boolean {
+  if (workspace.active === 'compositor') return true;
+  return target.type === 'composition-layer' && target.timeline && target.layerId === id;
+}
+
+function previewLayers({ program, queue }: State): readonly CompositeLayer[] {
+  if (program.liveTabMode === 'layer') return program.liveLayerDraftLayers;
+  return selectedCue(queue).composition?.layers ?? [];
+}
+
+/** The copy that `updateEditedLayer` changes. */
+export function editedLayer(state: State, id: string): CompositeLayer | undefined {
+  return (isOnTimeline(state, id) ? state.compositor.layers : previewLayers(state)).find((layer) => layer.id === id);
+}
+
+/** Changes a layer of what Preview shows: of the layer stack, or of the selected cue. */
+export const updatePreviewLayer: Patch = (state, moment, id, fields) => {
+  if (state.program.liveTabMode === 'layer') return updateLiveLayer(state, moment, id, fields);
+  const cue = withCueLayers(selectedCue(state.queue), (layer) => (layer.id === id ? { ...layer, ...fields } : layer));
+  return patchSelectedCue(state, moment, cue);
+};
+
+export const updateEditedLayer: Patch = (state, moment, id, fields) => {
+  if (!isOnTimeline(state, id)) return updatePreviewLayer(state, moment, id, fields);
+  const layers = state.compositor.layers.map((layer) => (layer.id === id ? { ...layer, ...fields } : layer));
+  return { state: { ...state, compositor: { ...state.compositor, layers } } };
+};

@@ -1,0 +1,60 @@
+import type { Operation, Outcome } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
+import { waitingCountdown } from '../model/new-layer.ts';
+import { normalizeQuiz, type QuizState } from '../model/quiz.ts';
+import { normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
+import { applyTimerAction, type ClockAction, timerOrDefault } from '../model/timer.ts';
+import { updateEditedLayer } from './edited-layer.ts';
+import { type LayerChange, withLayersOnAir, withPreparedLayers } from './layer-places.ts';
+
+// A start or a new score shows everywhere at once, with one moment for all copies; an edit of words waits for TAKE.
+
+type Patch = (layer: CompositeLayer) => Partial<CompositeLayer>;
+
+const copiesOf =
+  (id: string, kind: CompositeLayerKind | 'any', patch: Patch): LayerChange =>
+  (layer) =>
+    layer.id === id && (kind === 'any' || layer.kind === kind) ? { ...layer, ...patch(layer) } : layer;
+
+function everywhere(state: State, change: LayerChange, live: boolean): Outcome {
+  const prepared = withPreparedLayers(state, change);
+  return { state: live ? withLayersOnAir(prepared, change) : prepared };
+}
+
+type Update<T> = Operation<[id: string, change: (value: T) => T, live?: boolean]>;
+
+export const updateQuizEverywhere: Update<QuizState> = (state, _, id, change, live = false) => {
+  const patch: Patch = ({ quiz }) => ({ quiz: normalizeQuiz(change(normalizeQuiz(quiz))) });
+  return everywhere(state, copiesOf(id, 'quiz', patch), live);
+};
+
+export const updateScoreboardEverywhere: Update<ScoreboardState> = (state, _, id, change, live = false) => {
+  const patch: Patch = (layer) => ({ scoreboard: normalizeScoreboard(change(normalizeScoreboard(layer.scoreboard))) });
+  return everywhere(state, copiesOf(id, 'scoreboard', patch), live);
+};
+
+/** Program keeps its clock until TAKE. */
+export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = (state, _, id, seconds) => {
+  const stopped = { mode: 'countdown', elapsedMs: 0, startedAt: null, startOnTake: false } as const;
+  const patch: Patch = ({ timer }) => ({ timer: { ...timerOrDefault(timer), ...stopped, durationMs: seconds * 1000 } });
+  return everywhere(state, copiesOf(id, 'scoreboard', patch), false);
+};
+
+type ClockOperation = Operation<[layer: CompositeLayer, action: ClockAction]>;
+
+export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { now }, { id }, action) => {
+  const patch: Patch = ({ timer = waitingCountdown }) => ({
+    timer: applyTimerAction(timerOrDefault(timer), action, now),
+  });
+  return everywhere(state, copiesOf(id, 'any', patch), true);
+};
+
+/** Of the copies that are being prepared it reaches only the one that is edited. */
+export const applyTimerActionEverywhere: ClockOperation = (state, moment, layer, action) => {
+  const patch: Patch = ({ timer, kind }) => ({
+    timer: applyTimerAction(timerOrDefault(timer, kind === 'countdown'), action, moment.now),
+  });
+  const edited = updateEditedLayer(state, moment, layer.id, patch(layer)).state ?? state;
+  return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)) };
+};

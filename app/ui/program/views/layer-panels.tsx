@@ -1,0 +1,93 @@
+import { Column, NumberField } from '../../kit/index.ts';
+import { useShell } from '../../shell/use-shell.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { waitingCountdown } from '../model/new-layer.ts';
+import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';
+import { bumpScore, normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
+import { type TimerState, timerOrDefault } from '../model/timer.ts';
+import { updateEditedLayer } from '../operations/edited-layer.ts';
+import {
+  applyScoreboardClockActionEverywhere,
+  applyTimerActionEverywhere,
+  setScoreboardCountdown,
+  updateQuizEverywhere,
+  updateScoreboardEverywhere,
+} from '../operations/live-actions.ts';
+import css from './layer-controls.module.css';
+import { QuizControls } from './quiz-controls.tsx';
+import { ScoreboardControls } from './scoreboard-controls.tsx';
+import { TimerControls } from './timer-controls.tsx';
+
+type LayerPanelProps = { readonly layer: CompositeLayer };
+
+export function QuizLayerPanel({ layer }: LayerPanelProps) {
+  const shell = useShell();
+  const onAir = (change: (quiz: QuizState) => QuizState) => shell.run(updateQuizEverywhere, layer.id, change, true);
+  return (
+    <QuizControls
+      value={layer.quiz}
+      change={(quiz) => shell.run(updateQuizEverywhere, layer.id, () => quiz)}
+      action={(action) => {
+        const now = Date.now();
+        onAir((quiz) => applyQuizAction(quiz, action, now));
+      }}
+      select={(index) => onAir((quiz) => selectQuizItem(quiz, index))}
+    />
+  );
+}
+
+export function ScoreboardLayerPanel({ layer }: LayerPanelProps) {
+  const shell = useShell();
+  const { id, timer = waitingCountdown } = layer;
+  const edit = (board: ScoreboardState): void => {
+    const { home, away } = normalizeScoreboard(layer.scoreboard);
+    const scored = board.home.score !== home.score || board.away.score !== away.score;
+    shell.run(updateScoreboardEverywhere, id, () => board, scored);
+  };
+  return (
+    <Column gap={12}>
+      <Column>
+        <NumberField
+          label="Scoreboard countdown (seconds)"
+          min={1}
+          max={3_599_999}
+          value={timerOrDefault(timer).durationMs / 1000}
+          onValue={(seconds) => shell.run(setScoreboardCountdown, id, seconds)}
+        />
+        <p className={css.note}>
+          For 15 seconds enter 15; for 5 minutes enter 300. Changes prepare Preview; Take to apply on air.
+        </p>
+      </Column>
+      <ScoreboardControls
+        value={layer.scoreboard}
+        owner={shell.account.email}
+        change={edit}
+        score={(side, step) => shell.run(updateScoreboardEverywhere, id, (board) => bumpScore(board, side, step), true)}
+      />
+      <TimerControls
+        title="Scoreboard clock"
+        countdown
+        timer={timer}
+        onChange={(changed) => shell.run(updateEditedLayer, id, { timer: changed })}
+        onAction={(action) => shell.run(applyScoreboardClockActionEverywhere, layer, action)}
+      />
+    </Column>
+  );
+}
+
+/** For countdowns and timers. The layer lasts at least as long as its countdown. */
+export function TimerLayerPanel({ layer }: LayerPanelProps) {
+  const shell = useShell();
+  const change = (timer: TimerState): void => {
+    const duration = Math.max(layer.duration, timer.mode === 'countdown' ? timer.durationMs / 1000 : 0);
+    shell.run(updateEditedLayer, layer.id, { timer, duration });
+  };
+  return (
+    <TimerControls
+      timer={layer.timer}
+      countdown={layer.kind === 'countdown'}
+      onChange={change}
+      onAction={(action) => shell.run(applyTimerActionEverywhere, layer, action)}
+    />
+  );
+}

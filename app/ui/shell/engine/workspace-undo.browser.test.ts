@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { library } from '../../library/index.ts';
+import { live } from '../../live/index.ts';
+import { takeSelected } from '../../program/operations/take.ts';
+import { patchSelectedCue } from '../../queue/operations/cues.ts';
+import { renamePlaylist } from '../../queue/operations/playlists.ts';
+import { streaming } from '../../streaming/index.ts';
+import { removeStreamDestination } from '../../streaming/operations/destinations.ts';
+import { openTestShell } from '../../test-shell.ts';
+import type { WorkspaceId } from '../model/workspace.ts';
+import { Signal } from '../signal.ts';
+import { WorkspaceUndo } from './workspace-undo.ts';
+
+function open() {
+  const { shell } = openTestShell();
+  const histories = new WorkspaceUndo(shell, { areas: [live, library, streaming], get: () => expect.unreachable() });
+  const show = (active: WorkspaceId) =>
+    shell.run((state) => ({ state: { ...state, workspace: { ...state.workspace, active } } }));
+  return { shell, histories, show, name: () => shell.state.queue.playlists[0]?.name };
+}
+
+test('undo takes back the edit and leaves Program as it is', async () => {
+  const { shell, histories } = open();
+  const before = shell.state.queue.playlists;
+  shell.run(patchSelectedCue, { title: 'Corrected' });
+  shell.run(takeSelected);
+  await histories.undo();
+  expect(shell.state.queue.playlists).toEqual(before);
+  expect(shell.state.program.liveCue.title).toBe('Corrected');
+  await histories.undo(true);
+  expect(shell.state.queue.playlists[0]?.cues[0]?.title).toBe('Corrected');
+});
+
+test('a workspace keeps its steps while another is in front, until that one changes its record', async () => {
+  const { shell, histories, show, name } = open();
+  shell.run(renamePlaylist, 'Advent');
+  shell.run(renamePlaylist, 'Easter');
+  show('library');
+  await histories.undo();
+  expect(name()).toBe('Easter');
+  show('live');
+  await histories.undo();
+  expect(name()).toBe('Advent');
+
+  show('library');
+  shell.run(renamePlaylist, 'Pentecost');
+  show('live');
+  await histories.undo();
+  expect(name()).toBe('Pentecost');
+});
+
+test('nothing is undone under a running stream', async () => {
+  const { shell, histories, show } = open();
+  const air = (live: boolean) =>
+    shell.run((state) => ({ state: { ...state, streaming: { ...state.streaming, live } } }));
+  const { destinations } = shell.state.streaming;
+  show('streaming');
+  shell.run(removeStreamDestination, destinations[0]?.id ?? '');
+  air(true);
+  await histories.undo();
+  expect(shell.state.streaming.destinations).toEqual(destinations.slice(1));
+  air(false);
+  await histories.undo();
+  expect(shell.state.streaming.destinations).toEqual(destinations);
+});
+
+test('a slow restore is left alone, and one that fails is told and can be tried again', async () => {
+  const { shell, histories } = open();
+  const rack = new Signal<string | null>(null);
+  let plugged = false;
+  const { undo, checkpoint } = histories.trackWorkspaceUndo({
+    workspace: 'live',
+    read: rack.get,
+    subscribe: rack.subscribe,
+    async restore(value) {
+      await Promise.resolve();
+      if (!plugged) throw new Error('The plug-in is gone');
+      rack.set(value);
+    },
+  });
+  rack.set('loaded');
+  rack.set('reverb');
+  checkpoint('reverb, with its settings');
+  rack.set('empty');
+
+  await undo();
+  expect([rack.get(), shell.state.activity.latest]).toEqual(['empty', 'The plug-in is gone']);
+  plugged = true;
+  await Promise.all([undo(), undo()]);
+  expect(rack.get()).toBe('reverb, with its settings');
+  await undo();
+  await undo();
+  expect(rack.get()).toBe('loaded');
+});

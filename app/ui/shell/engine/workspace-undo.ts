@@ -1,0 +1,103 @@
+import type { Engine, EngineMaker, Engines } from '../engines.ts';
+import { UndoHistory } from '../model/undo-history.ts';
+import type { WorkspaceId } from '../model/workspace.ts';
+import type { Shell } from '../shell.ts';
+import { restoreUndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
+
+/** A record that a workspace edits, wherever it is held. */
+export type Undoable<T> = {
+  readonly workspace: WorkspaceId;
+  /** `null` while there is nothing to edit yet. */
+  read(): T | null;
+  /** Calls the listener whenever the record may have changed. Ends with the returned function. */
+  subscribe(listener: () => void): () => void;
+  restore(value: T): void | Promise<void>;
+  locked?(): boolean;
+};
+
+export type TrackedUndo<T> = {
+  undo(redo?: boolean): Promise<void>;
+  /** Before a change whose undoing needs more than the record shows: the fuller record to come back to. */
+  checkpoint(value: T): void;
+  end(): void;
+};
+
+/** Undo and redo of every workspace, each for itself. They last as long as the account is signed in. */
+export class WorkspaceUndo implements Engine {
+  readonly #shell: Shell;
+  readonly #ofAreas = new Map<WorkspaceId, Pick<TrackedUndo<unknown>, 'undo' | 'end'>>();
+  #gestures = 0;
+  #gesture: number | undefined;
+
+  constructor(shell: Shell, engines: Engines) {
+    this.#shell = shell;
+    for (const { undo: row } of engines.areas) if (row) this.#ofAreas.set(row.workspace, this.#trackRow(row, engines));
+  }
+
+  /** Whatever changes until the returned function is called is one step. */
+  beginGesture(): () => void {
+    this.#gestures += 1;
+    const gesture = this.#gestures;
+    this.#gesture = gesture;
+    return () => {
+      if (this.#gesture === gesture) this.#gesture = undefined;
+    };
+  }
+
+  /** Of the workspace in front. */
+  async undo(redo = false): Promise<void> {
+    await this.#ofAreas.get(this.#shell.state.workspace.active)?.undo(redo);
+  }
+
+  /** A history for the record. What changes it while another workspace is in front can't be undone from this one. */
+  trackWorkspaceUndo<T>(subject: Undoable<T>): TrackedUndo<T> {
+    const shell = this.#shell;
+    let history: UndoHistory<T> | undefined;
+    let restoring = false;
+
+    const notice = (): void => {
+      const value = subject.read();
+      if (value === null) history = undefined;
+      else if (!history) history = new UndoHistory(value);
+      else if (!restoring) history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
+    };
+    const undo = async (redo = false): Promise<void> => {
+      const current = subject.read();
+      if (restoring || current === null || subject.locked?.()) return;
+      const wanted = history?.step(current, redo);
+      if (wanted === undefined) return;
+      restoring = true;
+      try {
+        // Waiting for a restore that is done already would hide the next change of the same tick.
+        const pending = subject.restore(wanted);
+        if (pending) await pending;
+        // What the record's owner made of the value is no change of the operator's: redo stays possible.
+        history?.rebase(subject.read() ?? wanted);
+      } catch (problem) {
+        history?.step(wanted, !redo);
+        shell.say(problem instanceof Error ? problem.message : String(problem));
+      } finally {
+        restoring = false;
+      }
+    };
+    notice();
+    return { undo, checkpoint: (value) => history?.rebase(value), end: subject.subscribe(notice) };
+  }
+
+  close(): void {
+    for (const { end } of this.#ofAreas.values()) end();
+  }
+
+  #trackRow({ workspace, fields, locked }: UndoRow, engines: Engines) {
+    const shell = this.#shell;
+    return this.trackWorkspaceUndo({
+      workspace,
+      read: () => undoRecord(shell.state, fields),
+      subscribe: (listener) => shell.watch((state) => state, listener),
+      restore: (record) => void shell.run(restoreUndoRecord, record),
+      locked: () => locked?.(shell.state, engines) ?? false,
+    });
+  }
+}
+
+export const workspaceUndo: EngineMaker<WorkspaceUndo> = (shell, _, engines) => new WorkspaceUndo(shell, engines);

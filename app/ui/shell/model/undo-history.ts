@@ -1,0 +1,69 @@
+import { jsonLength, sameJson } from './json-text.ts';
+
+const MOST_STEPS = 30;
+const MOST_CHARACTERS = 32 * 1024 * 1024;
+
+type Steps<T> = {
+  /** Oldest first. */
+  readonly past: readonly T[];
+  /** What was undone last stands last. */
+  readonly future: readonly T[];
+};
+
+/** The earlier states of one record. It keeps the values themselves: nobody changes them in place. */
+export class UndoHistory<T> {
+  #present: T;
+  #steps: Steps<T> = { past: [], future: [] };
+  /** The gesture that made the last change, and how everything stood before it. */
+  #lastGroup: { readonly number: number; readonly value: T; readonly steps: Steps<T> } | undefined;
+
+  constructor(initial: T) {
+    this.#present = initial;
+  }
+
+  /** Takes the value as the present one without making a step of it. */
+  rebase(value: T): void {
+    this.#present = value;
+    this.#lastGroup = undefined;
+  }
+
+  /**
+   * Notes a change. One that isn't recorded ends the history: no step leads past it. All changes of a group are one
+   * step, and none if they end where they began, as a drag does that is given up.
+   */
+  observe(value: T, record = true, group?: number): void {
+    if (sameJson(value, this.#present)) return;
+    if (!record) {
+      this.#steps = { past: [], future: [] };
+      this.rebase(value);
+      return;
+    }
+    const continued = group !== undefined && group === this.#lastGroup?.number ? this.#lastGroup : undefined;
+    const before = continued ?? { value: this.#present, steps: this.#steps };
+    this.#steps = sameJson(value, before.value)
+      ? before.steps
+      : { past: withinLimits([...before.steps.past, before.value]), future: [] };
+    this.#present = value;
+    this.#lastGroup = group === undefined ? undefined : { ...before, number: group };
+  }
+
+  /** The state to go back, or forward, to from this one; nothing when there is none. */
+  step(value: T, redo = false): T | undefined {
+    this.observe(value);
+    const { past, future } = this.#steps;
+    const wanted = (redo ? future : past).at(-1);
+    if (wanted === undefined) return undefined;
+    this.#steps = redo
+      ? { past: [...past, this.#present], future: future.slice(0, -1) }
+      : { past: past.slice(0, -1), future: [...future, this.#present] };
+    this.rebase(wanted);
+    return wanted;
+  }
+}
+
+function withinLimits<T>(past: readonly T[]): readonly T[] {
+  const kept = past.slice(-MOST_STEPS);
+  let characters = kept.reduce((sum, value) => sum + jsonLength(value), 0);
+  while (characters > MOST_CHARACTERS) characters -= jsonLength(kept.shift());
+  return kept;
+}

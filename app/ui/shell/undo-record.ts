@@ -1,0 +1,27 @@
+import type { State } from '../state.ts';
+import type { Engines } from './engines.ts';
+import type { WorkspaceId } from './model/workspace.ts';
+import type { Operation } from './operation.ts';
+
+/** What a workspace edits, and so takes back: fields of the state, slice by slice. */
+export type UndoRow = {
+  readonly workspace: WorkspaceId;
+  readonly fields: { readonly [S in keyof State]?: readonly (keyof State[S])[] };
+  /** While this holds, undo and redo are ignored. */
+  readonly locked?: (state: State, engines: Engines) => boolean;
+};
+
+export type UndoRecord = { readonly [S in keyof State]?: Partial<State[S]> };
+
+const slicesOf = (record: UndoRow['fields'] | UndoRecord) => Object.keys(record) as (keyof State)[];
+
+export function undoRecord(state: State, fields: UndoRow['fields']): UndoRecord {
+  const part = <S extends keyof State>(slice: S) =>
+    Object.fromEntries((fields[slice] ?? []).map((field) => [field, state[slice][field]]));
+  return Object.fromEntries(slicesOf(fields).map((slice) => [slice, part(slice)]));
+}
+
+export const restoreUndoRecord: Operation<[record: UndoRecord]> = (state, _, record) => {
+  const slices = slicesOf(record).map((slice) => [slice, { ...state[slice], ...record[slice] }]);
+  return { state: { ...state, ...Object.fromEntries(slices) } };
+};

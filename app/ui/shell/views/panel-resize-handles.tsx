@@ -1,0 +1,26 @@
+import type { PointerEvent } from 'react';
+import { type PanelEdge, type Placing, panelEdges, resizedBy } from '../model/placement.ts';
+import { followPointer } from './follow-pointer.ts';
+import css from './panel-resize-handles.module.css';
+
+type PanelResizeHandlesProps = { readonly label: string; readonly onPlace: (placing: Placing) => void };
+
+/** Eight places to pull the enclosing panel by. A double click gives it the size that the workspace meant. */
+export function PanelResizeHandles({ label, onPlace }: PanelResizeHandlesProps) {
+  const pull = (press: PointerEvent<HTMLElement>, edge: PanelEdge) => {
+    const size = press.currentTarget.closest('[data-panel]')?.getBoundingClientRect();
+    if (size && press.button === 0) followPointer(press, (dx, dy) => onPlace(resizedBy(size, edge, dx, dy)));
+  };
+  return panelEdges.map((edge) => (
+    <button
+      key={edge}
+      type="button"
+      tabIndex={-1}
+      className={css.handle}
+      data-edge={edge}
+      aria-label={`Resize ${label} from ${edge}`}
+      onPointerDown={(press) => pull(press, edge)}
+      onDoubleClick={() => onPlace({ width: '', height: '' })}
+    />
+  ));
+}

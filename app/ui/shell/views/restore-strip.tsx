@@ -1,0 +1,24 @@
+import { Button } from '../../kit/index.ts';
+import { panelsIn } from '../model/panels.ts';
+import type { WorkspaceId } from '../model/workspace.ts';
+import { restorePanel } from '../operations/panels.ts';
+import { useSelected, useShell } from '../use-shell.ts';
+import css from './restore-strip.module.css';
+
+/** Brings back the panels of this workspace that were put away. */
+export function RestoreStrip({ workspace }: { readonly workspace: WorkspaceId }) {
+  const shell = useShell();
+  const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
+  const hidden = panelsIn(workspace).filter(({ id }) => hiddenWindows.includes(id));
+  if (hidden.length === 0) return null;
+  return (
+    <section className={css.strip} aria-label="Hidden windows">
+      <span className={css.name}>Hidden</span>
+      {hidden.map(({ id, label }) => (
+        <Button key={id} tone="quiet" onClick={() => shell.run(restorePanel, id)}>
+          Show {label}
+        </Button>
+      ))}
+    </section>
+  );
+}
