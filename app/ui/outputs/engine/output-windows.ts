@@ -107,13 +107,23 @@ export class OutputWindows {
     );
   }
 
-  /** For a receiver on another device: the link names this computer as the network knows it. */
-  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+  /** Links for other devices name this computer as the network knows it. */
+  async networkAddress(): Promise<string> {
     const { body } = await askService(this.services.fetch, '/api/settings');
     const network = said(body?.networkAddress, '');
-    const address = network ? `${network}/` : this.page.location.href;
-    const link = receiverLink(address, feed, this.shell.state.outputs);
-    const label = receiverLabel(feed);
+    return network ? `${network}/` : this.page.location.href;
+  }
+
+  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+    await this.copy(receiverLink(await this.networkAddress(), feed, this.shell.state.outputs), receiverLabel(feed));
+  }
+
+  async copyChannelLink(channel: OutputChannel): Promise<void> {
+    const link = channelLink(await this.networkAddress(), channel, this.shell.state.outputs, Date.now());
+    await this.copy(link, channel.label);
+  }
+
+  private async copy(link: string, label: string): Promise<void> {
     try {
       await this.page.navigator.clipboard.writeText(link);
       this.shell.run(reportOutput, `${label} link copied`, `${label} receiver link copied`);
