@@ -7,6 +7,7 @@ export { Icon } from './icon.tsx';
 export { Column, Grid, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
 export { Menu, MenuItem, MenuLine, PointerMenu } from './menu.tsx';
+export { MenuBar, MenuBarMenu } from './menu-bar.tsx';
 export { NumberField } from './number-field.tsx';
 export { Popover } from './popover.tsx';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
