@@ -8,7 +8,10 @@ export function List(props: Omit<ComponentPropsWithRef<'ul'>, 'className'>) {
   return <ul {...props} className={css.list} />;
 }
 
-type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' | 'style' | 'children' | 'onContextMenu'> & {
+type ListRowProps = Omit<
+  ComponentPropsWithRef<'button'>,
+  'className' | 'title' | 'style' | 'children' | 'onContextMenu'
+> & {
   /** Anywhere on the row. */
   readonly onContextMenu?: MouseEventHandler;
   readonly title: ReactNode;
@@ -34,7 +37,11 @@ export function ListRow(props: ListRowProps) {
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
-    <li className={names(css.row, selected && css.selected, edge && css[edge])} style={mark} onContextMenu={onContextMenu}>
+    <li
+      className={names(css.row, selected && css.selected, edge && css[edge])}
+      style={mark}
+      onContextMenu={onContextMenu}
+    >
       {lead && <span className={css.lead}>{lead}</span>}
       <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
         {code !== undefined && (

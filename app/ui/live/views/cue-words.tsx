@@ -45,7 +45,9 @@ type Page = { readonly from: number; readonly to: number };
 function Lyrics({ cue }: { readonly cue: Cue }) {
   const per = useSelected(({ queue }) => queue.linesPerScroll);
   const previewLine = useSelected(({ queue }) => queue.selectedSongLineOffset);
-  const liveLine = useSelected(({ program }) => (program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined));
+  const liveLine = useSelected(({ program }) =>
+    program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
+  );
   const count = cueDisplayLines(cue).length;
   const pageAt = (line: number): Page => {
     const from = pageStart(line, count, per);

@@ -1,7 +1,8 @@
+import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { Badge, Button, Column, EmptyState, List, Switch } from '../../kit/index.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
 import { updateEditedLayer } from '../../program/operations/edited-layer.ts';
-import { beginLiveLayers, quickEditLayer, selectLayer } from '../../program/operations/live-layers.ts';
+import { beginLiveLayers, quickEditLayer } from '../../program/operations/live-layers.ts';
 import { toggleStageDisplay, toggleStreamClean } from '../../program/operations/overrides.ts';
 import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
@@ -54,7 +55,7 @@ function CompositionRow({ layer }: { readonly layer: CompositeLayer }) {
       detail={`${layerKindLabel(kind)} / ${motion}`}
       selected={useSelected(({ compositor }) => compositor.selectedLayerId === id)}
       onToggle={useRun(updateEditedLayer, id, { enabled: !enabled })}
-      onClick={useRun(selectLayer, id)}
+      onClick={useRun(selectCompositeLayer, id)}
       onDoubleClick={useRun(quickEditLayer, id)}
       onContextMenu={(event) => openCompositionLayerMenu(event, layer)}
     />
@@ -64,7 +65,9 @@ function CompositionRow({ layer }: { readonly layer: CompositeLayer }) {
 function EntryRow({ entry }: { readonly entry: LayerStackEntry }) {
   const { id, kind, blend } = entry;
   const { openLiveLayerMenu } = useLiveMenus();
-  const edited = useSelected(({ queue: { quickEditTarget: target } }) => target.type === 'live-layer' && target.layerId === id);
+  const edited = useSelected(
+    ({ queue: { quickEditTarget: target } }) => target.type === 'live-layer' && target.layerId === id,
+  );
   return (
     <LayerRow
       layer={entry}
@@ -88,8 +91,18 @@ function FeedSwitches() {
   return (
     <div className={css.foot}>
       <Column gap={2}>
-        <Switch label="Clean stream feed" checked={clean} onChange={useRun(toggleStreamClean)} {...controlMappingProps('stream-clean')} />
-        <Switch label="Stage confidence" aria-describedby="stage-outputs" checked={stage} onChange={useRun(toggleStageDisplay)} />
+        <Switch
+          label="Clean stream feed"
+          checked={clean}
+          onChange={useRun(toggleStreamClean)}
+          {...controlMappingProps('stream-clean')}
+        />
+        <Switch
+          label="Stage confidence"
+          aria-describedby="stage-outputs"
+          checked={stage}
+          onChange={useRun(toggleStageDisplay)}
+        />
         <p id="stage-outputs" className={stage ? css.hint : css.warning}>
           {stage ? `Off blanks ${outputs}` : `Blank now: ${outputs}`}
         </p>

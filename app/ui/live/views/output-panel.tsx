@@ -17,7 +17,13 @@ export function OutputPanel() {
   const inLibrary = useSelected(({ workspace }) => workspace.active === 'library');
   const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
   return (
-    <WindowPanel id="live-preview" label="Preview" aria-label="Output preview" overline="Live" title="Preview + Program">
+    <WindowPanel
+      id="live-preview"
+      label="Preview"
+      aria-label="Output preview"
+      overline="Live"
+      title="Preview + Program"
+    >
       {!docked && <PreviewProgramToolbar />}
       <Slot name="live-stereo-capture" />
       {inLibrary ? (

@@ -18,36 +18,38 @@ export function OutputRouting() {
   const chosen = useSelected(({ outputs }) => programDisplay(outputs)?.label ?? 'Display 2');
   const openLink = () => window.open(programWindowLink(window.location.href, Date.now()), '_blank');
   return (
-    <Disclosure aria-label="Program monitor routing" title="Program Output" state={chosen}><Column gap={8}>
-      <Row wrap>
-        <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
-          Detect
-        </Button>
-        <Button onClick={openLink}>Open Program Link</Button>
-        <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
-      </Row>
-      <Grid least={200}>
-        {channels.map((channel) => (
-          <Tile
-            key={channel.id}
-            title={channel.label}
-            detail={`${outputFeedLabel(channel.feed)} / Open output`}
-            onClick={() => void windows.openOutputChannelWindow(channel)}
-          />
-        ))}
-        {displays.map((display, index) => (
-          <Tile
-            key={displayIdFor(display, index)}
-            title={displayLabel(display, index)}
-            detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
-            chosen={displayLabel(display, index) === chosen}
-            onClick={() => shell.run(assignProgramDisplay, index)}
-          />
-        ))}
-      </Grid>
-      {displays.length === 1 && (
-        <p className={css.hint}>Display 2 is selected automatically as soon as the browser can see it.</p>
-      )}
-</Column></Disclosure>
+    <Disclosure aria-label="Program monitor routing" title="Program Output" state={chosen}>
+      <Column gap={8}>
+        <Row wrap>
+          <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
+            Detect
+          </Button>
+          <Button onClick={openLink}>Open Program Link</Button>
+          <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
+        </Row>
+        <Grid least={200}>
+          {channels.map((channel) => (
+            <Tile
+              key={channel.id}
+              title={channel.label}
+              detail={`${outputFeedLabel(channel.feed)} / Open output`}
+              onClick={() => void windows.openOutputChannelWindow(channel)}
+            />
+          ))}
+          {displays.map((display, index) => (
+            <Tile
+              key={displayIdFor(display, index)}
+              title={displayLabel(display, index)}
+              detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
+              chosen={displayLabel(display, index) === chosen}
+              onClick={() => shell.run(assignProgramDisplay, index)}
+            />
+          ))}
+        </Grid>
+        {displays.length === 1 && (
+          <p className={css.hint}>Display 2 is selected automatically as soon as the browser can see it.</p>
+        )}
+      </Column>
+    </Disclosure>
   );
 }

@@ -1,9 +1,13 @@
+import { copyOf } from '../../compositor/model/clip.ts';
 import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts';
-import { deleteCompositeLayer, updateCompositeLayer } from '../../compositor/operations/layers.ts';
+import {
+  deleteCompositeLayer,
+  selectCompositeLayer,
+  updateCompositeLayer,
+} from '../../compositor/operations/layers.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
-import { copyOfLayer } from '../../program/model/new-layer.ts';
-import { quickEditLayer, removeLiveLayer, selectLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
+import { quickEditLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import { type Cue, cueCategoryLabel } from '../../queue/model/cue.ts';
@@ -54,10 +58,10 @@ export function useLiveMenus() {
     /** A cue's layers carry the ids of the compositor's: hiding, duplicating and deleting act on those. */
     openCompositionLayerMenu(event: RightClick, layer: CompositeLayer): void {
       const { id, name, kind, enabled } = layer;
-      const copy = copyOfLayer(layer, currentMoment().newId('layer-copy'));
+      const copy = { ...copyOf(layer, currentMoment().newId('layer-copy')), name: `${name} Copy` };
       const publication = { kind: 'element', title: name, detail: layerKindLabel(kind), layer } as const;
       const actions = [
-        entry('Select layer', selectLayer, id),
+        entry('Select layer', selectCompositeLayer, id),
         entry('Quick edit layer', quickEditLayer, id),
         entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }),
         entry('Duplicate layer', appendCompositeLayer, account, copy, `${name} duplicated`),

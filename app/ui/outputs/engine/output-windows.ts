@@ -8,6 +8,7 @@ import { channelLink, programWindowLink, receiverLink } from '../model/links.ts'
 import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
 import { detectDisplays, setDisplays } from '../operations/displays.ts';
+import { sendPreviewToOutput } from '../operations/send-preview.ts';
 import { refreshDisplays, reportOutput } from '../operations/windows.ts';
 import { OutputPages } from './output-pages.ts';
 import type { Standing } from './output-talk.ts';
@@ -86,6 +87,15 @@ export class OutputWindows {
     const display = displayWithId(this.shell.state.outputs.displays, channel.displayId);
     if (display) await this.place(`channel:${id}`, address, { bounds: display.area, fullscreen: false });
     return true;
+  }
+
+  /** Freezes Preview into one output, and opens its window unless it is open. */
+  async sendPreview(channel: OutputChannel): Promise<void> {
+    const { say } = this.shell.run(sendPreviewToOutput, channel);
+    const sent = this.shell.state.outputs.channels.find(({ id }) => id === channel.id) ?? channel;
+    const isOpen = await this.openOutputChannelWindow(sent);
+    // That the window opened is the lesser news.
+    if (isOpen && say && this.shell.state.activity.latest !== say) this.shell.say(say);
   }
 
   async openReceiverWindow(feed: OutputFeed): Promise<void> {

@@ -35,7 +35,8 @@ class ShaderStills {
       for (const wish of wishes) {
         const { width, height } = wish.frame;
         const isWanted = this.#waiting.delete(wish);
-        if (picture && isWanted) wish.canvas.getContext('2d')?.drawImage(picture, 0, top, width, height, 0, 0, width, height);
+        if (picture && isWanted)
+          wish.canvas.getContext('2d')?.drawImage(picture, 0, top, width, height, 0, 0, width, height);
         top += height;
       }
       picture?.close();

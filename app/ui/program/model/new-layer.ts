@@ -27,8 +27,3 @@ export function liveStateExtras(kind: CompositeLayerKind): Pick<CompositeLayer, 
 export function layerOfKind(kind: CompositeLayerKind, id: string): CompositeLayer {
   return { ...layerKindDefaults[kind], ...liveStateExtras(kind), id, kind, enabled: true };
 }
-
-export function copyOfLayer(layer: CompositeLayer, id: string): CompositeLayer {
-  const copy = { ...layer, id, name: `${layer.name} Copy` };
-  return isScreenCapture(layer) ? { ...copy, captureSourceId: captureIdOf(layer) } : copy;
-}

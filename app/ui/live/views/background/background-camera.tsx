@@ -30,7 +30,13 @@ export function BackgroundCamera() {
   return (
     <Column gap={8}>
       <Row style={{ alignItems: 'flex-end' }}>
-        <Select grow label="Camera" aria-label="Background camera" value={chosen} onChange={({ target }) => choose(target.value)}>
+        <Select
+          grow
+          label="Camera"
+          aria-label="Background camera"
+          value={chosen}
+          onChange={({ target }) => choose(target.value)}
+        >
           <option value="">Choose camera</option>
           {chosen && !cameras.some((one) => one.deviceId === chosen) && (
             <option value={chosen}>{`${deviceLabel || 'Saved camera'} (not connected)`}</option>

@@ -1,5 +1,14 @@
 import { ArrowDown, ArrowUp, Plus, X } from 'lucide-react';
-import { Button, Column, EmptyState, Icon, List, NumberField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
+import {
+  Button,
+  Column,
+  EmptyState,
+  Icon,
+  List,
+  NumberField,
+  Row,
+  withDeleteConfirmation,
+} from '../../../kit/index.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import {
   quickEditLayer,
@@ -25,20 +34,28 @@ export function LayerMode() {
   const picking = useSelected(({ program }) => program.liveLayerPickerOpen);
   return (
     <>
-      <div className={css.scrolls}><Column gap={8}>
-        {layers.length === 0 && !picking && (
-          <EmptyState title="No layers yet">Press + to add a title, a camera or a countdown.</EmptyState>
-        )}
-        <List>
-          {layers.map((layer, index) => (
-            <DraftRow key={layer.id} layer={layer} isFirst={index === 0} isLast={index === layers.length - 1} />
-          ))}
-        </List>
-        <Button aria-label="Add live layer" title="Add a layer" aria-expanded={picking} pressed={picking} onClick={useRun(showLiveLayerPicker, !picking)}>
-          <Icon of={Plus} />
-        </Button>
-        {picking && <LayerPicker />}
-      </Column></div>
+      <div className={css.scrolls}>
+        <Column gap={8}>
+          {layers.length === 0 && !picking && (
+            <EmptyState title="No layers yet">Press + to add a title, a camera or a countdown.</EmptyState>
+          )}
+          <List>
+            {layers.map((layer, index) => (
+              <DraftRow key={layer.id} layer={layer} isFirst={index === 0} isLast={index === layers.length - 1} />
+            ))}
+          </List>
+          <Button
+            aria-label="Add live layer"
+            title="Add a layer"
+            aria-expanded={picking}
+            pressed={picking}
+            onClick={useRun(showLiveLayerPicker, !picking)}
+          >
+            <Icon of={Plus} />
+          </Button>
+          {picking && <LayerPicker />}
+        </Column>
+      </div>
       <Playback />
     </>
   );
@@ -62,8 +79,20 @@ function DraftRow({ layer, isFirst, isLast }: DraftRowProps) {
       onContextMenu={(event) => openDraftLayerMenu(event, layer)}
       actions={
         <>
-          <RowAction icon={ArrowUp} verb="Up" name={`Move ${name} up`} disabled={isFirst} onClick={useRun(swapLiveLayer, id, -1)} />
-          <RowAction icon={ArrowDown} verb="Down" name={`Move ${name} down`} disabled={isLast} onClick={useRun(swapLiveLayer, id, 1)} />
+          <RowAction
+            icon={ArrowUp}
+            verb="Up"
+            name={`Move ${name} up`}
+            disabled={isFirst}
+            onClick={useRun(swapLiveLayer, id, -1)}
+          />
+          <RowAction
+            icon={ArrowDown}
+            verb="Down"
+            name={`Move ${name} down`}
+            disabled={isLast}
+            onClick={useRun(swapLiveLayer, id, 1)}
+          />
           <RowAction icon={X} verb="Delete" name={`Delete ${name}`} onClick={remove} />
         </>
       }
