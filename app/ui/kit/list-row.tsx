@@ -21,19 +21,19 @@ type ListRowProps = Omit<
   /** The colour of the row's type, for the bar at its left edge. What is on air or next shows that instead. */
   readonly color?: string;
   readonly selected?: boolean;
+  /** A `CheckBox` before the title, where several rows can be selected. */
+  readonly check?: ReactNode;
   /** Whether it stands on Program, in Preview or on both. */
   readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
   readonly actions?: ReactNode;
-  /** A switch of its own, in place of the bar at the left edge. */
-  readonly lead?: ReactNode;
   /** A number at the right end. */
   readonly reading?: ReactNode;
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
 export function ListRow(props: ListRowProps) {
-  const { title, detail, code, color, selected, onAir, actions, lead, reading, onContextMenu, ...rest } = props;
+  const { title, detail, code, color, selected, onAir, actions, check, reading, onContextMenu, ...rest } = props;
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
@@ -42,7 +42,7 @@ export function ListRow(props: ListRowProps) {
       style={mark}
       onContextMenu={onContextMenu}
     >
-      {lead && <span className={css.lead}>{lead}</span>}
+      {check && <span className={css.check}>{check}</span>}
       <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
         {code !== undefined && (
           <span className={css.code}>

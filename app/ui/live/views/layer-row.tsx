@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { ListRow, Switch } from '../../kit/index.ts';
 
-type LayerRowProps = Omit<ComponentProps<typeof ListRow>, 'title' | 'lead' | 'reading' | 'onToggle'> & {
+type LayerRowProps = Omit<ComponentProps<typeof ListRow>, 'title' | 'check' | 'reading' | 'onToggle'> & {
   readonly layer: { readonly name: string; readonly enabled: boolean; readonly opacity: number };
   readonly onToggle: () => void;
 };
@@ -12,7 +12,7 @@ export function LayerRow({ layer: { name, enabled, opacity }, onToggle, ...row }
     <ListRow
       {...row}
       title={name}
-      lead={<Switch aria-label={`Toggle ${name}`} checked={enabled} onChange={onToggle} />}
+      check={<Switch aria-label={`Toggle ${name}`} checked={enabled} onChange={onToggle} />}
       reading={`${Math.round(opacity)}%`}
     />
   );
