@@ -24,7 +24,7 @@ export function Dialog({ open, onClose, title, actions, width, children }: Dialo
       <Behaviour.Root open={open && body !== undefined} onOpenChange={(next) => next || onClose()}>
         <Behaviour.Portal container={body}>
           <Behaviour.Backdrop className={css.shade} />
-          <Behaviour.Popup className={css.dialog} style={{ width }}>
+          <Behaviour.Popup aria-modal className={css.dialog} style={{ width }}>
             <Behaviour.Title className={css.title}>{title}</Behaviour.Title>
             <div className={css.body}>{children}</div>
             {actions && <div className={css.actions}>{actions}</div>}

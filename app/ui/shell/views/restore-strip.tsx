@@ -1,15 +1,15 @@
 import { Button } from '../../kit/index.ts';
 import { panelsIn } from '../model/panels.ts';
-import type { WorkspaceId } from '../model/workspace.ts';
 import { restorePanel } from '../operations/panels.ts';
 import { useSelected, useShell } from '../use-shell.ts';
 import css from './restore-strip.module.css';
 
 /** Brings back the panels of this workspace that were put away. */
-export function RestoreStrip({ workspace }: { readonly workspace: WorkspaceId }) {
+export function RestoreStrip() {
   const shell = useShell();
+  const active = useSelected((state) => state.workspace.active);
   const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
-  const hidden = panelsIn(workspace).filter(({ id }) => hiddenWindows.includes(id));
+  const hidden = panelsIn(active).filter(({ id }) => hiddenWindows.includes(id));
   if (hidden.length === 0) return null;
   return (
     <section className={css.strip} aria-label="Hidden windows">
