@@ -6,17 +6,19 @@ import { sectionShortcut } from '../../queue/model/song-sections.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Engines } from '../../shell/engines.ts';
-import { shortcutKeyName } from '../../shell/model/key-name.ts';
+import { type KeyPress, shortcutKeyName } from '../../shell/model/key-name.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { defaultKeyName } from '../model/default-keys.ts';
 import { setKeyStatus } from '../operations/key-status.ts';
 import { type Command, commandById, serviceCommands } from '../operations/service-commands.ts';
 
+export type Press = KeyPress & Pick<KeyboardEvent, 'code' | 'repeat'>;
+
 /** What a key does now, and how the keyboard's status line tells it. */
 type Key = { readonly status: string; readonly repeats?: boolean; run(): unknown };
 
 /** Song sections come first, then the keys that were taught, then those that work from the start. */
-export function productionKeys(press: KeyboardEvent, shell: Shell, engines: Engines): (() => void) | undefined {
+export function productionKeys(press: Press, shell: Shell, engines: Engines): (() => void) | undefined {
   const key = sectionKey(press, shell) ?? learnedKey(press, shell) ?? defaultKey(defaultKeyName(press), shell, engines);
   if (!key) return undefined;
   return () => {
@@ -32,14 +34,14 @@ const commandKey = (shell: Shell, { operation, repeats }: Command, status: strin
   run: () => shell.run(operation),
 });
 
-function sectionKey(press: KeyboardEvent, shell: Shell): Key | undefined {
+function sectionKey(press: Press, shell: Shell): Key | undefined {
   const section = sectionShortcut(press);
   if (!section) return undefined;
   const { keys, label, occurrence } = section;
   return { status: `${keys} -> ${label} ${occurrence}`, run: () => shell.run(goToSection, label, occurrence) };
 }
 
-function learnedKey(press: KeyboardEvent, shell: Shell): Key | undefined {
+function learnedKey(press: Press, shell: Shell): Key | undefined {
   const name = shortcutKeyName(press);
   const binding = shell.state.control.keyBindings.find(({ key }) => key === name);
   if (!binding) return undefined;

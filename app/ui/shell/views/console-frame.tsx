@@ -29,7 +29,7 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
   const serviceInFront = useSelected(({ workspace }) => !workspace.adminOpen && !isLightingLayout(workspace));
 
   return (
-    <ControlMenuHost className={css.shell} data-docked={docked ? '' : undefined}>
+    <ControlMenuHost className={css.shell}>
       <header className={css.bar}>
         <TopBar onSignOut={onSignOut} />
         <div className={css.lines}>

@@ -27,7 +27,7 @@ export function TopBar({ onSignOut }: { readonly onSignOut: () => void }) {
           </div>
           <LinkButton href={manualAddress}>User manual</LinkButton>
           {/* Signing out ends the service: it takes two presses, away from those that run it. */}
-          <Menu tone="quiet" title="Account" label={<span className={css.account}>{account.name}</span>}>
+          <Menu tone="quiet" aria-label="Account" label={<span className={css.account}>{account.name}</span>}>
             <MenuNote title={account.name}>{account.email}</MenuNote>
             <MenuItem onClick={onSignOut}>Sign Out</MenuItem>
           </Menu>

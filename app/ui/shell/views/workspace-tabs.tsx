@@ -1,4 +1,4 @@
-import { SlidersHorizontal } from 'lucide-react';
+import { Ellipsis } from 'lucide-react';
 import { Button, CheckBox, Column, Icon, Popover, Row, Tabs } from '../../kit/index.ts';
 import { workspaceTabs } from '../engine/workspace-tabs.ts';
 import { LOCAL_ADMIN_ID } from '../model/account.ts';
@@ -47,7 +47,7 @@ function TabsMenu() {
       title="Tabs"
       button={
         <Button tone="quiet" icon aria-label="Tabs" title="Choose which tabs are shown">
-          <Icon of={SlidersHorizontal} />
+          <Icon of={Ellipsis} />
         </Button>
       }
     >
