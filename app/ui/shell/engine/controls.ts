@@ -22,7 +22,7 @@ function labelWords(control: HTMLElement): string | undefined {
   const label = isInput(control) || isListBox(control) || isTextArea(control) ? control.labels?.[0] : undefined;
   if (!label) return undefined;
   const copy = label.ownerDocument.importNode(label, true);
-  for (const inner of copy.querySelectorAll('input, select, textarea, button, output')) inner.remove();
+  for (const inner of copy.querySelectorAll('input, select, textarea, button, output, [aria-hidden]')) inner.remove();
   return copy.textContent;
 }
 

@@ -140,7 +140,7 @@ test('a number is stepped and typed, also inside a popover, and a wrong one is r
     </Popover>,
   );
   await page.getByRole('button', { name: 'Sound' }).click();
-  const reading = page.getByRole('dialog', { name: 'Sound' }).getByRole('status');
+  const reading = page.getByRole('dialog', { name: 'Sound' }).getByText(/^0\.\d+$/);
   await menuOf();
   await entry('Increase by 0.1').click();
   await expect.element(reading).toHaveTextContent(/^0\.3$/);
