@@ -2,7 +2,6 @@ import { PreviewProgramToolbar } from '../program/views/toolbar.tsx';
 import type { Area } from '../shell/area.ts';
 import { endUnusedCaptures } from '../video/engine/end-unused-captures.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
-import { liveKeys } from './live-keys.ts';
 import { LiveControls } from './views/live-controls.tsx';
 
 export const live: Area = {
@@ -24,5 +23,4 @@ export const live: Area = {
   controls: LiveControls,
   start: (shell) => endUnusedCaptures(shell, screenCaptures),
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
-  keys: liveKeys,
 };
