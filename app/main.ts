@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { handleAppRequest } from './app-request.ts';
 import { ORIGIN } from './asset-router.ts';
+import { BackgroundPacks } from './background-packs.ts';
 import { BridgeServer } from './bridge-server.ts';
 import { openFolder } from './open-folder.ts';
 import { openOriginServer } from './origin-server.ts';
@@ -43,6 +44,14 @@ const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(settings.dataFolder, 'Diagnostics');
 
 const platform = await connectChromium();
+const service = serviceConnection(settings.servicePort);
+const backgrounds = new BackgroundPacks({
+  root: join(settings.dataFolder, 'BackgroundPacks'),
+  catalogFile: join(program, 'ui', 'shared-backgrounds', 'catalog.json'),
+  enabled: true,
+  service,
+});
+await backgrounds.init();
 const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, settings);
 
 const scripts = pageScripts(readFileSync(join(program, 'desktop-bridge.js'), 'utf8'));
@@ -62,9 +71,15 @@ const projectFiles = new ProjectFiles({ open: noDialog, save: noDialog });
 const bridge = new BridgeServer({
   platform,
   outputs: children.outputs,
-  handlers: pageRequests({ projectFiles, outputWindows, runtime, openDiagnostics: () => openFolder(diagnostics) }),
+  handlers: pageRequests({
+    projectFiles,
+    outputWindows,
+    backgrounds,
+    runtime,
+    openDiagnostics: () => openFolder(diagnostics),
+  }),
 });
-const sources = { ui: join(program, 'ui'), service: serviceConnection(settings.servicePort) };
+const sources = { ui: join(program, 'ui'), backgrounds, service };
 await openOriginServer({
   port: Number(CORVELLAN_PORT),
   key: readFileSync(join(CORVELLAN_TLS, 'key.pem')),

@@ -1,3 +1,4 @@
+import type { BackgroundPacks } from './background-packs.ts';
 import type { Handlers } from './bridge-server.ts';
 import type { OutputWindows } from './output-windows.ts';
 import type { PlatformWindow } from './platform/platform.ts';
@@ -9,6 +10,7 @@ import { Refusal } from './shared/refusal.ts';
 type Services = {
   readonly projectFiles: ProjectFiles;
   readonly outputWindows: OutputWindows;
+  readonly backgrounds: BackgroundPacks;
   readonly runtime: RuntimeManager;
   readonly openDiagnostics: () => Promise<string>;
 };
@@ -16,7 +18,13 @@ type Services = {
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What the host does for its pages. Who may ask is settled before. */
-export function pageRequests({ projectFiles, outputWindows, runtime, openDiagnostics }: Services): Handlers {
+export function pageRequests({
+  projectFiles,
+  outputWindows,
+  backgrounds,
+  runtime,
+  openDiagnostics,
+}: Services): Handlers {
   return {
     async projectFiles(request, window) {
       const fields = fieldsOf(request);
@@ -32,6 +40,13 @@ export function pageRequests({ projectFiles, outputWindows, runtime, openDiagnos
       if (op === 'restore') return outputWindows.restore(windows);
       if (op === 'place') return outputWindows.place(String(key), bounds as Bounds, fullscreen === true);
       throw new Refusal('Invalid output action');
+    },
+    backgrounds(request) {
+      const { op, packId } = fieldsOf(request);
+      if (op === 'status') return backgrounds.status();
+      if (op === 'check') return backgrounds.check();
+      if (op === 'download' && typeof packId === 'string') return backgrounds.download(packId);
+      throw new Refusal('Invalid background action');
     },
     status: () => runtime.status(),
     openDiagnostics,

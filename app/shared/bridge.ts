@@ -1,3 +1,6 @@
+import type { UpdateState } from './app-update.ts';
+import type { BackgroundPackStatus } from './background-pack.ts';
+
 export type Bounds = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
 /** Where an output window stands, as the host or the page reports it. */
@@ -56,6 +59,10 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  updates(request: { readonly op: 'status' | 'check' | 'download' | 'install' }): Promise<UpdateState>;
+  backgrounds(
+    request: { readonly op: 'status' | 'check' } | { readonly op: 'download'; readonly packId: string },
+  ): Promise<BackgroundPackStatus>;
   status(): Promise<HelperStatus>;
   /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
   openDiagnostics(): Promise<string>;
@@ -92,6 +99,8 @@ export type RequestRule = { readonly from: 'console' | 'console and outputs'; re
 export const requestRules = {
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
+  updates: { from: 'console', refusal: 'Unavailable' },
+  backgrounds: { from: 'console', refusal: 'Unavailable' },
   status: { from: 'console', refusal: 'Unavailable' },
   openDiagnostics: { from: 'console', refusal: 'Unavailable' },
   webLink: { from: 'console and outputs', refusal: 'Web Link is unavailable' },

@@ -1,5 +1,9 @@
+import { useState } from 'react';
 import { SettingsFromService } from '../../shell/settings.tsx';
+import { useServices } from '../../shell/use-services.ts';
 import { chosenRoute } from '../model/route.ts';
+import { AppUpdateNotice } from './app-update-notice.tsx';
+import { BackgroundUpdateNotice } from './background-update-notice.tsx';
 import css from './desktop-root.module.css';
 import { OfflineBackgrounds } from './offline-backgrounds.tsx';
 import { RouteSwitch } from './route-switch.tsx';
@@ -12,8 +16,21 @@ export function DesktopRoot() {
     <SettingsFromService>
       <div className={css.root}>
         <div className={css.page}>{route === 'backgrounds' ? <OfflineBackgrounds /> : <RouteSwitch />}</div>
-        <StatusPanel />
+        <StatusLines />
       </div>
     </SettingsFromService>
+  );
+}
+
+/** Apart from the page, which their news must not draw again. */
+function StatusLines() {
+  const { bridge } = useServices();
+  const [backgroundCount, setBackgroundCount] = useState<number>();
+  return (
+    <>
+      {bridge && <AppUpdateNotice updates={bridge.updates} />}
+      {bridge && <BackgroundUpdateNotice backgrounds={bridge.backgrounds} onCount={setBackgroundCount} />}
+      <StatusPanel backgroundCount={backgroundCount} />
+    </>
   );
 }
