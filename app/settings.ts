@@ -30,15 +30,20 @@ export const settings = {
    * then listens to the local network. Empty: to this computer only.
    */
   networkAddress: env('CORVELLAN_NETWORK_ADDRESS', '').replace(/\/+$/, ''),
+  /** Who answers a Bible reference with its passage. Unless set, our own service does, from the texts installed here. */
+  biblePassageAddress: env('CORVELLAN_BIBLE_PASSAGES', '/api/bible/passages').replace(/\/+$/, ''),
+  /** Who answers with whole chapters, which the Swahili translation is read from. */
+  bibleChapterAddress: env('CORVELLAN_BIBLE_CHAPTERS', '/api/bible/chapters').replace(/\/+$/, ''),
 } as const;
 
 /** What the interface may know of the settings. */
 export type InterfaceSettings = Pick<
   typeof settings,
-  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress'
+  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress' | 'biblePassageAddress' | 'bibleChapterAddress'
 >;
 
 export function interfaceSettings(): InterfaceSettings {
-  const { version, manualAddress, administratorEmail, networkAddress } = settings;
-  return { version, manualAddress, administratorEmail, networkAddress };
+  const { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress } =
+    settings;
+  return { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress };
 }

@@ -3,6 +3,8 @@ import { Hono } from 'hono';
 import { accountRoutes } from './accounts.ts';
 import { adminRoutes } from './admin.ts';
 import { Attempts } from './attempts.ts';
+import { bibleRoutes } from './bible.ts';
+import { BibleTexts } from './bible-texts.ts';
 import { openDatabase } from './database.ts';
 import { downloadRoutes } from './downloads.ts';
 import { type Interference, interfere } from './interference.ts';
@@ -25,7 +27,7 @@ export type ServiceOptions = {
   readonly interfere?: (request: Request) => Interference | undefined;
 };
 
-/** The web service of one installation: accounts, the relay for receivers, and the interface for browsers. */
+/** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
 export function createService({ data, ui, packs, now = Date.now, interfere: choose }: ServiceOptions) {
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
@@ -51,6 +53,7 @@ export function createService({ data, ui, packs, now = Date.now, interfere: choo
   app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, now }));
   app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
   app.route('/api', outputRelayRoutes({ sessions, now }));
+  app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
   app.route('/', downloadRoutes({ releases: join(data, 'releases'), packs }));

@@ -29,3 +29,12 @@ export const isLibraryItem = isRecordOf<LibraryItem>({
   source: isOptional(isText),
   packId: isOptional(isText),
 });
+
+/** An item before the library has taken it in. */
+export type NewLibraryItem = Omit<LibraryItem, 'id'>;
+
+/** One list of all, with the first item of each id. */
+export function uniqueById<T extends { readonly id: string }>(...lists: readonly (readonly T[])[]): readonly T[] {
+  const seen = new Set<string>();
+  return lists.flat().filter(({ id }) => !seen.has(id) && seen.add(id));
+}

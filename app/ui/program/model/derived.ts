@@ -13,6 +13,9 @@ export type Production = { readonly queue: QueueState; readonly program: Program
 /** The program background as it lies under the live layers. It is no layer of the operator's. */
 export const LAYER_BACKGROUND_ID = 'live-layer-mode-background';
 
+const PREVIEW_STACK = 'Live Layer Preview';
+const PROGRAM_STACK = 'Live Layer Program';
+
 type LayerStack = {
   readonly id: string;
   readonly label: string;
@@ -61,7 +64,7 @@ export function layerPreviewCue(program: ProgramSlice): Cue {
     title: 'Layer Mode Preview',
     content: 'Live layer preview',
     accent: cueAccentColors.media,
-    name: 'Live Layer Preview',
+    name: PREVIEW_STACK,
     layers: program.liveLayerDraftLayers,
     duration: program.liveLayerDuration,
   });
@@ -75,10 +78,15 @@ export function layerProgramCue(program: ProgramSlice): Cue {
     title: 'Layer Mode Program',
     content: 'Live layer program',
     accent: cueAccentColors.song,
-    name: 'Live Layer Program',
+    name: PROGRAM_STACK,
     layers: program.liveLayerProgramLayers,
     duration: program.liveLayerProgramDuration,
   });
+}
+
+/** Whether a cue is the live layers, in Preview or on Program. */
+export function isLayerStack({ composition }: Cue): boolean {
+  return composition?.name === PREVIEW_STACK || composition?.name === PROGRAM_STACK;
 }
 
 /** The cue as the Preview monitor shows it: one page of a song. */

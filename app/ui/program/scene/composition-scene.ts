@@ -33,14 +33,20 @@ export type CompositionMoment = {
 };
 
 /** The transport of a composition; one without its own runs from when it began to show. */
-export function runningTransport({ transport }: Composition, shownSince: number): CompositionTransport {
+function runningTransport({ transport }: Composition, shownSince: number): CompositionTransport {
   return transport ?? { playing: true, position: 0, startedAt: shownSince };
+}
+
+/** Seconds. */
+export function compositionTime(composition: Composition, now: number, shownSince: number): number {
+  const transport = runningTransport(composition, shownSince);
+  return mediaPosition(transport, now, compositionLength(composition), composition.loop);
 }
 
 export function compositionScene(composition: Composition, moment: CompositionMoment): readonly SceneLayer[] {
   const { now, clean, editing } = moment;
   const transport = runningTransport(composition, moment.shownSince);
-  const time = mediaPosition(transport, now, compositionLength(composition), composition.loop);
+  const time = compositionTime(composition, now, moment.shownSince);
   const at: LayerMoment = {
     now,
     time,

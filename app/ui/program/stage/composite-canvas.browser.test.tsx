@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { draw } from '../../testing/draw.ts';
-import { kinds } from '../gallery/scenes.ts';
+import { composed, kinds } from '../gallery/scenes.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { CompositeCanvas } from './composite-canvas.tsx';
+import { Stage } from './stage.tsx';
 
 const title: CompositeLayer = {
   ...kinds['animated-title'],
@@ -88,6 +89,27 @@ test('a corner gives a clock more room, and scales it with Shift', () => {
   pointer(corner(), 'pointerdown', 172, 210);
   pointer(window, 'pointerup', 0, 0, { shiftKey: true });
   expect(layer('clock')?.scale).toBeGreaterThan(100);
+});
+
+test('Escape gives a clock its box back, also one that had no settings', () => {
+  const { layer } = open();
+  pointer(find('[data-corner=nw]'), 'pointerdown', 172, 210);
+  pointer(window, 'pointermove', 76, 156);
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(layer('clock')).toEqual(clock);
+});
+
+test('a layer follows the pointer on a monitor too, whatever room is left around the picture', () => {
+  const patches: unknown[] = [];
+  const editing = { onSelectLayer: () => {}, onTransformLayer: (...patch: unknown[]) => patches.push(patch) };
+  draw(
+    <div style={{ position: 'fixed', inset: 0, width: 960, height: 800 }}>
+      <Stage program={composed([clock])} editing={editing} />
+    </div>,
+  );
+  pointer(find('[data-layer=clock]'), 'pointerdown', 400, 400);
+  pointer(window, 'pointerup', 496, 454);
+  expect(patches).toEqual([['clock', { x: expect.closeTo(10), y: expect.closeTo(10) }]]);
 });
 
 test('nothing can be taken hold of on a stage that is only looked at', () => {

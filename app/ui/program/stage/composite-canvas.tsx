@@ -1,24 +1,14 @@
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
-import { keep } from '../../../shared/keep.ts';
+import { useMemo, useRef, useState } from 'react';
 import type { Composition } from '../model/composition.ts';
 import type { CompositeLayer } from '../model/layer.ts';
-import {
-  type Corner,
-  dragRotate,
-  dragScale,
-  dragTimerBox,
-  dragToPercent,
-  nudged,
-  type Point,
-} from '../model/layer-drag.ts';
-import { applyKeyframes, applyLayerTransformDelta, type LayerPatch } from '../model/layer-parameters.ts';
+import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, type Editing } from '../scene/composition-scene.ts';
-import { hasClock, layerTimer } from '../scene/placement.ts';
-import type { SceneLayer } from '../scene/scene-layer.ts';
+import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
-import { followPointer } from './layer-gesture.ts';
+import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { PictureContext } from './picture-context.ts';
+import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
 type CompositeCanvasProps = {
@@ -51,13 +41,10 @@ export function CompositeCanvas({
   onMediaMetadata,
   surface = 'compositor',
 }: CompositeCanvasProps) {
-  const stage = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
   const now = useMoment(isSeen && (playing || layers.some((layer) => layer.enabled && hasClock(layer))));
   const [pinned, setPinned] = useState<Editing['pinned']>();
-  const endDrag = useRef<() => void>(undefined);
-  useEffect(() => () => endDrag.current?.(), []);
 
   const began = useBeginning(now, currentTime, playing);
   const composition: Composition = {
@@ -68,90 +55,34 @@ export function CompositeCanvas({
     transport: { playing, position: playing ? 0 : currentTime, startedAt: began },
     ...(activeDeviceId !== undefined && { activeDeviceId }),
   };
-  const editing: Editing = { ...(selectedLayerId !== undefined && { selectedLayerId }), ...(pinned && { pinned }) };
-  const scene = useRef<readonly SceneLayer[]>([]);
-  scene.current = keep(
-    scene.current,
-    compositionScene(composition, { now, shownSince: began, clean: false, ...(editable && { editing }) }),
-  );
+  const editing = editable ? { selectedLayerId, pinned } : undefined;
+  const scene = useKept(() => compositionScene(composition, { now, shownSince: began, clean: false, editing }));
   const context = useMemo(
     () => ({ surface, pixels, isSeen, onMediaMetadata }),
     [surface, pixels, isSeen, onMediaMetadata],
   );
 
-  const pull = (event: PointerEvent<HTMLElement>, base: CompositeLayer, patchFor: PatchFor): void => {
-    if (event.button !== 0 || !stage.current) return;
-    event.preventDefault();
-    event.stopPropagation();
-    endDrag.current?.();
-    const handle = event.currentTarget.closest<HTMLElement>('[data-layer]');
-    handle?.focus({ preventScroll: true });
-    onSelectLayer(base.id);
-    setPinned({ layerId: base.id, time: currentTime });
-    const shown = applyKeyframes(base, currentTime);
-    const start = { x: event.clientX, y: event.clientY };
-    endDrag.current = followPointer({
-      stage: stage.current,
-      pointerId: event.pointerId,
-      base,
-      shown,
-      patch: patchFor(shown, start, stage.current, middleOf(handle ?? event.currentTarget)),
-      report: (patch) => onTransformLayer(base.id, patch),
-      onEnd: () => setPinned(undefined),
-    });
-  };
-
-  const nudge = (event: KeyboardEvent<HTMLElement>, base: CompositeLayer): void => {
-    if (event.target !== event.currentTarget) return;
-    const shown = applyKeyframes(base, currentTime);
-    const wanted = nudged(shown, event.key, event.shiftKey);
-    if (!wanted) return;
-    event.preventDefault();
-    onTransformLayer(base.id, applyLayerTransformDelta(base, shown, wanted));
-  };
-
   return (
-    <div ref={stage} className={css.stage}>
+    <div className={css.stage}>
       <div ref={picture} className={css.picture}>
         <PictureContext value={context}>
-          {scene.current.map((layer) => (
+          {scene.map((layer) => (
             <LayerView key={layer.id} layer={layer} />
           ))}
         </PictureContext>
         {showSafeLines && <div className={css.safeArea} />}
-        {editable &&
-          scene.current.map(({ id, box, matrix }) => {
-            const base = layers.find((layer) => layer.id === id);
-            if (!base) return null;
-            const isSelected = id === selectedLayerId;
-            return (
-              // biome-ignore lint/a11y/useSemanticElements: it holds handles, which a button can't
-              <div
-                key={id}
-                data-layer={id}
-                className={css.handle}
-                role="button"
-                tabIndex={0}
-                aria-label={base.name}
-                aria-pressed={isSelected}
-                title="Drag to move. Arrow keys nudge; Shift moves 10 pixels. Escape cancels a drag."
-                style={{ ...box, transform: `matrix(${matrix.join()})` }}
-                onPointerDown={(event) => pull(event, base, moving)}
-                onClick={() => onSelectLayer(id)}
-                onKeyDown={(event) => nudge(event, base)}
-                onDragStart={(event) => event.preventDefault()}
-              >
-                {isSelected && (
-                  <TransformBox
-                    layer={applyKeyframes(base, currentTime)}
-                    size={window.devicePixelRatio / (pixels * Math.hypot(matrix[0], matrix[1]))}
-                    onScale={(event, corner) => pull(event, base, scaling(corner))}
-                    onRotate={(event) => pull(event, base, turning)}
-                  />
-                )}
-              </div>
-            );
-          })}
+        {editable && (
+          <LayerHandles
+            layers={layers}
+            scene={scene}
+            time={currentTime}
+            pixels={pixels}
+            selectedLayerId={selectedLayerId}
+            onSelectLayer={onSelectLayer}
+            onTransformLayer={onTransformLayer}
+            onPin={setPinned}
+          />
+        )}
       </div>
     </div>
   );
@@ -163,79 +94,4 @@ function useBeginning(now: number, currentTime: number, playing: boolean): numbe
   const wanted = now - currentTime * 1000;
   if (!playing || Math.abs(began.current - wanted) > 250) began.current = playing ? wanted : 0;
   return began.current;
-}
-
-type PatchFor = (
-  shown: CompositeLayer,
-  start: Point,
-  stage: HTMLElement,
-  centre: Point,
-) => (pointer: Point, shift: boolean) => LayerPatch;
-
-const moving: PatchFor = ({ x = 0, y = 0 }, start, stage) => {
-  const before = stage.getBoundingClientRect();
-  return (pointer) => dragToPercent(start, pointer, before, stage.getBoundingClientRect(), { x, y });
-};
-
-const turning: PatchFor = ({ rotate }, start, _, centre) => {
-  return (pointer, shift) => ({ rotate: dragRotate(start, pointer, centre, rotate, shift) });
-};
-
-/** A clock gets another box, so that its digits grow with the room; with Shift it is scaled like all others. */
-const scaling =
-  (corner: Corner): PatchFor =>
-  (shown, start, stage, centre) =>
-  (pointer, shift) =>
-    hasClock(shown) && !shift
-      ? { timer: dragTimerBox(start, pointer, stage.getBoundingClientRect(), corner, shown, layerTimer(shown)) }
-      : { scale: dragScale(start, pointer, centre, shown.scale) };
-
-function middleOf(element: Element): Point {
-  const { left, top, width, height } = element.getBoundingClientRect();
-  return { x: left + width / 2, y: top + height / 2 };
-}
-
-const corners: readonly (readonly [name: string, corner: Corner])[] = [
-  ['nw', [-1, -1]],
-  ['ne', [1, -1]],
-  ['se', [1, 1]],
-  ['sw', [-1, 1]],
-];
-
-type TransformBoxProps = {
-  readonly layer: CompositeLayer;
-  /** Of a pixel of the screen, measured in the layer's box: handles stay as large as they are. */
-  readonly size: number;
-  readonly onScale: (event: PointerEvent<HTMLElement>, corner: Corner) => void;
-  readonly onRotate: (event: PointerEvent<HTMLElement>) => void;
-};
-
-function TransformBox({ layer, size, onScale, onRotate }: TransformBoxProps) {
-  const whole = layer.kind === 'video' || layer.kind === 'web-link' || layer.mediaFrame === 'canvas';
-  return (
-    <div className={css.frame} style={{ '--pixel': `${size}px` } as CSSProperties}>
-      <button
-        type="button"
-        tabIndex={-1}
-        className={css.rotate}
-        data-inside={whole || layer.kind === 'background'}
-        title="Rotate; hold Shift for 15-degree steps"
-        onPointerDown={onRotate}
-      />
-      {corners.map(([name, corner]) => (
-        <button
-          key={name}
-          type="button"
-          tabIndex={-1}
-          className={css.corner}
-          data-corner={name}
-          title="Resize; hold Shift to scale timers proportionally"
-          onPointerDown={(event) => onScale(event, corner)}
-        />
-      ))}
-      <output className={css.readout}>
-        {Math.round(layer.scale)}% / {Math.round(layer.rotate)} deg
-      </output>
-    </div>
-  );
 }

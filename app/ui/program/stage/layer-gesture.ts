@@ -43,9 +43,10 @@ export function followPointer(gesture: LayerGesture): () => void {
   const giveBack = (event: KeyboardEvent): void => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
+    event.stopPropagation();
     // Exactly as it was, also where it had no place of its own: then there is nothing to undo.
     const { x, y, scale, rotate, timer, keyframes } = base;
-    gesture.report({ x, y, scale, rotate, ...(timer && { timer }), ...(keyframes && { keyframes }) });
+    gesture.report({ x, y, scale, rotate, timer, keyframes });
     end();
   };
 

@@ -1,92 +1,84 @@
-import { Component, useMemo, useRef } from 'react';
-import { keep } from '../../../shared/keep.ts';
+import { Component, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { loadFaces } from '../looks/faces.ts';
+import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
+import { compositionTime, type Editing } from '../scene/composition-scene.ts';
 import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
+import { type CompositionEditing, LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { PictureContext } from './picture-context.ts';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
+import { useKept } from './use-kept.ts';
 import { useMoment, useRoom, useShownSince } from './use-moment.ts';
 
-type Shown = {
+type StageProps = {
   readonly program: ProgramState;
-  /** Which of the window's pictures this is: the stream paints the live layers of one of them. */
+  /** Which of the window's pictures this is: small pictures take their live layers from one of them. */
   readonly surface?: string;
   /** Only to be looked at: no pattern moves. */
   readonly isStill?: boolean;
+  /** Lets the operator take hold of the layers of a composition. */
+  readonly editing?: CompositionEditing;
 };
 
-/**
- * What the audience sees, live and as large as there is room. Monitors and output windows all show this. A fault keeps
- * the last good picture until another Program comes.
- */
-export class Stage extends Component<Shown, { readonly failed: boolean }> {
-  static getDerivedStateFromError(): { readonly failed: boolean } {
-    return { failed: true };
-  }
-
-  override state = { failed: false };
-  private good: ProgramState | undefined;
-  private bad: ProgramState | undefined;
-
-  override componentDidMount(): void {
-    void loadFaces();
-    this.judge();
-  }
-
-  override componentDidUpdate(): void {
-    this.judge();
-  }
-
-  private judge(): void {
-    const { program } = this.props;
-    if (!this.state.failed) this.good = program;
-    else if (!this.bad) this.bad = program;
-    else if (program !== this.bad) {
-      this.bad = undefined;
-      this.setState({ failed: false });
-    }
-  }
-
-  override render() {
-    const program = this.state.failed ? this.good : this.props.program;
-    return (
-      <div className={css.stage}>
-        {program && (
-          <PictureView
-            program={program}
-            surface={this.props.surface ?? 'program'}
-            isStill={this.props.isStill ?? false}
-          />
-        )}
-      </div>
-    );
-  }
-}
-
-function PictureView({ program, surface, isStill }: Required<Shown>) {
+/** What the audience sees, live and as large as there is room. Monitors and output windows all show this. */
+export function Stage({ program, surface = 'program', isStill = false, editing }: StageProps) {
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
   const now = useMoment(isSeen && isMoving(program));
   const shownSince = useShownSince(program.cue, now);
-  // A part that is the same as before keeps its identity: nothing of it is measured or painted again.
-  const parts = useRef<Picture>([]);
-  parts.current = keep(parts.current, pictureOf(program, { now, shownSince, isStill }));
+  const [pinned, setPinned] = useState<Editing['pinned']>();
+  const held = editing && { selectedLayerId: editing.selectedLayerId, pinned };
+  const parts = useKept(() => pictureOf(program, { now, shownSince, isStill, editing: held }));
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
+  useEffect(() => void loadFaces(), []);
+  const { composition } = program.cue;
   return (
-    <div ref={picture} className={css.picture}>
-      <PictureContext value={context}>
-        {parts.current.map((part) => (
-          <Part key={part.kind === 'layer' ? part.id : part.kind} part={part} />
-        ))}
-      </PictureContext>
+    <div className={css.stage}>
+      <div ref={picture} className={css.picture}>
+        <PictureContext value={context}>
+          {parts.map((part) => (
+            <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
+          ))}
+        </PictureContext>
+        {editing && composition && (
+          <LayerHandles
+            {...editing}
+            layers={composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID)}
+            scene={parts.filter((part) => part.kind === 'layer')}
+            time={compositionTime(composition, now, shownSince)}
+            pixels={pixels}
+            onPin={setPinned}
+          />
+        )}
+      </div>
     </div>
   );
 }
 
-function Part({ part }: { readonly part: Picture[number] }) {
+type PartProps = { readonly part: Picture[number] };
+type Guard = PartProps & { readonly hasFailed: boolean };
+
+/** A part that can't be shown is left out until it changes. The others go on, and no video begins anew. */
+class GuardedPart extends Component<PartProps, Guard> {
+  override state = { part: this.props.part, hasFailed: false };
+
+  static getDerivedStateFromProps({ part }: PartProps, guard: Guard): Guard {
+    return part === guard.part ? guard : { part, hasFailed: false };
+  }
+
+  static getDerivedStateFromError(): Partial<Guard> {
+    return { hasFailed: true };
+  }
+
+  override render(): ReactNode {
+    return this.state.hasFailed ? null : <Part part={this.props.part} />;
+  }
+}
+
+function Part({ part }: PartProps) {
   switch (part.kind) {
     case 'dark':
       return <div className={css.dark} />;

@@ -1,6 +1,8 @@
 import type { MouseEventHandler } from 'react';
 import { names } from '../../kit/names.ts';
+import { isLayerStack } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
+import type { CompositionEditing } from '../stage/layer-handles.tsx';
 import { Stage } from '../stage/stage.tsx';
 import css from './output-preview.module.css';
 
@@ -9,11 +11,12 @@ type OutputPreviewProps = {
   readonly program: ProgramState;
   /** The audience sees it now. */
   readonly live?: boolean;
+  readonly editing?: CompositionEditing;
   readonly onContextMenu?: MouseEventHandler;
 };
 
 /** A monitor: the picture as it goes out, under its name, with the edges that some screens cut off marked. */
-export function OutputPreview({ title, program, live = false, onContextMenu }: OutputPreviewProps) {
+export function OutputPreview({ title, program, live = false, editing, onContextMenu }: OutputPreviewProps) {
   return (
     <section aria-label={title} className={names(css.card, live && css.live)} onContextMenu={onContextMenu}>
       <header className={css.header}>
@@ -21,8 +24,8 @@ export function OutputPreview({ title, program, live = false, onContextMenu }: O
         <strong className={css.state}>{live ? 'LIVE' : 'READY'}</strong>
       </header>
       <div className={css.screen}>
-        <Stage program={program} surface={live ? 'program' : 'preview'} />
-        <div className={css.safeArea} />
+        <Stage program={program} surface={live ? 'program' : 'preview'} editing={editing} />
+        {!isLayerStack(program.cue) && <div className={css.safeArea} />}
       </div>
     </section>
   );

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { Button, Row } from '../../kit/index.ts';
+import { scripture } from '../../library/engine/scripture.ts';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import type { CueType } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
@@ -56,13 +58,26 @@ function Monitors() {
 }
 
 function Transport() {
-  const previewSong = useSelected((state) => selectedCue(state.queue).type === 'song');
-  const programSong = useSelected((state) => state.program.liveCue.type === 'song');
+  const previewType = useSelected((state) => selectedCue(state.queue).type);
+  const programType = useSelected((state) => state.program.liveCue.type);
+  const verses = useEngine(scripture);
   const blackout = useSelected((state) => state.program.blackout);
   const cleared = useSelected((state) => state.program.graphicsCleared);
   return (
     <div className={css.transport}>
-      <Steps shown={previewSong}>
+      <Steps
+        type={previewType}
+        verses={
+          <>
+            <Press name="Previous Bible verse" keys="←" onClick={() => void verses.stepScriptureVerse(-1, 'selected')}>
+              VERSE -
+            </Press>
+            <Press name="Next Bible verse" keys="→" onClick={() => void verses.stepScriptureVerse(1, 'selected')}>
+              VERSE +
+            </Press>
+          </>
+        }
+      >
         <Press name="Previous preview lyric lines" keys="←" onClick={useRun(pageLyrics, -1, 'selected')}>
           LINES -
         </Press>
@@ -82,7 +97,19 @@ function Transport() {
         </Press>
       </Row>
       <div className={css.audience}>
-        <Steps shown={programSong}>
+        <Steps
+          type={programType}
+          verses={
+            <>
+              <Press name="Previous live Bible verse" onClick={() => void verses.stepScriptureVerse(-1, 'live')}>
+                LIVE -
+              </Press>
+              <Press name="Next live Bible verse" onClick={() => void verses.stepScriptureVerse(1, 'live')}>
+                LIVE +
+              </Press>
+            </>
+          }
+        >
           <Press name="Previous live lyric lines" keys="Page Up" onClick={useRun(pageLyrics, -1, 'live')}>
             LIVE -
           </Press>
@@ -103,9 +130,12 @@ function Transport() {
   );
 }
 
-/** Buttons for songs only. Their place stays free, so that no other button moves under the hand. */
-function Steps({ shown, children }: { readonly shown: boolean; readonly children: ReactNode }) {
-  return <Row style={shown ? undefined : { visibility: 'hidden' }}>{children}</Row>;
+type StepsProps = { readonly type: CueType; readonly verses: ReactNode; readonly children: ReactNode };
+
+/** Steps through a song, or `verses` through scripture. Their place stays free, so that no other button moves under the hand. */
+function Steps({ type, verses, children }: StepsProps) {
+  if (type === 'bible') return <Row>{verses}</Row>;
+  return <Row style={type === 'song' ? undefined : { visibility: 'hidden' }}>{children}</Row>;
 }
 
 type PressProps = {

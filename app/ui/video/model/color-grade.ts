@@ -1,6 +1,8 @@
 import { isFlag, isWithin } from '../../../shared/check.ts';
+import { clamp } from '../../../shared/clamp.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { type GradeCurve, type GradeCurves, gradeCurveKeys, identityCurves, isIdentityCurve } from './grade-curves.ts';
 
 export type GradeWheel = {
   /** Red, green, blue; -1 to 1. */
@@ -8,12 +10,6 @@ export type GradeWheel = {
   /** -1 to 1. */
   readonly master: number;
 };
-
-/** 2 to 24 points between 0 and 1, from left to right. */
-export type GradeCurve = readonly { readonly x: number; readonly y: number }[];
-
-export type GradeCurveKey =
-  'luma' | 'red' | 'green' | 'blue' | 'hueHue' | 'hueSat' | 'hueLuma' | 'lumaSat' | 'satSat' | 'satLuma';
 
 /** How the colours of a picture are changed. */
 export type ColorGrade = {
@@ -34,7 +30,7 @@ export type ColorGrade = {
   /** -1 to 1. */
   readonly tint: number;
   readonly wheels: Readonly<Record<'lift' | 'gamma' | 'gain' | 'offset', GradeWheel>>;
-  readonly curves: Readonly<Record<GradeCurveKey, GradeCurve>>;
+  readonly curves: GradeCurves;
 };
 
 const isUnit = isWithin(0, 1);
@@ -52,19 +48,65 @@ const ranges = {
 
 const wheelNames = ['lift', 'gamma', 'gain', 'offset'] as const;
 
-/** In the order of the rows that a renderer reads. */
-export const gradeCurveKeys: readonly GradeCurveKey[] = [
-  'luma',
-  'red',
-  'green',
-  'blue',
-  'hueHue',
-  'hueSat',
-  'hueLuma',
-  'lumaSat',
-  'satSat',
-  'satLuma',
-];
+/** Each wheel at its centre, each curve as it changes nothing. */
+export function defaultColorGrade(): ColorGrade {
+  const wheel = (): GradeWheel => ({ rgb: [0, 0, 0], master: 0 });
+  return {
+    version: 1,
+    enabled: true,
+    strength: 1,
+    exposure: 0,
+    contrast: 1,
+    pivot: 0.5,
+    saturation: 1,
+    temperature: 0,
+    tint: 0,
+    wheels: { lift: wheel(), gamma: wheel(), gain: wheel(), offset: wheel() },
+    curves: identityCurves(),
+  };
+}
+
+export function clampGradeValue(value: number, minimum = 0, maximum = 1): number {
+  return clamp(value, minimum, maximum);
+}
+
+/** The offsets of red, green and blue for a point of a wheel. Outside the wheel its edge counts. */
+export function wheelPointToRgb(x: number, y: number): GradeWheel['rgb'] {
+  const [radius, angle] = [Math.min(1, Math.hypot(x, y)), Math.atan2(y, x)];
+  const offset = (thirds: number): number => radius * Math.cos(angle - (thirds * 2 * Math.PI) / 3);
+  return [offset(0), offset(1), offset(2)];
+}
+
+export function rgbToWheelPoint([red, green, blue]: GradeWheel['rgb']): { readonly x: number; readonly y: number } {
+  return { x: (2 * red - green - blue) / 3, y: (green - blue) / Math.sqrt(3) };
+}
+
+/** Renderers ask with every frame. A grade is never changed in place, so its answer stays true. */
+const gradeActiveCache = new WeakMap<object, boolean>();
+
+/** Whether a value is a grade that changes the picture. */
+export function isColorGradeActive(value: unknown): value is ColorGrade {
+  if (!isRecord(value)) return false;
+  const known = gradeActiveCache.get(value);
+  if (known !== undefined) return known;
+  try {
+    validateColorGrade(value);
+  } catch {
+    return false;
+  }
+  const isActive = value.enabled && value.strength > 0 && changesColors(value);
+  gradeActiveCache.set(value, isActive);
+  return isActive;
+}
+
+/** The pivot isn't asked: it only tells around what the contrast changes. */
+function changesColors({ exposure, contrast, saturation, temperature, tint, wheels, curves }: ColorGrade): boolean {
+  const turned = wheelNames.flatMap((name) => [...wheels[name].rgb, wheels[name].master]);
+  return (
+    [exposure, contrast - 1, saturation - 1, temperature, tint, ...turned].some((change) => change !== 0) ||
+    gradeCurveKeys.some((key) => !isIdentityCurve(key, curves[key]))
+  );
+}
 
 /** Fails with a sentence for the operator, the first that applies. */
 export function validateColorGrade(value: unknown): asserts value is ColorGrade {

@@ -1,0 +1,196 @@
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import type { CompositeLayer } from '../model/layer.ts';
+import {
+  type Corner,
+  dragRotate,
+  dragScale,
+  dragTimerBox,
+  dragToPercent,
+  nudged,
+  type Point,
+} from '../model/layer-drag.ts';
+import { applyKeyframes, applyLayerTransformDelta, type LayerPatch } from '../model/layer-parameters.ts';
+import type { Editing } from '../scene/composition-scene.ts';
+import { hasClock, layerTimer } from '../scene/placement.ts';
+import type { SceneLayer } from '../scene/scene-layer.ts';
+import { followPointer } from './layer-gesture.ts';
+import css from './layer-handles.module.css';
+
+/** A stage changes no layer: it asks their owner. */
+export type CompositionEditing = {
+  readonly selectedLayerId?: string;
+  readonly onSelectLayer: (layerId: string) => void;
+  readonly onTransformLayer: (layerId: string, patch: LayerPatch) => void;
+};
+
+type LayerHandlesProps = CompositionEditing & {
+  /** As they are stored, and as they stand on the picture now. */
+  readonly layers: readonly CompositeLayer[];
+  readonly scene: readonly SceneLayer[];
+  /** Seconds of the composition. */
+  readonly time: number;
+  /** Pixels of the screen for each one of the picture. */
+  readonly pixels: number;
+  readonly onPin: (pinned: Editing['pinned']) => void;
+};
+
+/** Lies over a picture, and lets the operator take hold of its layers. */
+export function LayerHandles({
+  layers,
+  scene,
+  time,
+  pixels,
+  selectedLayerId,
+  onSelectLayer,
+  onTransformLayer,
+  onPin,
+}: LayerHandlesProps) {
+  const stage = useRef<HTMLDivElement>(null);
+  const endDrag = useRef<() => void>(undefined);
+  useEffect(() => () => endDrag.current?.(), []);
+
+  const pull = (event: PointerEvent<HTMLElement>, base: CompositeLayer, patchFor: PatchFor): void => {
+    if (event.button !== 0 || !stage.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+    endDrag.current?.();
+    const handle = event.currentTarget.closest<HTMLElement>('[data-layer]');
+    handle?.focus({ preventScroll: true });
+    onSelectLayer(base.id);
+    onPin({ layerId: base.id, time });
+    const shown = applyKeyframes(base, time);
+    const start = { x: event.clientX, y: event.clientY };
+    endDrag.current = followPointer({
+      stage: stage.current,
+      pointerId: event.pointerId,
+      base,
+      shown,
+      patch: patchFor(shown, start, stage.current, middleOf(handle ?? event.currentTarget)),
+      report: (patch) => onTransformLayer(base.id, patch),
+      onEnd: () => onPin(undefined),
+    });
+  };
+
+  const nudge = (event: KeyboardEvent<HTMLElement>, base: CompositeLayer): void => {
+    if (event.target !== event.currentTarget) return;
+    const shown = applyKeyframes(base, time);
+    const wanted = nudged(shown, event.key, event.shiftKey);
+    if (!wanted) return;
+    // The same keys step through the cues.
+    event.preventDefault();
+    event.stopPropagation();
+    onTransformLayer(base.id, applyLayerTransformDelta(base, shown, wanted));
+  };
+
+  return (
+    <div ref={stage} className={css.handles}>
+      {scene.map(({ id, box, matrix }) => {
+        const base = layers.find((layer) => layer.id === id);
+        if (!base) return null;
+        const isSelected = id === selectedLayerId;
+        return (
+          // biome-ignore lint/a11y/useSemanticElements: it holds handles, which a button can't
+          <div
+            key={id}
+            data-layer={id}
+            className={css.handle}
+            role="button"
+            tabIndex={0}
+            aria-label={base.name}
+            aria-pressed={isSelected}
+            title="Drag to move. Arrow keys nudge; Shift moves 10 pixels. Escape cancels a drag."
+            style={{ ...box, transform: `matrix(${matrix.join()})` }}
+            onPointerDown={(event) => pull(event, base, moving)}
+            onClick={() => onSelectLayer(id)}
+            onKeyDown={(event) => nudge(event, base)}
+            onDragStart={(event) => event.preventDefault()}
+          >
+            {isSelected && (
+              <TransformBox
+                layer={applyKeyframes(base, time)}
+                size={window.devicePixelRatio / (pixels * Math.hypot(matrix[0], matrix[1]))}
+                onScale={(event, corner) => pull(event, base, scaling(corner))}
+                onRotate={(event) => pull(event, base, turning)}
+              />
+            )}
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+type PatchFor = (
+  shown: CompositeLayer,
+  start: Point,
+  stage: HTMLElement,
+  centre: Point,
+) => (pointer: Point, shift: boolean) => LayerPatch;
+
+const moving: PatchFor = ({ x = 0, y = 0 }, start, stage) => {
+  const before = stage.getBoundingClientRect();
+  return (pointer) => dragToPercent(start, pointer, before, stage.getBoundingClientRect(), { x, y });
+};
+
+const turning: PatchFor = ({ rotate }, start, _, centre) => {
+  return (pointer, shift) => ({ rotate: dragRotate(start, pointer, centre, rotate, shift) });
+};
+
+/** A clock gets another box, so that its digits grow with the room; with Shift it is scaled like all others. */
+const scaling =
+  (corner: Corner): PatchFor =>
+  (shown, start, stage, centre) =>
+  (pointer, shift) =>
+    hasClock(shown) && !shift
+      ? { timer: dragTimerBox(start, pointer, stage.getBoundingClientRect(), corner, shown, layerTimer(shown)) }
+      : { scale: dragScale(start, pointer, centre, shown.scale) };
+
+function middleOf(element: Element): Point {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
+
+const corners: readonly (readonly [name: string, corner: Corner])[] = [
+  ['nw', [-1, -1]],
+  ['ne', [1, -1]],
+  ['se', [1, 1]],
+  ['sw', [-1, 1]],
+];
+
+type TransformBoxProps = {
+  readonly layer: CompositeLayer;
+  /** Of a pixel of the screen, measured in the layer's box: handles stay as large as they are. */
+  readonly size: number;
+  readonly onScale: (event: PointerEvent<HTMLElement>, corner: Corner) => void;
+  readonly onRotate: (event: PointerEvent<HTMLElement>) => void;
+};
+
+function TransformBox({ layer, size, onScale, onRotate }: TransformBoxProps) {
+  const whole = layer.kind === 'video' || layer.kind === 'web-link' || layer.mediaFrame === 'canvas';
+  return (
+    <div className={css.frame} style={{ '--screen-pixel': `${size}px` } as CSSProperties}>
+      <button
+        type="button"
+        tabIndex={-1}
+        className={css.rotate}
+        data-inside={whole || layer.kind === 'background'}
+        title="Rotate; hold Shift for 15-degree steps"
+        onPointerDown={onRotate}
+      />
+      {corners.map(([name, corner]) => (
+        <button
+          key={name}
+          type="button"
+          tabIndex={-1}
+          className={css.corner}
+          data-corner={name}
+          title="Resize; hold Shift to scale timers proportionally"
+          onPointerDown={(event) => onScale(event, corner)}
+        />
+      ))}
+      <output className={css.readout}>
+        {Math.round(layer.scale)}% / {Math.round(layer.rotate)} deg
+      </output>
+    </div>
+  );
+}

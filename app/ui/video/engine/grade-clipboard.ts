@@ -1,0 +1,4 @@
+import type { ColorGrade } from '../model/color-grade.ts';
+
+/** The grade that Copy put aside for Paste. All editors of a window share it, and it outlives them. */
+export const gradeClipboard: { grade: ColorGrade | undefined } = { grade: undefined };
