@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest';
 import { openService } from '../helpers/service/service-under-test.ts';
 import { AppUpdates, type StartAlone } from './app-updates.ts';
 import { makeTinyDisk, mishaps, publish, sha256Of, wayTo } from './download-under-test.ts';
+import { type RunningProgram, updateRequests } from './requests/updates.ts';
 import { MAC_INSTALLER, WINDOWS_INSTALLER } from './shared/app-update.ts';
-import { type RunningProgram, updateRequests } from './update-requests.ts';
 
 const installer = Buffer.alloc(2 ** 20, 'MZ');
 
@@ -21,11 +21,10 @@ async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, b
   const done: string[] = [];
   const start = vi.fn<StartAlone>(async () => void done.push('installer'));
   const program: RunningProgram = {
+    isSelfCheck: false,
     hasOutputs: async () => false,
     prepareForUpdate: async () => true,
     finishRecording: async () => void done.push('recording finished'),
-    closeCameras: async () => void done.push('cameras closed'),
-    openCameras: () => done.push('cameras opened'),
     quit: () => done.push('quit'),
   };
   const updates = new AppUpdates({ version: '1.0.0', folder, service: way.service, platform, start });
@@ -46,10 +45,10 @@ test('a newer version is found, fetched and handed over to', async () => {
   const installing = ask('install');
   await expect(ask('install')).rejects.toThrow('An update is already being prepared');
   expect(await installing).toMatchObject({ phase: 'installing' });
-  expect(done).toEqual(['recording finished', 'cameras closed', 'installer', 'quit']);
+  expect(done).toEqual(['recording finished', 'installer', 'quit']);
   const [, args = [], env] = start.mock.lastCall ?? [];
   expect(Buffer.from(args.at(-1) ?? '', 'base64').toString('utf16le')).not.toContain('Neill');
-  expect(env).toMatchObject({ CORVELLAN_UPDATE_INSTALLER: file, CORVELLAN_UPDATE_PID: String(process.pid) });
+  expect(env).toMatchObject({ CORVELLAN_UPDATE_INSTALLER: file, CORVELLAN_UPDATE_PID: String(process.ppid) });
 });
 
 test.each([
@@ -115,10 +114,10 @@ test('an installer that was changed closes nothing, and can be fetched again', a
   expect(await ask('install')).toMatchObject({ phase: 'installing' });
 });
 
-test('when the installer does not start, the cameras come back', async () => {
+test('when the installer does not start, the program goes on', async () => {
   const { ask, start, done } = await openUpdates();
   await ask('download');
   start.mockRejectedValueOnce(new Error('ENOENT'));
   await expect(ask('install')).rejects.toThrow();
-  expect(done).toEqual(['recording finished', 'cameras closed', 'cameras opened']);
+  expect(done).toEqual(['recording finished']);
 });
