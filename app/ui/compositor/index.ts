@@ -7,10 +7,13 @@ import { projectValue } from '../shell/project-data.ts';
 import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
 import { withCompositor } from './operations/layers.ts';
+import { CompositionDock } from './views/composition-dock.tsx';
 
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {
   name: 'compositor',
+  workspace: { id: 'compositor', tab: 'Compositor', load: () => import('./views/compositor-workspace.tsx') },
+  dock: { workspaces: ['compositor'], panel: 'compositor-preview', view: CompositionDock },
   undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),

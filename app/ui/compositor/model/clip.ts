@@ -9,7 +9,8 @@ export type ClipSide = 'start' | 'end';
 /** Seconds of the video file. */
 const SHORTEST_SOURCE = 0.1;
 
-export const clipSpan = (layer: CompositeLayer): string => `${inSeconds(layer.start)} - ${inSeconds(endOf(layer))}`;
+export const clipSpan = (layer: Pick<CompositeLayer, 'start' | 'duration'>): string =>
+  `${inSeconds(layer.start)} - ${inSeconds(endOf(layer))}`;
 
 /** What the layer's video shows at a time of the composition. One that is shorter than its layer has begun again. */
 function sourceTimeAt({ start, videoTrimStart = 0, videoTrimEnd = Infinity }: CompositeLayer, time: number): number {
@@ -54,6 +55,18 @@ export function withEdgeAt(layer: CompositeLayer, side: ClipSide, time: number):
   const end = endOf(layer);
   const start = side === 'start' ? hundredths(Math.min(time, Math.max(0, end - SHORTEST_CLIP))) : layer.start;
   return { start, duration: hundredths(Math.max(SHORTEST_CLIP, (side === 'start' ? end : time) - start)) };
+}
+
+/** Other media: what was known of the last file, and where it was cut, doesn't hold for this one. */
+export function withSource({ kind, importedMediaType }: CompositeLayer, address: string): Partial<CompositeLayer> {
+  const type = kind === 'image' || kind === 'video' ? kind : importedMediaType;
+  return {
+    importedSource: address || undefined,
+    importedMediaType: address ? type : undefined,
+    mediaSourceDuration: undefined,
+    videoTrimStart: undefined,
+    videoTrimEnd: undefined,
+  };
 }
 
 export function withSourceIn(layer: CompositeLayer, seconds: number): Partial<CompositeLayer> {

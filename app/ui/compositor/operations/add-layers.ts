@@ -10,6 +10,7 @@ import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
+import { restorePanel } from '../../shell/operations/panels.ts';
 import type { State } from '../../state.ts';
 import {
   elementLayer,
@@ -67,6 +68,11 @@ export const pickerLabel = (kind: CompositeLayerKind): string =>
 export const selectNewLayerKind: Operation<[kind: CompositeLayerKind]> = (state, _, kind) => ({
   state: withCompositor(state, { newLayer: newLayerOfKind(kind), layerPickerOpen: false }),
   say: `${pickerLabel(kind)} layer selected`,
+});
+
+export const openUserUploads: Operation = (state, moment) => ({
+  ...restorePanel(withCompositor(state, { layerPickerOpen: false }), moment, 'user-uploads'),
+  say: 'User uploads opened',
 });
 
 export const addLayerFromForm: Maker = (state, moment, account) => {
