@@ -3,10 +3,13 @@ export { confirmDeletion, runAfterDeleteConfirmation, withDeleteConfirmation } f
 export { Dialog } from './dialog.tsx';
 export { Disclosure } from './disclosure.tsx';
 export { CheckBox, ColorField, Select, Slider, Switch, TextArea, TextField } from './field.tsx';
+export { FileButton } from './file-button.tsx';
 export { Icon } from './icon.tsx';
 export { Column, Grid, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
+export { LongList } from './long-list.tsx';
 export { Menu, MenuItem, MenuLine, PointerMenu } from './menu.tsx';
+export { MenuBar, MenuBarMenu } from './menu-bar.tsx';
 export { NumberField } from './number-field.tsx';
 export { Popover } from './popover.tsx';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';

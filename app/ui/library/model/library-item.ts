@@ -38,3 +38,8 @@ export function uniqueById<T extends { readonly id: string }>(...lists: readonly
   const seen = new Set<string>();
   return lists.flat().filter(({ id }) => !seen.has(id) && seen.add(id));
 }
+
+/** The line under an item's name: its folder, its detail, and whatever else is worth a word. */
+export function placeOf({ folder, detail }: LibraryItem, more?: string): string {
+  return [folder, detail, more].filter((part) => part?.trim()).join(' / ');
+}

@@ -1,4 +1,3 @@
-import type { ProjectPlace } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { downloadJson } from '../../shell/engine/download.ts';
 import { LONGEST_PROJECT, PROJECT_EXTENSION } from '../model/project-file.ts';
@@ -46,11 +45,6 @@ export class BrowserDisk implements ProjectDisk {
       });
       chooser.click();
     });
-  }
-
-  /** Whether the file was chosen here. */
-  has({ token }: ProjectPlace): boolean {
-    return token === FROM_PICKER;
   }
 
   async pending(): Promise<undefined> {}
