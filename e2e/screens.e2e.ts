@@ -54,7 +54,9 @@ test('two screens show one feed, each on its display, until a display is unplugg
   await console.select('Display mode', 'Physical displays');
   await console.press('Detect physical displays');
   await console.reads('Displays detected. No output windows opened.');
-  await expect(console.select('Physical display', '1600 x 1000 / Control display protected')).rejects.toThrow('disabled');
+  await expect(console.select('Physical display', '1600 x 1000 / Control display protected')).rejects.toThrow(
+    'disabled',
+  );
 
   await console.fill('Screen name', '<b>Left</b>');
   await console.select('Physical display', '1280 x 720');

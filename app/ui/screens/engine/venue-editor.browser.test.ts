@@ -49,7 +49,10 @@ test('venues that can’t be read are neither edited nor overwritten', async () 
   const store = createMemoryStore({ venues: '{"version":1,' });
   const editor = editorOf(store, 'venues');
   editor.edit(renameVenue, 'Chapel');
-  expect([nameIn(editor), editor.layouts.get().storageError]).toEqual(['Main hall', expect.stringContaining('preserved')]);
+  expect([nameIn(editor), editor.layouts.get().storageError]).toEqual([
+    'Main hall',
+    expect.stringContaining('preserved'),
+  ]);
   expect((await editor.store()).message).toBe('Existing screen data could not be read; not overwritten');
   expect(store.get('venues')).toBe('{"version":1,');
 });

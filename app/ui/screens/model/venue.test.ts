@@ -29,7 +29,9 @@ test.each([
     ['Screen 4 has a duplicate identity', 'Screen 4 shares a physical display; reassign it'],
   ],
 ])('a screen with %s', (_, change, problems) => {
-  expect(validateVenueLayout({ ...assigned, screens: [...assigned.screens, { ...extra, ...change }] })).toEqual(problems);
+  expect(validateVenueLayout({ ...assigned, screens: [...assigned.screens, { ...extra, ...change }] })).toEqual(
+    problems,
+  );
 });
 
 test.each([

@@ -1,5 +1,4 @@
-import { useRef } from 'react';
-import { Button, Notice, Panel } from '../../kit/index.ts';
+import { Button, FileButton, Notice, Panel } from '../../kit/index.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSignal } from '../../shell/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
@@ -12,30 +11,16 @@ export function LayoutFilesPanel() {
   const { files } = useEngine(screensDesk);
   const review = useSignal(files.review);
   const { layouts, editable } = useVenue();
-  const chooser = useRef<HTMLInputElement>(null);
   return (
     <Panel title="Layout files">
       <div className={css.pair}>
         <Button disabled={layouts.storageError !== null} onClick={() => files.export()}>
           Export layouts
         </Button>
-        <Button disabled={!editable} onClick={() => chooser.current?.click()}>
+        <FileButton disabled={!editable} accept=".json,application/json" onFile={(file) => files.read(file)}>
           Import layouts
-        </Button>
+        </FileButton>
       </div>
-      <input
-        ref={chooser}
-        hidden
-        type="file"
-        accept=".json,application/json"
-        aria-label="Screen layout file"
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          if (file) void files.read(file);
-          // The same file may be chosen again.
-          target.value = '';
-        }}
-      />
       {review && (
         <div ref={bringIntoView} className={css.fields}>
           <Notice tone="warn">

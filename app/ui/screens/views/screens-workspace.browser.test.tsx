@@ -61,7 +61,8 @@ test('a dragged screen lines up with its neighbour; one undo takes the whole dra
 
 test('a drag that is cancelled puts the screen back', async () => {
   const { venue } = await open(chapel);
-  const cancel = ({ pointerId }: PointerEvent) => window.dispatchEvent(new PointerEvent('pointercancel', { pointerId }));
+  const cancel = ({ pointerId }: PointerEvent) =>
+    window.dispatchEvent(new PointerEvent('pointercancel', { pointerId }));
   let before = chapel;
   const early = (event: PointerEvent) => {
     before = venue();
@@ -139,7 +140,9 @@ test('a recalled snapshot is saved, and its countdown runs on from where it stoo
     timer: { elapsedMilliseconds: 60_000, running: true },
   } as const;
   expect(() => section.validate({ ...saved, displayMode: 'both' })).toThrow('Invalid Screens snapshot');
-  expect(await section.restore(saved)).toEqual(['Screens: detect displays to restore unavailable physical assignments']);
+  expect(await section.restore(saved)).toEqual([
+    'Screens: detect displays to restore unavailable physical assignments',
+  ]);
   expect(storage.get(KEY)).toBe(JSON.stringify(saved.collection));
   await reads('Saved layout');
   await expect.poll(() => page.getByRole('timer').query()?.textContent, { timeout: 5000 }).toMatch(/^03:5\d$/);
