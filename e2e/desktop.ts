@@ -180,8 +180,9 @@ export class Desktop {
     await console.reads('Preview + Program');
   }
 
-  signOut(): Promise<void> {
-    return this.console.press('Sign Out');
+  async signOut(): Promise<void> {
+    await this.console.press('Account');
+    await this.console.pick('Sign Out');
   }
 
   /** Chooses an entry of the program's own menus. */

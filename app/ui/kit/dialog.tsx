@@ -26,7 +26,7 @@ export function Dialog({ open, onClose, title, actions, width, initialFocus, chi
       <Behaviour.Root open={open && body !== undefined} onOpenChange={(next) => next || onClose()}>
         <Behaviour.Portal container={body}>
           <Behaviour.Backdrop className={css.shade} />
-          <Behaviour.Popup className={css.dialog} style={{ width }} initialFocus={initialFocus}>
+          <Behaviour.Popup aria-modal className={css.dialog} style={{ width }} initialFocus={initialFocus}>
             <Behaviour.Title className={css.title}>{title}</Behaviour.Title>
             <div className={css.body}>{children}</div>
             {actions && <div className={css.actions}>{actions}</div>}

@@ -1,4 +1,4 @@
-export { Button, type ButtonProps } from './button.tsx';
+export { Button, type ButtonProps, LinkButton } from './button.tsx';
 export { confirmDeletion, runAfterDeleteConfirmation, withDeleteConfirmation } from './confirm-deletion.ts';
 export { Dialog } from './dialog.tsx';
 export { Disclosure } from './disclosure.tsx';
@@ -8,10 +8,11 @@ export { Icon } from './icon.tsx';
 export { Column, Grid, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
 export { LongList } from './long-list.tsx';
-export { Menu, MenuItem, MenuLine, PointerMenu } from './menu.tsx';
+export { Menu, MenuItem, MenuLine, MenuNote, PointerMenu } from './menu.tsx';
 export { MenuBar, MenuBarMenu } from './menu-bar.tsx';
 export { NumberField } from './number-field.tsx';
 export { Popover } from './popover.tsx';
+export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
 export { Tabs } from './tabs.tsx';
 export { Tile } from './tile.tsx';

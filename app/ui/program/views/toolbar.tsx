@@ -6,6 +6,7 @@ import type { CueType } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
+import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
@@ -78,21 +79,37 @@ function Transport() {
           </>
         }
       >
-        <Press name="Previous preview lyric lines" keys="←" onClick={useRun(pageLyrics, -1, 'selected')}>
+        <Press
+          name="Previous preview lyric lines"
+          command="previous-lines"
+          keys="←"
+          onClick={useRun(pageLyrics, -1, 'selected')}
+        >
           LINES -
         </Press>
-        <Press name="Next preview lyric lines" keys="→" onClick={useRun(pageLyrics, 1, 'selected')}>
+        <Press
+          name="Next preview lyric lines"
+          command="next-lines"
+          keys="→"
+          onClick={useRun(pageLyrics, 1, 'selected')}
+        >
           LINES +
         </Press>
       </Steps>
       <Row gap={12}>
-        <Press name="Go previous cue" keys="↑" onClick={useRun(stepCue, -1)}>
+        <Press name="Go previous cue" command="previous-cue" keys="↑" onClick={useRun(stepCue, -1)}>
           PREV
         </Press>
-        <Button tone="take" size="large" title="Put Preview on Program  Enter" onClick={useRun(takeSelected)}>
+        <Button
+          {...controlMappingProps('take-live')}
+          tone="take"
+          size="large"
+          title="Put Preview on Program  Enter"
+          onClick={useRun(takeSelected)}
+        >
           TAKE
         </Button>
-        <Press name="Go next cue" keys="↓" onClick={useRun(stepCue, 1)}>
+        <Press name="Go next cue" command="next-cue" keys="↓" onClick={useRun(stepCue, 1)}>
           NEXT
         </Press>
       </Row>
@@ -110,18 +127,34 @@ function Transport() {
             </>
           }
         >
-          <Press name="Previous live lyric lines" keys="Page Up" onClick={useRun(pageLyrics, -1, 'live')}>
+          <Press
+            name="Previous live lyric lines"
+            command="previous-lines"
+            keys="Page Up"
+            onClick={useRun(pageLyrics, -1, 'live')}
+          >
             LIVE -
           </Press>
-          <Press name="Next live lyric lines" keys="Page Down" onClick={useRun(pageLyrics, 1, 'live')}>
+          <Press
+            name="Next live lyric lines"
+            command="next-lines"
+            keys="Page Down"
+            onClick={useRun(pageLyrics, 1, 'live')}
+          >
             LIVE +
           </Press>
         </Steps>
         <Row>
-          <Press name="Fade to black" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
+          <Press name="Fade to black" command="blackout" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
             FTB
           </Press>
-          <Press name="Clear screen" keys="C" pressed={cleared} onClick={useRun(toggleGraphicsCleared)}>
+          <Press
+            name="Clear screen"
+            command="clear-graphics"
+            keys="C"
+            pressed={cleared}
+            onClick={useRun(toggleGraphicsCleared)}
+          >
             CLR
           </Press>
         </Row>
@@ -141,6 +174,8 @@ function Steps({ type, verses, children }: StepsProps) {
 type PressProps = {
   /** What its short word means. */
   readonly name: string;
+  /** The workspace command that does the same. */
+  readonly command?: string;
   /** The key that does the same. */
   readonly keys?: string;
   /** Given for what keeps the picture from the audience while it is on. */
@@ -149,9 +184,10 @@ type PressProps = {
   readonly children: ReactNode;
 };
 
-function Press({ name, keys = '', pressed, onClick, children }: PressProps) {
+function Press({ name, command, keys = '', pressed, onClick, children }: PressProps) {
   return (
     <Button
+      {...(command && controlMappingProps(command))}
       size="large"
       tone={pressed === undefined ? 'plain' : 'mute'}
       pressed={pressed}
