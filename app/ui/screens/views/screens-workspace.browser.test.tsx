@@ -119,7 +119,7 @@ test('64 screens of one feed cost one picture, painted again only when the feed 
   onTestFinished(() => painted.mockRestore());
   await button('S0').click();
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
-  shell.run(stepCue, 1);
+  shell.run(stepCue, -1);
   expect(painted).toHaveBeenCalledTimes(0);
   shell.run(takeSelected);
   await expect.poll(pictures).not.toContain(before);
