@@ -11,7 +11,7 @@ import { Transport } from './transport.tsx';
 import { usePlayhead } from './use-playhead.ts';
 
 /** The picture that is being built, and what plays it. */
-export function CompositionDock() {
+export default function CompositionDock() {
   const shell = useShell();
   const pinned = useSelected((state) => state.workspace.monitorDockPinned);
   return (

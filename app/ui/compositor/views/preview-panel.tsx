@@ -3,7 +3,7 @@ import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
 import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
-import { CompositionDock } from './composition-dock.tsx';
+import CompositionDock from './composition-dock.tsx';
 
 /** Only a heading while the picture is pinned beside the top bar. */
 export function PreviewPanel() {
