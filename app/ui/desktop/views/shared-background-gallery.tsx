@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { SharedBackground } from '../../../shared/background-pack.ts';
 import { Button, EmptyState, Grid, Row, Select, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/use-services.ts';
-import { foundBackgrounds, type SharedBackground } from '../model/shared-background.ts';
+import { foundBackgrounds } from '../model/shared-background.ts';
 import css from './shared-background-gallery.module.css';
 
 type SharedBackgroundGalleryProps = { readonly onUse?: (background: SharedBackground) => void };

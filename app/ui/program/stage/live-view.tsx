@@ -1,9 +1,11 @@
 import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
 import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
+import { screenCaptures } from '../../video/engine/screen-captures.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
 import { VideoPlayer } from '../media/video-player.ts';
 import type { Size } from '../model/layer-media.ts';
+import { SCREEN_DEVICE } from '../model/new-layer.ts';
 import { filterText } from '../scene/filter.ts';
 import type { Lean } from '../scene/matrix.ts';
 import type { CameraSource, Live, ShaderSource, VideoSource } from '../scene/scene-layer.ts';
@@ -82,27 +84,25 @@ type CameraProps = Omit<LiveProps, 'live'> & {
   readonly style: LiveStyle;
 };
 
-function CameraView({ live, source: { deviceId, playing }, style, size, resolution }: CameraProps) {
+function CameraView({ live, source: { deviceId, captureId, playing }, style, size, resolution }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
+  const screenId = deviceId === SCREEN_DEVICE ? captureId : undefined;
   useEffect(() => {
-    const camera = cameraStreamCache.acquire(deviceId);
-    let isWanted = true;
-    camera.stream.then(
-      (stream) => {
-        if (!isWanted || !video.current) return;
-        video.current.srcObject = stream;
-        // Until its first frame, also where the composition stands still.
-        video.current.play().catch(() => {});
-      },
-      () => {},
-    );
-    return () => {
-      isWanted = false;
-      setReady(false);
-      camera.release();
+    const show = (stream: MediaStream | undefined): void => {
+      const element = video.current;
+      if (!element || element.srcObject === stream) return;
+      element.srcObject = stream ?? null;
+      // Until its first frame, also where the composition stands still.
+      if (stream) element.play().catch(() => {});
+      else setReady(false);
     };
-  }, [deviceId]);
+    const end = screenId ? screenCaptures.follow(screenId, show) : cameraStreamCache.follow(deviceId, show);
+    return () => {
+      end();
+      show(undefined);
+    };
+  }, [deviceId, screenId]);
   useEffect(() => {
     if (!isReady) return;
     if (playing) video.current?.play().catch(() => {});
