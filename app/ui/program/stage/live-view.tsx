@@ -1,6 +1,6 @@
 import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
-import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import { playCamera } from '../media/play-camera.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
 import { VideoPlayer } from '../media/video-player.ts';
 import type { Size } from '../model/layer-media.ts';
@@ -13,7 +13,7 @@ import { Tile } from './tile.tsx';
 
 type LiveProps = { readonly live: Live; readonly size: Size; readonly resolution: number };
 
-/** A picture that moves by itself. It registers what it shows, so that the stream can paint the same frame. */
+/** A picture that moves by itself. It registers what it shows, so that a painter can take the same frame. */
 export function LiveView({ live, size, resolution }: LiveProps) {
   const { source } = live;
   const style: LiveStyle = {
@@ -82,32 +82,17 @@ type CameraProps = Omit<LiveProps, 'live'> & {
   readonly style: LiveStyle;
 };
 
-function CameraView({ live, source: { deviceId, playing }, style, size, resolution }: CameraProps) {
+function CameraView({ live, source: { deviceId }, style, size, resolution }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
   useEffect(() => {
-    const camera = cameraStreamCache.acquire(deviceId);
-    let isWanted = true;
-    camera.stream.then(
-      (stream) => {
-        if (!isWanted || !video.current) return;
-        video.current.srcObject = stream;
-        // Until its first frame, also where the composition stands still.
-        video.current.play().catch(() => {});
-      },
-      () => {},
-    );
+    if (!video.current) return;
+    const stop = playCamera(video.current, deviceId);
     return () => {
-      isWanted = false;
       setReady(false);
-      camera.release();
+      stop();
     };
   }, [deviceId]);
-  useEffect(() => {
-    if (!isReady) return;
-    if (playing) video.current?.play().catch(() => {});
-    else video.current?.pause();
-  }, [isReady, playing]);
   useRegistered(live.layerId, () => video.current, isReady);
   const { placeholder } = live;
   return (
