@@ -7,6 +7,9 @@ import { settings } from './settings.ts';
 /** The https origin that the interface lives under. */
 export const ORIGIN = settings.serviceOrigin;
 
+/** Whether an address is on the service origin. */
+export const trusted = (address: string): boolean => URL.canParse(address) && new URL(address).origin === ORIGIN;
+
 /** What an installed page may load and reach. */
 export const CSP = [
   "default-src 'self'",

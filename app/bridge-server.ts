@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { ORIGIN } from './asset-router.ts';
+import { ORIGIN, trusted } from './asset-router.ts';
 import type { Platform, PlatformWindow } from './platform/platform.ts';
 import { BRIDGE_PATH, type RequestName, requestRules } from './shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from './shared/bridge-message.ts';
@@ -95,7 +95,7 @@ export class BridgeServer {
     if (!isRequestName(name)) throw new Refusal('Unavailable');
     const { from, refusal } = requestRules[name];
     const address = parse(window.url);
-    const isConsole = window === this.#options.platform.mainWindow && address?.origin === ORIGIN;
+    const isConsole = window === this.#options.platform.mainWindow && trusted(window.url);
     const isOutput = this.#options.outputs.has(window) && outputKey(address, ORIGIN) !== undefined;
     const handler = this.#options.handlers[name];
     if (!handler || !(isConsole || (isOutput && from === 'console and outputs'))) throw new Refusal(refusal);

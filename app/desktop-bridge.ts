@@ -1,3 +1,5 @@
+import { openAnswerDoor } from './page-side/answer-door.ts';
+import { askBeforeDevices } from './page-side/ask-before-devices.ts';
 import {
   BRIDGE_PATH,
   type DesktopBridge,
@@ -79,7 +81,8 @@ const roads = { control: new Road(), bulk: new Road(), files: new Road() };
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
-  const names = (Object.keys(requestRules) as RequestName[]).filter((name) => requestRules[name].from === from);
+  const isOffered = (rule: RequestRule) => rule.from === from && !rule.isInternal;
+  const names = (Object.keys(requestRules) as RequestName[]).filter((name) => isOffered(requestRules[name]));
   const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
   return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
 }
@@ -105,7 +108,15 @@ function denyWindowsAtOnce(): void {
 
 // Pages of other origins get nothing, whichever window shows them.
 if (location.origin === host.origin) {
-  if (host.isConsole) provide('corvellanDesktop', { ...requestsOf('console', roads.control), onProjectCommand });
+  if (host.isConsole) {
+    provide('corvellanDesktop', {
+      ...requestsOf('console', roads.control),
+      onProjectCommand,
+      windowsAudioTransport: 'worklet-port-v1',
+      answer: openAnswerDoor(host.secret),
+    });
+  }
   provide('corvellanFrames', requestsOf('console and outputs', roads.bulk));
   denyWindowsAtOnce();
+  askBeforeDevices((wish) => roads.control.ask('permission', wish));
 }

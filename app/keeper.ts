@@ -88,7 +88,10 @@ if (isRunning(browser)) {
   browser.kill('SIGKILL');
 }
 if (endingSince) process.exit();
-if (!hasStarted) end(`Corvellan could not start.${hasCrashed ? ` What the browser said stands in ${browserLog}` : ''}`);
+if (!hasStarted)
+  end(
+    `Corvellan could not start. ${host.failure ?? ''}${hasCrashed ? ` What the browser said stands in ${browserLog}` : ''}`,
+  );
 if (hasCrashed) end('The browser ended unexpectedly. Start Corvellan again: it opens where you left off.');
 process.exit();
 

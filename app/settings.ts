@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 
 /**
  * What one deployment may set differently. The host and the service read it from here; the interface asks the service
@@ -14,13 +14,23 @@ const dataHome =
     win32: process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'),
   }[process.platform as string] ?? env('XDG_DATA_HOME', join(homedir(), '.local', 'share'));
 
+/** Names the folder in which an installed copy checks itself, apart from the operator's data and helpers. */
+const selfCheckFolder = env('CORVELLAN_DESKTOP_AUDIT', '');
+
 export const settings = {
+  isSelfCheck: selfCheckFolder !== '',
   /** The https origin that the interface lives under. `.internal` is reserved for private use: nobody else owns it. */
   serviceOrigin: env('CORVELLAN_ORIGIN', 'https://corvellan.internal'),
   /** Accounts, the browser profile, certificates and logs of this installation. */
-  dataFolder: env('CORVELLAN_DATA', join(dataHome, 'corvellan-halvane')),
+  dataFolder: selfCheckFolder
+    ? resolve(selfCheckFolder, 'isolated-profile')
+    : env('CORVELLAN_DATA', join(dataHome, 'corvellan-halvane')),
   /** Where the service listens on this computer. */
   servicePort: Number(env('PORT', '19300')),
+  /** Where the encoder bridge listens on this computer. */
+  encoderPort: Number(env('CORVELLAN_ENCODER_PORT', selfCheckFolder ? '19881' : '19777')),
+  /** Where the lighting companion listens on this computer. */
+  lightingPort: Number(env('CORVELLAN_LIGHTING_PORT', selfCheckFolder ? '19481' : '19408')),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */
@@ -30,15 +40,20 @@ export const settings = {
    * then listens to the local network. Empty: to this computer only.
    */
   networkAddress: env('CORVELLAN_NETWORK_ADDRESS', '').replace(/\/+$/, ''),
+  /** Who answers a Bible reference with its passage. Unless set, our own service does, from the texts installed here. */
+  biblePassageAddress: env('CORVELLAN_BIBLE_PASSAGES', '/api/bible/passages').replace(/\/+$/, ''),
+  /** Who answers with whole chapters, which the Swahili translation is read from. */
+  bibleChapterAddress: env('CORVELLAN_BIBLE_CHAPTERS', '/api/bible/chapters').replace(/\/+$/, ''),
 } as const;
 
 /** What the interface may know of the settings. */
 export type InterfaceSettings = Pick<
   typeof settings,
-  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress'
+  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress' | 'biblePassageAddress' | 'bibleChapterAddress'
 >;
 
 export function interfaceSettings(): InterfaceSettings {
-  const { version, manualAddress, administratorEmail, networkAddress } = settings;
-  return { version, manualAddress, administratorEmail, networkAddress };
+  const { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress } =
+    settings;
+  return { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress };
 }

@@ -18,35 +18,43 @@ const deskAndProjector = [
 ];
 
 export const pictures = join(root, 'pictures');
-const search = ['search', '--onlyvisible', '--name', '^Corvellan Halvane'];
+const search = ['search', '--onlyvisible', '--name', 'Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
+
+/** Each copy has helpers of its own: many run on one computer. */
+type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
 
 /** The whole program on a desktop of its own, and what an operator does with it. */
 export class Desktop {
   readonly screens: VirtualDesktop;
+  readonly ports: Ports;
   readonly log: string;
   readonly #folder: string;
   readonly #env: NodeJS.ProcessEnv;
   #program: ChildProcess | undefined;
   #door: Door | undefined;
 
-  private constructor(folder: string, screens: VirtualDesktop, servicePort: number) {
+  private constructor(folder: string, screens: VirtualDesktop, ports: Ports) {
     this.screens = screens;
+    this.ports = ports;
     this.#folder = folder;
     this.log = join(folder, 'program.log');
     this.#env = {
       ...screens.env,
       CORVELLAN_DATA: join(folder, 'data'),
       CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
-      PORT: String(servicePort),
+      PORT: String(ports.service),
+      CORVELLAN_ENCODER_PORT: String(ports.encoder),
+      CORVELLAN_LIGHTING_PORT: String(ports.lighting),
     };
   }
 
   /** Everything that it keeps lies in the folder. */
   static async open(folder: string, sizes = deskAndProjector): Promise<Desktop> {
     mkdirSync(folder, { recursive: true });
-    return new Desktop(folder, await VirtualDesktop.open(folder, sizes), await freePort());
+    const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
+    return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
   }
 
   /** Starts the program and waits until its page is there. */
@@ -167,11 +175,18 @@ export class Desktop {
     await console.reads('Preview + Program');
   }
 
-  signOut(): Promise<void> {
-    return this.console.press('Sign Out');
+  async signOut(): Promise<void> {
+    await this.console.press('Account');
+    await this.console.pick('Sign Out');
   }
 
-  /** Chooses an entry of the File menu. */
+  /** Chooses an entry of the program's own menus. */
+  async menu(title: string, entry: string): Promise<void> {
+    await this.console.pick(title);
+    await this.console.pick(entry);
+  }
+
+  /** Chooses an entry of the project bar's File menu. */
   async file(entry: string): Promise<void> {
     await this.console.press('File');
     await this.console.pick(entry);
@@ -209,7 +224,7 @@ export class Desktop {
     await this.screens.operate(...search, 'windowactivate', '--sync', 'key', keys);
   }
 
-  /** Closes the main window as people do, by the window manager. */
+  /** Closes the main window as people do, by the window manager. Without a tray, the first time brings a question. */
   closeConsole(): Promise<void> {
     return this.pressKeys('alt+F4');
   }

@@ -86,6 +86,8 @@ test('neither a slip of the finger nor a link takes the console away', async () 
 
 test('a closed console works on, and a second start shows it again', async () => {
   await desktop.closeConsole();
+  await desktop.console.reads('start Corvellan again to bring the window back');
+  await desktop.console.press('Hide window');
   await expect.poll(() => desktop.showsConsole()).toBe(false);
   await desktop.choose('Prayer Night');
   await desktop.take();

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -20,24 +20,20 @@ afterEach(async ({ task }) => {
 
 afterAll(() => desktop.close());
 
-/** Stands in for the browser's dialog, which no test can reach: a file by that name, whose text is kept. */
-const chosenFile = `window.showSaveFilePicker = async () => ({
-  name: 'Easter.corvellan-project',
-  createWritable: async () => ({ write: async (text) => { window.written = text; }, close: async () => {} }),
-})`;
-
 test('a project is saved, opened from the file manager, and saved back to its file', async () => {
   const { console } = desktop;
   await desktop.choose('Prayer Night');
-  await console.evaluate(`void (${chosenFile})`);
-  await desktop.file('Save Project');
-  await console.reads('Project saved');
-  writeFileSync(path, await console.evaluate<string>('written'));
+  await desktop.pressKeys('ctrl+s');
+  await console.fill('File name', join(folder, 'Easter'));
+  await desktop.photograph('save-dialog');
+  await console.key('Enter');
+  await console.reads('Project saved to your chosen file');
 
   await desktop.choose('Welcome Loop');
   desktop.launch(path);
-  await console.reads('Continue with a different project?');
-  await console.press('Continue');
+  await console.reads('Save the current project before continuing?');
+  await desktop.photograph('confirm-switch');
+  await console.press('Don’t Save');
   await console.reads('Sunday Service opened');
 
   const before = readFileSync(path, 'utf8');

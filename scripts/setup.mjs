@@ -6,8 +6,9 @@ import { findChromium, findProgram } from './find-chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** A program of each Debian package, by which it is found. */
-const desktop = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
+/** A program of each Debian package, by which it is found; for a Bible text, how the name of its module begins. */
+const bibleTexts = { 'sword-text-web': 'engWEB', 'sword-text-kjv': 'engKJV' };
+const desktop = { chromium: 'chromium', ffmpeg: 'ffmpeg', diatheke: 'diatheke', ...bibleTexts };
 const virtualDesktop = {
   'tigervnc-standalone-server': 'Xvnc',
   openbox: 'openbox',
@@ -92,8 +93,16 @@ function readJson(path) {
 /** @param {Record<string, string>} packages */
 function missingSystemPackages(packages) {
   return Object.entries(packages)
-    .filter(([name, program]) => !(name === 'chromium' ? findChromium() : findProgram(program)))
+    .filter(([name, sign]) => !isInstalled(name, sign))
     .map(([name]) => name);
+}
+
+/** @param {string} name @param {string} sign */
+function isInstalled(name, sign) {
+  if (name === 'chromium') return Boolean(findChromium());
+  if (!(name in bibleTexts)) return Boolean(findProgram(sign));
+  const { stdout } = spawnSync('diatheke', ['-b', 'system', '-k', 'modulelistnames'], { encoding: 'utf8' });
+  return Boolean(stdout?.includes(sign));
 }
 
 /** @param {string[]} names @returns {Promise<boolean>} whether they are installed now */

@@ -15,6 +15,8 @@ export type HostStart = {
 
 /** Runs the host beside the browser, and again when it crashes: the windows stand there meanwhile. */
 export class HostRunner {
+  /** Why the host could not start, in its own words. */
+  failure: string | undefined;
   #process: ChildProcess | undefined;
   #memory: Memory = { windows: {} };
   /** What the next host has yet to hear. */
@@ -67,6 +69,7 @@ export class HostRunner {
     });
     host.on('message', (message: ToKeeper) => {
       if (message.type === 'memory') this.#memory = message.memory;
+      else if (message.type === 'failed') this.failure = message.reason;
       else this.#hasStarted = true;
     });
     const unheard = this.#unheard;

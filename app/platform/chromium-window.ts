@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
-import type { Bounds, Ending, PageScript, PlatformWindow, WindowEvents } from './platform.ts';
+import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEvents, ZoomStep } from './platform.ts';
 import type { Session } from './protocol.ts';
 import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
 import { findWindow, mapWindow, unmapWindow } from './x11.ts';
@@ -11,6 +11,9 @@ import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 /** The longest that a desktop may take to change a window. */
 const CHANGE_MS = 1000;
 const LOOK_MS = 20;
+
+const CONTROL = 2;
+const zoomKeys = { in: ['=', 'Equal', 187], out: ['-', 'Minus', 189], reset: ['0', 'Digit0', 48] } as const;
 
 type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>;
 type Look = { readonly place: Bounds; readonly state: WindowState };
@@ -22,6 +25,8 @@ export type Surroundings = {
   readonly memory: WindowMemory;
   /** The memory has changed. */
   remember(): void;
+  /** Keys of the program's menus were pressed. */
+  accelerate(keys: string): void;
 };
 
 /** One window of Chromium, by the session of its page. */
@@ -41,6 +46,7 @@ export class ChromiumWindow implements PlatformWindow {
   /** By an element of its page. */
   #isFilled = false;
   #isGuarded = false;
+  #handle: number | undefined;
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
   /** The page itself is about to go elsewhere: what the browser then asks isn't about closing. */
@@ -126,7 +132,7 @@ export class ChromiumWindow implements PlatformWindow {
 
   async hide(): Promise<void> {
     if (this.#memory.hidden !== undefined) return;
-    const number = await this.#findOnDisplay();
+    const number = await this.nativeHandle();
     if (number !== undefined && (await unmapWindow(number))) this.remember({ hidden: number });
     // Its page stops painting, but nothing else takes it out of the way.
     else await this.#change({ windowState: 'minimized' });
@@ -203,6 +209,23 @@ export class ChromiumWindow implements PlatformWindow {
     return result.value;
   }
 
+  async edit(command: EditCommand): Promise<void> {
+    await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  /** The protocol has no word for it: the browser is given its own keys. */
+  async zoom(step: ZoomStep): Promise<void> {
+    const [key, code, number] = zoomKeys[step];
+    const press = { key, code, modifiers: CONTROL, windowsVirtualKeyCode: number, nativeVirtualKeyCode: number };
+    await this.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
+    await this.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
+  }
+
+  async nativeHandle(): Promise<number | undefined> {
+    this.#handle ??= this.#memory.hidden ?? (await this.#findOnDisplay());
+    return this.#handle;
+  }
+
   async capturePage(): Promise<Uint8Array> {
     const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
     return Buffer.from(data, 'base64');
@@ -224,8 +247,10 @@ export class ChromiumWindow implements PlatformWindow {
   #equip(session: Session, runImmediately: boolean): void {
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === 'corvellanReport') this.#hear(payload as Report);
+      else if (name === 'corvellanAccelerate') this.#surroundings.accelerate(payload);
     });
-    session.post('Runtime.addBinding', { name: 'corvellanReport', executionContextName: watcherWorld });
+    for (const name of ['corvellanReport', 'corvellanAccelerate'])
+      session.post('Runtime.addBinding', { name, executionContextName: watcherWorld });
     const scripts = [{ source: watcher, worldName: watcherWorld }, { source: repairs }];
     for (const script of scripts) session.post('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately });
     const frames = new Map<string, Session>();

@@ -31,15 +31,15 @@ export async function connectChromium(): Promise<Platform> {
 }
 
 /** A keeper that has died hears nothing. */
-function tellKeeper(message: ToKeeper): void {
-  process.send?.(message, undefined, undefined, () => {});
+function tellKeeper(message: ToKeeper, then = () => {}): void {
+  process.send?.(message, undefined, undefined, then);
 }
 
 type PlatformEvents = {
   arrival: () => void;
   child: (child: PlatformWindow, request: WindowRequest) => void;
   'second-start': (args: readonly string[], folder: string) => void;
-  closed: () => void;
+  accelerator: (keys: string, window: PlatformWindow) => void;
 };
 
 /** A window that waits for the host's word. A held one hasn't run any script yet, and its opener waits with it. */
@@ -67,22 +67,29 @@ class ChromiumPlatform implements Platform {
   readonly windows: ChromiumWindow[] = [];
   mainWindow: ChromiumWindow | undefined;
   readonly displays = createDisplays(() => this.#listDisplays());
+  readonly isTakenOver: boolean;
   readonly #connection: Connection;
   readonly #browser: Session;
+  readonly #ended: Promise<void>;
   /** What the host before this one left behind. */
   readonly #before: Memory;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
   /** They wait until there is a main window. */
   #arrivals: Arrival[] = [];
+  /** Second starts that came before anybody listened. */
+  readonly #unheard: Parameters<PlatformEvents['second-start']>[] = [];
 
   constructor(connection: Connection, before: Memory) {
     this.#connection = connection;
     this.#browser = new Session(connection);
     this.#before = before;
-    connection.onEnd(() => this.#listeners.emit('closed'));
+    this.isTakenOver = before.mainWindow !== undefined;
+    this.#ended = new Promise((resolve) => connection.onEnd(resolve));
     process.on('message', (message: ToHost) => {
-      if (message.type === 'second-start') this.#listeners.emit('second-start', message.args, message.folder);
+      if (message.type !== 'second-start') return;
+      const { args, folder } = message;
+      if (this.#listeners.emit('second-start', args, folder).length === 0) this.#unheard.push([args, folder]);
     });
   }
 
@@ -146,7 +153,16 @@ class ChromiumPlatform implements Platform {
   }
 
   onSecondStart(listener: PlatformEvents['second-start']): Ending {
+    for (const start of this.#unheard.splice(0)) listener(...start);
     return this.#listeners.on('second-start', listener);
+  }
+
+  onAccelerator(listener: PlatformEvents['accelerator']): Ending {
+    return this.#listeners.on('accelerator', listener);
+  }
+
+  failed(reason: string): Promise<void> {
+    return new Promise((resolve) => tellKeeper({ type: 'failed', reason }, () => resolve()));
   }
 
   started(): void {
@@ -154,20 +170,20 @@ class ChromiumPlatform implements Platform {
   }
 
   onClosed(listener: () => void): Ending {
-    return this.#listeners.on('closed', listener);
+    return this.#connection.onEnd(listener);
   }
 
   async quit(): Promise<void> {
-    const ended = new Promise<void>((resolve) => this.#connection.onEnd(resolve));
     this.#browser.post('Browser.close');
-    await ended;
+    await this.#ended;
   }
 
   #receive({ sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
-    const window = new ChromiumWindow(new Session(this.#connection, sessionId), targetInfo, {
+    const window: ChromiumWindow = new ChromiumWindow(new Session(this.#connection, sessionId), targetInfo, {
       browser: this.#browser,
       memory: this.#before.windows[targetInfo.targetId] ?? { secret: randomUUID() },
       remember: () => this.#remember(),
+      accelerate: (keys) => this.#listeners.emit('accelerator', keys, window),
     });
     this.windows.push(window);
     const arrival = { window, openerId: targetInfo.openerId, isHeld: waitingForDebugger };

@@ -21,4 +21,7 @@ export type ToHost =
   | { readonly type: 'memory'; readonly memory: Memory }
   | { readonly type: 'second-start'; readonly args: readonly string[]; readonly folder: string };
 
-export type ToKeeper = { readonly type: 'memory'; readonly memory: Memory } | { readonly type: 'started' };
+export type ToKeeper =
+  | { readonly type: 'memory'; readonly memory: Memory }
+  | { readonly type: 'started' }
+  | { readonly type: 'failed'; readonly reason: string };

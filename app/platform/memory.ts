@@ -4,6 +4,7 @@ import { Listeners } from './listeners.ts';
 import type {
   Bounds,
   Display,
+  EditCommand,
   MainWindowOptions,
   PageRight,
   PageScript,
@@ -17,6 +18,7 @@ import type {
 type PlatformEvents = {
   child: (child: PlatformWindow, request: WindowRequest) => void;
   'second-start': (args: readonly string[], folder: string) => void;
+  accelerator: (keys: string, window: PlatformWindow) => void;
   closed: () => void;
 };
 
@@ -37,6 +39,7 @@ export class MemoryPlatform implements Platform {
   readonly rights = new Map<string, boolean>();
   displayList = twoDisplays;
   readonly displays = createDisplays(async () => this.displayList);
+  readonly isTakenOver = false;
   isStarted = false;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
@@ -68,6 +71,12 @@ export class MemoryPlatform implements Platform {
 
   started(): void {
     this.isStarted = true;
+  }
+
+  async failed(): Promise<void> {}
+
+  onAccelerator(listener: PlatformEvents['accelerator']) {
+    return this.#listeners.on('accelerator', listener);
   }
 
   onClosed(listener: () => void) {
@@ -117,6 +126,9 @@ export class MemoryWindow implements PlatformWindow {
   hasPageFullScreen = false;
   /** Stands for the page: gives the value of an expression. */
   answer: (expression: string) => unknown = () => undefined;
+  /** What the browser's own editing was told to do. */
+  readonly edits: EditCommand[] = [];
+  handle: number | undefined;
   #place: Bounds;
   #maximized = false;
   #fullScreen = false;
@@ -220,6 +232,16 @@ export class MemoryWindow implements PlatformWindow {
 
   async evaluate<T>(expression: string): Promise<T> {
     return (await this.answer(expression)) as T;
+  }
+
+  async edit(command: EditCommand): Promise<void> {
+    this.edits.push(command);
+  }
+
+  async zoom(): Promise<void> {}
+
+  async nativeHandle(): Promise<number | undefined> {
+    return this.handle;
   }
 
   async capturePage(): Promise<Uint8Array> {

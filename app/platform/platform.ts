@@ -4,6 +4,8 @@
  */
 export interface Platform {
   readonly displays: Displays;
+  /** This host follows one that crashed: the windows stand there, and a service may be in progress. */
+  readonly isTakenOver: boolean;
   /** Every top-level window of the program that still exists, the main window included. */
   readonly windows: readonly PlatformWindow[];
   /** Set before the rule is asked about any window that it opened. */
@@ -21,10 +23,17 @@ export interface Platform {
   setPermission(right: PageRight, origin: string, granted: boolean): Promise<void>;
   /** Forgets an origin's service workers and its cache storage. */
   clearOfflineCopies(origin: string): Promise<void>;
-  /** Somebody started the program again: its arguments, and the folder that relative paths start from. */
+  /**
+   * Somebody started the program again: its arguments, and the folder that relative paths start from. Starts
+   * that nobody has heard yet are told at once.
+   */
   onSecondStart(listener: (args: readonly string[], folder: string) => void): Ending;
   /** The start is complete: a host that crashes from now on is started again. */
   started(): void;
+  /** The start has failed: the operator is told why, once this process has ended. */
+  failed(reason: string): Promise<void>;
+  /** Keys of the program's menus were pressed in one of its windows. No page hears them. */
+  onAccelerator(listener: (keys: string, window: PlatformWindow) => void): Ending;
   /** The browser ended, by `quit` or by itself. */
   onClosed(listener: () => void): Ending;
   /** Closes every window without asking and ends the program. */
@@ -87,6 +96,10 @@ export type WindowRequest = {
 
 export type WindowDecision = { readonly allow: false } | { readonly allow: true; readonly pageScript?: PageScript };
 
+export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll';
+
+export type ZoomStep = 'in' | 'out' | 'reset';
+
 export type WindowEvents = {
   /** Somebody closes the window. Return `false` to refuse: it stays, or is hidden by whoever refused. */
   close: () => boolean | undefined;
@@ -136,6 +149,11 @@ export interface PlatformWindow {
   leavePageFullScreen(): Promise<void>;
   /** Runs an expression in the page and gives its value, awaited. Fails with the page's own message. */
   evaluate<T>(expression: string, options?: { readonly userGesture?: boolean }): Promise<T>;
+  /** The browser's own editing, on whatever has the focus in the page. */
+  edit(command: EditCommand): Promise<void>;
+  zoom(step: ZoomStep): Promise<void>;
+  /** The number by which other programs know the window; nothing where the desktop doesn't tell. */
+  nativeHandle(): Promise<number | undefined>;
   /** A PNG of the page. */
   capturePage(): Promise<Uint8Array>;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Ending;

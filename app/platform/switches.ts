@@ -18,6 +18,17 @@ const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{backgr
 /** Windows that grow show their toolkit's ground for a moment: dark, in a dark room. */
 export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
 
+/** The browser offers nothing of its own, and calls nobody. */
+const quiet = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-features=Translate',
+];
+
 /** How to start the browser. Its control pipe is expected on descriptors 3 (it reads) and 4 (it writes). */
 export function chromiumSwitches(start: ChromiumStart): string[] {
   const { profileFolder, origin, port, certificateFingerprint, isRoot, hasX11 } = start;
@@ -40,15 +51,24 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--autoplay-policy=no-user-gesture-required',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--hide-crash-restore-bubble',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-sync',
-    '--disable-features=Translate',
+    ...quiet,
     // Under Wayland no program may say where its windows stand.
     ...(hasX11 ? ['--ozone-platform=x11'] : []),
     ...(isRoot ? ['--no-sandbox'] : []),
+  ];
+}
+
+/** How to start a browser that shows one small page. It ends when whoever holds its control pipe does. */
+export function boxSwitches(profileFolder: string, address: string): string[] {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profileFolder}`,
+    `--app=${address}`,
+    '--window-size=520,260',
+    '--enable-logging=stderr',
+    '--force-dark-mode',
+    '--disable-gpu',
+    ...quiet,
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }

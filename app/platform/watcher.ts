@@ -1,12 +1,15 @@
+import { hostAccelerators } from '../shared/application-menu.ts';
+
 export type Report = 'focus' | 'blur' | 'moved' | 'element fills window' | 'element steps back' | 'leave full screen';
 
 declare const corvellanReport: (what: Report) => void;
+declare const corvellanAccelerate: (keys: string) => void;
 
 /** The scripts that watch run in a world of their own: pages neither see nor disturb them. */
 export const watcherWorld = 'corvellan-watcher';
 
 /** Runs in every frame before the page's own scripts. */
-export const watcher = `(${watch})();`;
+export const watcher = `(${accelerate})(${JSON.stringify(hostAccelerators)}); (${watch})();`;
 
 /** Runs in the top frame of a window whose closing can be refused: makes the browser ask. */
 export const closeGuard = `(${guard})();`;
@@ -26,6 +29,21 @@ function repair(): void {
       this.dispatchEvent(new Event('corvellan-leave-full-screen'));
     });
   };
+}
+
+/** The keys of the program's menus act before any shortcut of the page. */
+function accelerate(accelerators: readonly string[]): void {
+  const onKey = (event: KeyboardEvent) => {
+    const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
+    // Keyboards of other scripts have these keys at the places of the Latin ones.
+    const name = /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '');
+    const keys = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${shiftKey ? 'Shift+' : ''}${name}`;
+    if (!event.isTrusted || altKey || !accelerators.includes(keys)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (!event.repeat) corvellanAccelerate(keys);
+  };
+  addEventListener('keydown', onKey, true);
 }
 
 function watch(): void {

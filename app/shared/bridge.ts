@@ -1,3 +1,7 @@
+import type { MenuCommand } from './application-menu.ts';
+import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
+import type { Loose } from './record.ts';
+
 export type Bounds = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
 /** Where an output window stands, as the host or the page reports it. */
@@ -25,11 +29,45 @@ export type ProjectCommand = 'new' | 'open' | 'save' | 'save-as' | 'pending';
 /** The name under which the host tells the page a project command. */
 export const PROJECT_COMMAND = 'project-command';
 
+export type SwitchAnswer = 'save' | 'discard' | 'cancel';
+
+/** A request that the host hands to one of its modules, which knows its operations and their replies. */
+export type ModuleRequest = Loose & { readonly op: string };
+
+/** What the host may ask of the console's page. Questions and answers travel as JSON. */
+export type PageAnswers = {
+  /** True only when nothing is busy and the project was saved. */
+  'prepare-update'(): boolean | Promise<boolean>;
+  /** Stops the song engine, the recorder and its playback. */
+  'stop-multitrack'(): void | Promise<void>;
+  'agent-view'(): unknown;
+  'agent-command'(order: { readonly scope: string; readonly command: unknown; readonly owner: string }): unknown;
+  /** The button that was chosen. */
+  'message-box'(box: MessageBox): Promise<string>;
+  /** The path that was chosen; nothing when somebody cancelled. */
+  'choose-file'(choice: FileChoice): Promise<string | undefined>;
+  /** Whoever asked the questions that stand on the page is gone. */
+  'withdraw-questions'(): void;
+};
+
+/** The function on the page's window through which the host asks. Only the window's secret makes it answer. */
+export const ANSWER_DOOR = 'corvellanAnswer';
+
+/** Raised on the page's window to bring the status panel back. */
+export const SHOW_STATUS = 'corvellan-desktop-show-status';
+
 /**
  * The interface's handle on the host: `window.corvellanDesktop`. Absent when the page runs in a plain browser. A request
  * that the host refuses fails with one sentence for the operator, in an error named `Refusal`.
  */
 export interface DesktopBridge {
+  ptz(request: ModuleRequest): Promise<unknown>;
+  agents(request: ModuleRequest): Promise<unknown>;
+  remoteMedia(request: ModuleRequest): Promise<unknown>;
+  /** Opens the system's program for mail or text messages with a guest's invitation. */
+  shareGuestInvitation(request: { readonly kind: 'email' | 'sms'; readonly url: string }): Promise<void>;
+  /** Asks the operator what becomes of the present project before another takes its place. */
+  projectFiles(request: { readonly op: 'confirm-switch' }): Promise<SwitchAnswer>;
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
   /** The file that waits, or the one that somebody chooses, as UTF-8; nothing when there is none. */
   projectFiles(request: {
@@ -56,9 +94,20 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  /** Native capture can be handed to a message port of the audio thread. */
+  readonly windowsAudioTransport: 'worklet-port-v1';
+  windowsAudio(request: ModuleRequest): Promise<unknown>;
+  multitrack(request: ModuleRequest): Promise<unknown>;
+  vst3(request: ModuleRequest): Promise<unknown>;
   status(): Promise<HelperStatus>;
   /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
   openDiagnostics(): Promise<string>;
+  /** Does what an entry of the program's menus does. */
+  menu(command: MenuCommand): Promise<void>;
+  /** Looks around for the file dialog. Refused unless the host has opened one. */
+  folders(request: { readonly op: 'list' | 'create'; readonly path: string }): Promise<FolderListing>;
+  /** Answers one of the host's questions until the returned function is called. The latest answerer is asked. */
+  answer<Name extends keyof PageAnswers>(name: Name, answerer: PageAnswers[Name]): () => void;
 }
 
 type WebLinkRequest = { readonly url: string; readonly version?: number };
@@ -86,14 +135,29 @@ declare global {
 export const BRIDGE_PATH = '/desktop-bridge';
 
 /** Who may send a request: the console alone, or outputs too. Anybody else hears the refusal. */
-export type RequestRule = { readonly from: 'console' | 'console and outputs'; readonly refusal: string };
+export type RequestRule = {
+  readonly from: 'console' | 'console and outputs';
+  readonly refusal: string;
+  /** Sent by the bridge's own script: pages get no function for it. */
+  readonly isInternal?: true;
+};
 
 /** Everything that a page may ask of the host. */
 export const requestRules = {
+  ptz: { from: 'console', refusal: 'PTZ control unavailable.' },
+  agents: { from: 'console', refusal: 'Unavailable' },
+  remoteMedia: { from: 'console', refusal: 'Unavailable' },
+  shareGuestInvitation: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
+  windowsAudio: { from: 'console', refusal: 'Unavailable' },
+  multitrack: { from: 'console', refusal: 'Unavailable' },
+  vst3: { from: 'console', refusal: 'Unavailable' },
   status: { from: 'console', refusal: 'Unavailable' },
   openDiagnostics: { from: 'console', refusal: 'Unavailable' },
+  menu: { from: 'console', refusal: 'Unavailable' },
+  folders: { from: 'console', refusal: 'Unavailable' },
+  permission: { from: 'console and outputs', refusal: 'Unavailable', isInternal: true },
   webLink: { from: 'console and outputs', refusal: 'Web Link is unavailable' },
   cameraVideo: { from: 'console and outputs', refusal: 'Network video unavailable.' },
 } as const satisfies Record<string, RequestRule>;

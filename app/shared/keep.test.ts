@@ -18,3 +18,10 @@ test.each([
   expect(keep<unknown>(before, after)).toEqual(after);
   expect(keep<unknown>(before, after)).not.toBe(before);
 });
+
+test('what is new, or only moved, is not copied: whoever holds it goes on comparing by reference', () => {
+  const song = (title: string) => ({ title, tags: ['hymn'] });
+  const songs = [song('Amazing Grace'), song('Be Thou My Vision')];
+  const more = [{ title: 'Doxology', tags: [] }, ...songs];
+  expect(keep(songs, more)).toBe(more);
+});

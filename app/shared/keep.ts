@@ -11,12 +11,17 @@ export function keep<T>(previous: T, next: T): T {
 
 function keepList(previous: readonly unknown[], next: readonly unknown[]): readonly unknown[] {
   let changed = previous.length !== next.length;
+  let known: ReadonlySet<unknown> | undefined;
   const kept = next.map((item, index) => {
     const result = keep(previous[index], item);
     changed ||= result !== previous[index];
-    return result;
+    if (result === item || result === previous[index]) return result;
+    // An entry that only moved stays itself, however much it has in common with the one that stood there.
+    known ??= new Set(previous);
+    return known.has(item) ? item : result;
   });
-  return changed ? kept : previous;
+  if (!changed) return previous;
+  return kept.every((item, index) => item === next[index]) ? next : kept;
 }
 
 function keepRecord(previous: Record<string, unknown>, next: Record<string, unknown>): Record<string, unknown> {
@@ -27,7 +32,8 @@ function keepRecord(previous: Record<string, unknown>, next: Record<string, unkn
     kept[key] = keep(previous[key], next[key]);
     changed ||= !Object.hasOwn(previous, key) || kept[key] !== previous[key];
   }
-  return changed ? kept : previous;
+  if (!changed) return previous;
+  return keys.every((key) => kept[key] === next[key]) ? next : kept;
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

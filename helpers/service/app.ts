@@ -2,6 +2,8 @@ import { Hono } from 'hono';
 import { accountRoutes } from './accounts.ts';
 import { adminRoutes } from './admin.ts';
 import { Attempts } from './attempts.ts';
+import { bibleRoutes } from './bible.ts';
+import { BibleTexts } from './bible-texts.ts';
 import { openDatabase } from './database.ts';
 import { type Interference, interfere } from './interference.ts';
 import { outputRelayRoutes } from './output-relay.ts';
@@ -21,7 +23,7 @@ export type ServiceOptions = {
   readonly interfere?: (request: Request) => Interference | undefined;
 };
 
-/** The web service of one installation: accounts, the relay for receivers, and the interface for browsers. */
+/** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
 export function createService({ data, ui, now = Date.now, interfere: choose }: ServiceOptions) {
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
@@ -47,6 +49,7 @@ export function createService({ data, ui, now = Date.now, interfere: choose }: S
   app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, now }));
   app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
   app.route('/api', outputRelayRoutes({ sessions, now }));
+  app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
   app.route('/', pageRoutes(ui));

@@ -4,7 +4,6 @@ import { isLayer } from '../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../program/model/starter.ts';
 import type { Area } from '../shell/area.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { compositorKeys } from './compositor-keys.ts';
 import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
 import { withCompositor } from './operations/layers.ts';
@@ -12,7 +11,6 @@ import { withCompositor } from './operations/layers.ts';
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {
   name: 'compositor',
-  keys: compositorKeys,
   undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),

@@ -3,11 +3,16 @@ import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
+import { controlMappingMenu, workspaceMenu } from './engine/control-menus.ts';
+import { productionKeys } from './engine/keys.ts';
 import { isKeyBinding, isMidiBinding } from './model/bindings.ts';
 
 /** What keys and controllers do. Every account of this computer finds them as they were taught. */
 export const control: Area = {
   name: 'control',
+  keys: productionKeys,
+  controlMenu: controlMappingMenu,
+  spaceMenu: workspaceMenu,
   stored: [
     storedField(
       'control',

@@ -36,3 +36,8 @@ export function Button(props: ButtonProps) {
     </button>
   );
 }
+
+/** A page that opens in a window of its own, among quiet buttons. */
+export function LinkButton(link: Pick<ComponentPropsWithRef<'a'>, 'href' | 'children'>) {
+  return <a {...link} target="_blank" rel="noreferrer" className={names(css.button, css.quiet)} />;
+}

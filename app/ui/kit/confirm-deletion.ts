@@ -2,6 +2,7 @@ import type { SyntheticEvent } from 'react';
 import buttonCss from './button.module.css';
 import css from './dialog.module.css';
 import { names } from './names.ts';
+import { elementsOf } from './question.ts';
 
 const asking = new WeakSet<Document>();
 
@@ -46,8 +47,7 @@ function whoAsks(page: Document): HTMLElement | null {
 }
 
 function question(page: Document, text: string) {
-  const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string | undefined, words = '') =>
-    Object.assign(page.createElement(tag), { className: className ?? '', textContent: words });
+  const make = elementsOf(page);
   const dialog = make('dialog', css.dialog);
   const detail = make('p', css.body, text);
   const actions = make('div', css.actions);

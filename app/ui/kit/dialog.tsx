@@ -1,5 +1,5 @@
 import { Dialog as Behaviour } from '@base-ui/react/dialog';
-import type { ReactNode } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import css from './dialog.module.css';
 import { useOwnBody } from './own-document.ts';
 
@@ -12,11 +12,13 @@ type DialogProps = {
   readonly actions?: ReactNode;
   /** Pixels; 440 when absent. */
   readonly width?: number;
+  /** What has the focus when it opens; its first control when absent. */
+  readonly initialFocus?: RefObject<HTMLElement | null>;
   readonly children?: ReactNode;
 };
 
 /** A modal question or form. It opens in the window that holds the place where it is written. */
-export function Dialog({ open, onClose, title, actions, width, children }: DialogProps) {
+export function Dialog({ open, onClose, title, actions, width, initialFocus, children }: DialogProps) {
   const [body, anchor] = useOwnBody();
   return (
     <>
@@ -24,7 +26,7 @@ export function Dialog({ open, onClose, title, actions, width, children }: Dialo
       <Behaviour.Root open={open && body !== undefined} onOpenChange={(next) => next || onClose()}>
         <Behaviour.Portal container={body}>
           <Behaviour.Backdrop className={css.shade} />
-          <Behaviour.Popup className={css.dialog} style={{ width }}>
+          <Behaviour.Popup aria-modal className={css.dialog} style={{ width }} initialFocus={initialFocus}>
             <Behaviour.Title className={css.title}>{title}</Behaviour.Title>
             <div className={css.body}>{children}</div>
             {actions && <div className={css.actions}>{actions}</div>}

@@ -87,7 +87,10 @@ export function Slider({ label, grow, style, reading, value, min = 0, max = 100,
   const words = label !== undefined && (
     <>
       {label}
-      <output className={css.reading}>{reading}</output>
+      {/* An `output` here would take the label away from the slider. */}
+      <span aria-hidden className={css.reading}>
+        {reading}
+      </span>
     </>
   );
   return (

@@ -16,6 +16,8 @@ type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' 
   /** The colour of the row's type, for the bar at its left edge. What is on air or next shows that instead. */
   readonly color?: string;
   readonly selected?: boolean;
+  /** A `CheckBox` before the title, where several rows can be selected. */
+  readonly check?: ReactNode;
   /** Whether it stands on Program, in Preview or on both. */
   readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
@@ -23,11 +25,12 @@ type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' 
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
-export function ListRow({ title, detail, code, color, selected, onAir, actions, ...rest }: ListRowProps) {
+export function ListRow({ title, detail, code, color, selected, check, onAir, actions, ...rest }: ListRowProps) {
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
     <li className={names(css.row, selected && css.selected, edge && css[edge])} style={mark}>
+      {check && <span className={css.check}>{check}</span>}
       <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
         {code !== undefined && (
           <span className={css.code}>

@@ -33,8 +33,8 @@ export function Menu({ label, children, ...button }: MenuProps) {
 }
 
 type PointerMenuProps = {
-  /** The page of the window where it was asked for, and the place in it. */
-  readonly page: Document;
+  /** What holds it, in the window where it was asked for, and the pointer's place in that window. */
+  readonly container: HTMLElement;
   readonly x: number;
   readonly y: number;
   /** What lies under the pointer. */
@@ -47,7 +47,8 @@ type PointerMenuProps = {
 const walkingKeys = ['ArrowDown', 'ArrowUp', 'Home', 'End', 'Enter', ' '];
 
 /** The menu of a right-click. It stands at the pointer, or as near to it as the window allows. */
-export function PointerMenu({ page, x, y, label, detail, onClose, children }: PointerMenuProps) {
+export function PointerMenu({ container, x, y, label, detail, onClose, children }: PointerMenuProps) {
+  const page = container.ownerDocument;
   const anchor = useMemo(
     () => ({ contextElement: page.body, getBoundingClientRect: () => new DOMRect(x + 2, y + 2) }),
     [page, x, y],
@@ -67,7 +68,7 @@ export function PointerMenu({ page, x, y, label, detail, onClose, children }: Po
       modal={false}
       onOpenChange={(open, { reason }) => open || reason === 'trigger-hover' || onClose()}
     >
-      <Behaviour.Portal container={page.body}>
+      <Behaviour.Portal container={container}>
         <Behaviour.Positioner
           className={css.place}
           anchor={anchor}
@@ -86,10 +87,7 @@ export function PointerMenu({ page, x, y, label, detail, onClose, children }: Po
               click.stopPropagation();
             }}
           >
-            <div className={css.about}>
-              <strong>{label}</strong>
-              {detail && <p>{detail}</p>}
-            </div>
+            <MenuNote title={label}>{detail}</MenuNote>
             {children}
           </Behaviour.Popup>
         </Behaviour.Positioner>
@@ -119,4 +117,14 @@ export function MenuItem({ keys, danger, children, ...rest }: MenuItemProps) {
 
 export function MenuLine() {
   return <Behaviour.Separator className={css.line} />;
+}
+
+/** Stands first, and tells what the entries are about. */
+export function MenuNote({ title, children }: { readonly title: string; readonly children?: ReactNode }) {
+  return (
+    <div className={css.about}>
+      <strong>{title}</strong>
+      {children && <p>{children}</p>}
+    </div>
+  );
 }

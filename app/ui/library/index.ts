@@ -3,19 +3,23 @@ import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
+import type { State } from '../state.ts';
 import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
 import { isItemType, isLibraryItem } from './model/library-item.ts';
-import { isNewItem, isNewTranslation } from './model/library-state.ts';
+import { ALL_FOLDERS, isNewItem, isNewTranslation } from './model/library-state.ts';
+import { libraryView } from './model/library-view.ts';
 import { mergeById } from './model/merge-by-id.ts';
 import { isPluginImport } from './model/plugin-import.ts';
 import { isSongDraft } from './model/song-draft.ts';
 import { starterLibraryItems } from './model/starter.ts';
+import { changeLibrary } from './operations/change-library.ts';
 
 const translations = readStoredList(isBibleVersion, bibleVersionList);
 
 /** What cues are made from. Every account of this computer finds the same library. */
 export const library: Area = {
   name: 'library',
+  workspace: { id: 'library', tab: 'Library', load: () => import('./views/library-workspace.tsx') },
   undo: { workspace: 'library', fields: { library: ['items', 'songDraft'], program: ['previewMasterEffects'] } },
   stored: [
     storedField(
@@ -70,4 +74,12 @@ export const library: Area = {
     projectValue('library', 'aiSize', isText, 'aiGenerationSize'),
     projectValue('library', 'aiVideoDuration', isNumber, 'aiVideoDuration'),
   ],
+  start(shell) {
+    // A folder is gone with its last item.
+    const isGone = (state: State) => !libraryView(state, shell.account).folders.includes(state.library.folder);
+    const leave = (gone: boolean) => gone && shell.run(changeLibrary, { folder: ALL_FOLDERS });
+    const stop = shell.watch(isGone, leave);
+    leave(isGone(shell.state));
+    return stop;
+  },
 };

@@ -1,6 +1,5 @@
 import { PreviewProgramToolbar } from '../program/views/toolbar.tsx';
 import type { Area } from '../shell/area.ts';
-import { liveKeys } from './live-keys.ts';
 import { LiveControls } from './views/live-controls.tsx';
 
 export const live: Area = {
@@ -15,5 +14,4 @@ export const live: Area = {
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
-  keys: liveKeys,
 };

@@ -24,7 +24,7 @@ export const queue: Area = {
     }),
   ],
   project: [
-    projectValue('queue', 'playlists', isPlaylists, 'playlists', 'keep'),
+    { ...projectValue('queue', 'playlists', isPlaylists, 'playlists', 'keep'), salvage: readPlaylists },
     projectValue('queue', 'activePlaylistId', isText, 'activePlaylistId', 'keep'),
     projectValue('queue', 'selectedCueId', isText, 'selectedCueId', ({ queue: { playlists } }) =>
       firstCueId(playlists[0]?.cues ?? []),

@@ -18,7 +18,7 @@ const isReadable = (list: unknown): list is readonly unknown[] =>
 export const newestFirst = <T extends AccountRecord>(records: readonly T[]): readonly T[] =>
   [...records].sort((a, b) => (a.savedAt < b.savedAt ? 1 : Number(a.savedAt > b.savedAt) * -1));
 
-/** The account's records, newest first; none when anything in the list can't be read. */
+/** The account's records that can be read, newest first; none when the list holds something of nobody's. */
 export function readAccountRecords<T extends AccountRecord>(
   storage: KeyValueStore,
   email: string,
@@ -27,22 +27,25 @@ export function readAccountRecords<T extends AccountRecord>(
 ): readonly T[] {
   const list = storage.get(key);
   if (!isReadable(list)) return [];
-  const own = list.filter(isOf(email));
-  return own.every(isRecord) ? newestFirst(own) : [];
+  return newestFirst(list.filter(isOf(email)).filter(isRecord));
 }
 
-/** Whether the account's records were replaced. A list that holds something unknown is never rewritten. */
+/**
+ * Whether the account's records were replaced. Those that couldn't be read stay, and a list that holds something of
+ * nobody's is never rewritten.
+ */
 export async function saveAccountScopedList(
   storage: KeyValueStore,
   email: string,
   records: readonly AccountRecord[],
   key: string,
+  isRecord: (value: unknown) => boolean,
 ): Promise<boolean> {
   const list = storage.get(key) ?? [];
   if (!isReadable(list)) return false;
   const isOwn = isOf(email);
   try {
-    await storage.set(key, [...list.filter((entry) => !isOwn(entry)), ...records]);
+    await storage.set(key, [...list.filter((entry) => !isOwn(entry) || !isRecord(entry)), ...records]);
     return true;
   } catch {
     await storage.set(key, list).catch(() => {});

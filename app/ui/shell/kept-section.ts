@@ -2,7 +2,8 @@ import { isRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 import type { Area } from './area.ts';
 import { type SnapshotParticipant, snapshotRegistry } from './engine/snapshot-registry.ts';
-import { accountStorageKey } from './stored.ts';
+import { storeWriter } from './store-writer.ts';
+import { accountStorageKey, SET_ASIDE } from './stored.ts';
 
 type KeptSection<T> = Pick<SnapshotParticipant<T>, 'phase' | 'optional' | 'blank'> & {
   readonly key: string;
@@ -19,15 +20,28 @@ type Start = NonNullable<Area['start']>;
 export function keepSection<T extends object>({ key, phase, optional, empty, blank }: KeptSection<T>): Start {
   return (shell, { storage }, engines) => {
     const stored = accountStorageKey(`corvellan-kept-section-v1:${key}`, shell.account.email);
+    const writer = engines.get(storeWriter);
+    const found = storage.get(stored);
+    let kept = isRecord(found) ? (found as T) : undefined;
+    if (found !== undefined && !kept) {
+      // Left there, it would refuse every snapshot and every project from now on.
+      writer.setAside(stored, found);
+      void writer.write(stored, empty());
+      shell.say(SET_ASIDE);
+    }
     return engines.get(snapshotRegistry).register<T>(key, {
       phase,
       optional,
       blank,
-      capture: () => (storage.get(stored) as T | undefined) ?? empty(),
+      capture: () => kept ?? empty(),
       validate(section) {
         if (!isRecord(section)) throw new Refusal(`Invalid ${key} snapshot`);
       },
-      restore: (section) => storage.set(stored, section),
+      // A full disk is no reason to refuse a recall.
+      restore(section) {
+        kept = section;
+        void writer.write(stored, section);
+      },
     });
   };
 }

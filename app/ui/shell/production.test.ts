@@ -7,6 +7,7 @@ import { mixer } from '../mixer/index.ts';
 import { changeMixer } from '../mixer/operations/change-mixer.ts';
 import { outputs } from '../outputs/index.ts';
 import { program } from '../program/index.ts';
+import { starterCompositeLayers } from '../program/model/starter.ts';
 import { takeSelected } from '../program/operations/take.ts';
 import { queue } from '../queue/index.ts';
 import { starterQueueCues } from '../queue/model/starter.ts';
@@ -112,12 +113,14 @@ test('where the account left off comes back but for what is broken, which is set
   first.close();
   const key = `corvellan-halvane-auto-resume:${ruth.email}`;
   const record = storage.get(key) as { data: object };
-  const broken = { ...record, data: { ...record.data, liveCue: { title: 7 } } };
+  const ownLayer = { ...starterCompositeLayers[0], name: 'Our own' };
+  const broken = { ...record, data: { ...record.data, liveCue: { title: 7 }, compositeLayers: [7, ownLayer] } };
   await storage.set(key, broken);
 
   const { state } = signIn(storage).shell;
   expect(state.queue.selectedCueId).toBe(loop.id);
   expect(state.program.liveCue.title).toBe('Psalm 23:1-3');
+  expect(state.compositor.layers).toEqual([ownLayer]);
   expect(storage.get(`${key}:corrupt`)).toBe(broken);
 });
 
@@ -160,4 +163,41 @@ test('a full disk is told once, and again when everything is stored', async () =
   await vi.advanceTimersByTimeAsync(1000);
   expect(told).toHaveBeenLastCalledWith(null);
   expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter morning' }]);
+});
+
+/** A disk with room for everything but these keys. */
+function refusing(storage: KeyValueStore, keys: RegExp) {
+  const { set } = storage;
+  return vi
+    .spyOn(storage, 'set')
+    .mockImplementation((key, value) =>
+      keys.test(key) ? Promise.reject(new Error('Quota exceeded')) : set(key, value),
+    );
+}
+
+test('a disk that has room for all but the largest record is told too, and tried again', async () => {
+  const storage = createMemoryStore();
+  const told = vi.fn();
+  const set = refusing(storage, /auto-resume/);
+  signIn(storage, ruth, told).shell.run(selectCue, loop);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toHaveBeenLastCalledWith(null);
+  expect(signIn(storage).shell.state.queue.selectedCueId).toBe(loop.id);
+});
+
+test('what can’t be read is not overwritten while there is no room for its copy', async () => {
+  const storage = createMemoryStore({ [PLAYLIST_KEY]: 'years of work' });
+  const set = refusing(storage, /:corrupt$/);
+  signIn(storage).shell.run(renamePlaylist, 'Easter');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(storage.get(PLAYLIST_KEY)).toBe('years of work');
+
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(storage.get(`${PLAYLIST_KEY}:corrupt`)).toBe('years of work');
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter' }]);
 });

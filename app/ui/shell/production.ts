@@ -8,6 +8,7 @@ import { currentMoment } from './moment.ts';
 import { projectValues } from './project-data.ts';
 import type { Services } from './services.ts';
 import { createShell, type Shell } from './shell.ts';
+import { StoreWriter, storeWriter } from './store-writer.ts';
 import { keepStored, SET_ASIDE, withStored } from './stored.ts';
 
 /** Everything that runs for one signed-in account. */
@@ -34,21 +35,23 @@ type Opening = {
 export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
   const project = projectValues(areas);
-  const stored = withStored(initial, rows, account, services.storage);
-  const resumed = withResumed(stored.state, project, account, services.storage);
+  const writer = new StoreWriter(services.storage, refused);
+  const stored = withStored(initial, rows, account, services.storage, writer);
+  const resumed = withResumed(stored.state, project, account, services.storage, writer);
   const shell = createShell(account, resumed.state, currentMoment);
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
-  const endings: (() => void)[] = [];
-  const engines = createEngines(shell, services, areas, endings);
+  const endings = [() => writer.close()];
+  const engines = createEngines(shell, services, areas, writer, endings);
   const keeping = [
-    keepStored(shell, rows, services.storage, refused),
-    keepResumable(shell, project, services.storage, resumed.damaged),
+    keepStored(shell, rows, services.storage, writer),
+    keepResumable(shell, project, writer, resumed.damaged),
   ];
   endings.push(...keeping.map(({ end }) => end));
   const production: Production = {
     shell,
     engines,
     save() {
+      writer.retry();
       for (const { save } of keeping) save();
     },
     close: () => undo(endings),
@@ -68,8 +71,14 @@ export function openProduction({ account, initial, areas, services, refused }: O
   return production;
 }
 
-function createEngines(shell: Shell, services: Services, areas: readonly Area[], endings: (() => void)[]): Engines {
-  const made = new Map<unknown, Engine>();
+function createEngines(
+  shell: Shell,
+  services: Services,
+  areas: readonly Area[],
+  writer: StoreWriter,
+  endings: (() => void)[],
+): Engines {
+  const made = new Map<unknown, Engine>([[storeWriter, writer]]);
   const engines: Engines = {
     areas,
     get<T extends Engine>(make: EngineMaker<T>): T {

@@ -16,6 +16,8 @@ export type ProjectValue<Name extends string = ProjectKey> = {
   readonly select: (state: State) => unknown;
   /** The state with the value in it; nothing when the value can't be read. */
   readonly apply: (state: State, stored: unknown) => State | undefined;
+  /** What can be read of a value that `apply` refuses. Absent: of a list, the entries that it takes. */
+  readonly salvage?: (stored: unknown) => unknown;
   /**
    * What a record without the value means, given what was applied before. `keep`: the present value stays, since
    * nothing could stand in for it. Absent: whatever somebody finds who starts for the first time.
@@ -69,13 +71,33 @@ export const currentProjectData = (state: State, values: readonly ProjectValue[]
 export const currentSettings = (state: State, values: readonly SettingValue[]): WorkspaceSettings =>
   recordOf(state, settingKeys, values);
 
+/** The state with as much of the value as can be read: one broken song doesn't cost the library. */
+export function withValue(state: State, { apply, salvage }: ProjectValue<string>, stored: unknown): State {
+  const whole = apply(state, stored);
+  if (whole) return whole;
+  if (salvage) return apply(state, salvage(stored)) ?? state;
+  const entries = Array.isArray(stored) ? stored.filter((entry) => apply(state, [entry])) : [];
+  return (entries.length > 0 && apply(state, entries)) || state;
+}
+
+/** The values that the record has, but that can't be taken as they are. */
+export function unreadableNames<Name extends string>(
+  state: State,
+  values: readonly ProjectValue<Name>[],
+  data: { readonly [Key in Name]?: unknown },
+): readonly Name[] {
+  return values
+    .filter(({ name, apply }) => data[name] !== undefined && data[name] !== null && !apply(state, data[name]))
+    .map(({ name }) => name);
+}
+
 /** The state with all that can be read of the record. Whatever it lacks stays. */
 export function withProjectData<Name extends string>(
   state: State,
   values: readonly ProjectValue<Name>[],
   data: { readonly [Key in Name]?: unknown },
 ): State {
-  return values.reduce((current, { name, apply }) => apply(current, data[name]) ?? current, state);
+  return values.reduce((current, row) => withValue(current, row, data[row.name]), state);
 }
 
 const workspaceProject: readonly ProjectValue[] = [

@@ -5,6 +5,7 @@ import { normalizeOwner } from './model/owner.ts';
 import type { Reader } from './model/stored-reader.ts';
 import type { Shell } from './shell.ts';
 import type { KeyValueStore } from './storage.ts';
+import type { StoreWriter } from './store-writer.ts';
 
 /** A part of the state that is kept between two starts: where it lies, and how it is read back. */
 export type StoredValue<T = unknown> = {
@@ -53,14 +54,9 @@ export function accountStorageKey(key: string, email: string): string {
 const keyOf = (row: StoredValue, account: Account): string =>
   row.scope === 'account' ? accountStorageKey(row.key, account.email) : row.key;
 
-/** Puts what can't be read out of the way of the next write. On a full disk it stays where it is. */
-export async function setAside(storage: KeyValueStore, key: string, value: unknown): Promise<void> {
-  try {
-    await storage.set(`${key}:corrupt`, value);
-    if (storage.get(key) === value) await storage.delete(key);
-  } catch {
-    // Met again at the next start.
-  }
+/** Keeps a copy of what can't be read. Fails on a full disk: then nothing may take its place. */
+export function setAside(storage: KeyValueStore, key: string, value: unknown): Promise<void> {
+  return storage.set(`${key}:corrupt`, value);
 }
 
 export const SET_ASIDE = 'Some saved data could not be read; a copy of it is kept on this computer';
@@ -71,6 +67,7 @@ export function withStored(
   rows: readonly StoredValue[],
   account: Account,
   storage: KeyValueStore,
+  writer: StoreWriter,
 ): { readonly state: State; readonly damaged: boolean } {
   let state = initial;
   let damaged = false;
@@ -80,7 +77,7 @@ export function withStored(
     if (stored === undefined) continue;
     const read = row.apply(state, stored);
     if (!read || row.isWhole?.(stored) === false) {
-      void setAside(storage, key, stored);
+      writer.setAside(key, stored);
       damaged = true;
     }
     state = read ?? state;
@@ -98,61 +95,37 @@ export type Keeping = {
 
 /** One frame: however fast a control is dragged, its value is written no more often. */
 const GATHER_MS = 16;
-/** Somebody may make room on the disk without touching the console. */
-const RETRY_MS = 10_000;
 
-/** Writes each value when it changes. `refused` hears the first failure, and `null` when everything is stored again. */
+/** Writes each value when it changes. */
 export function keepStored(
   shell: Shell,
   rows: readonly StoredValue[],
   storage: KeyValueStore,
-  refused: (problem: unknown) => void,
+  writer: StoreWriter,
 ): Keeping {
-  /** Changed or refused, and not on its way. */
   const due = new Set<StoredValue>();
-  let failing = false;
   let gathering: ReturnType<typeof setTimeout> | undefined;
-  let retrying: ReturnType<typeof setTimeout> | undefined;
 
-  const write = async (row: StoredValue): Promise<void> => {
-    try {
-      await storage.set(keyOf(row, shell.account), row.select(shell.state));
-    } catch (problem) {
-      due.add(row);
-      if (!failing) refused(problem);
-      failing = true;
-    }
-  };
-  const flush = async (): Promise<void> => {
+  const save = (): void => {
     clearTimeout(gathering);
-    clearTimeout(retrying);
     gathering = undefined;
-    const rowsNow = [...due];
+    for (const row of due) void writer.write(keyOf(row, shell.account), row.select(shell.state));
     due.clear();
-    await Promise.all(rowsNow.map(write));
-    if (!failing) return;
-    if (due.size > 0) {
-      retrying = setTimeout(() => void flush(), RETRY_MS);
-    } else {
-      failing = false;
-      refused(null);
-    }
   };
   const change = (row: StoredValue): void => {
     due.add(row);
-    gathering ??= setTimeout(() => void flush(), GATHER_MS);
+    gathering ??= setTimeout(save, GATHER_MS);
   };
 
   const endings = rows.map((row) => shell.watch(row.select, () => change(row)));
   for (const row of rows) {
     if (!sameContent(storage.get(keyOf(row, shell.account)), row.select(shell.state))) change(row);
   }
-  const save = () => void flush();
   return {
     save,
     end() {
       for (const end of endings) end();
-      void flush().finally(() => clearTimeout(retrying));
+      save();
     },
   };
 }

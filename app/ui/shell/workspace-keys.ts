@@ -1,22 +1,60 @@
-import type { Area } from './area.ts';
+import { elementOf } from './engine/controls.ts';
+import type { Engines } from './engines.ts';
 import type { Shell } from './shell.ts';
 
-/** What stands here keeps its keys for itself: words that are typed, and a question that waits for its answer. */
-const OWN_KEYS = 'input, textarea, select, dialog, [role="dialog"], [role="alertdialog"], [role="menu"]';
+const FIELDS = 'input, textarea, select';
+const POPUPS = 'dialog, [role="dialog"], [role="alertdialog"], [role="menu"]';
+/** A question keeps the keys also when nothing in it has the focus. */
+const QUESTIONS = 'dialog[open], [aria-modal="true"], [role="menu"]';
+const PRESSABLE = 'button, a[href], summary, [role="button"]';
+/** These listen for the arrows themselves. */
+const STEERED = '[role="tab"], [aria-haspopup]';
 
-/** Lets the keyboard run the production, whichever button was pressed last. The first area that knows a key has it. */
-export function listenForKeys(shell: Shell, areas: readonly Area[], page: Window): () => void {
-  const press = (event: KeyboardEvent): void => {
-    const target = event.target as HTMLElement | null;
-    if (event.defaultPrevented || event.isComposing || target?.isContentEditable || target?.closest?.(OWN_KEYS)) return;
-    for (const area of areas) {
-      const action = area.keys?.(event);
-      if (!action) continue;
-      event.preventDefault();
-      action(shell);
-      return;
+/**
+ * Lets the keyboard run the production, whichever button was clicked last; the first area that knows a key has it.
+ * Fields and dialogs keep their keys. So does a control that was walked to with Tab, or nothing could be pressed
+ * without a mouse. Escape hands the keys back to the production.
+ */
+export function listenForKeys(shell: Shell, engines: Engines, page: Window): () => void {
+  let walking = false;
+
+  function workspaceKeyHandler(event: KeyboardEvent): void {
+    const target = elementOf(event.target);
+    if (event.defaultPrevented || event.isComposing) return;
+    if (target?.closest(POPUPS) || page.document.querySelector(QUESTIONS)) return;
+    const inField = target?.isContentEditable || target?.closest(FIELDS);
+    const pressesControl = walking && ['Enter', ' '].includes(event.key) && target?.closest(PRESSABLE);
+    const action = inField || pressesControl ? undefined : keyAction(event);
+    if (!action && event.key !== 'Escape') return;
+    if (walking || inField) target?.blur();
+    walking = false;
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    action();
+  }
+
+  function keyAction(press: KeyboardEvent): (() => void) | undefined {
+    for (const area of engines.areas) {
+      const action = area.keys?.(press, shell, engines);
+      if (action) return action;
     }
+    return undefined;
+  }
+
+  function beforeViews(event: KeyboardEvent): void {
+    if (event.key === 'Tab') walking = true;
+    // After a click on a tab or a menu's button, the next arrow is meant for the song.
+    else if (!walking && elementOf(event.target)?.closest(STEERED)) workspaceKeyHandler(event);
+  }
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  const stopWalking = () => {
+    walking = false;
   };
-  page.addEventListener('keydown', press);
-  return () => page.removeEventListener('keydown', press);
+  page.addEventListener('pointerdown', stopWalking, { capture: true, signal });
+  page.addEventListener('keydown', beforeViews, { capture: true, signal });
+  page.addEventListener('keydown', workspaceKeyHandler, { signal });
+  return () => listening.abort();
 }

@@ -7,6 +7,8 @@ export type ControlState = {
   /** The commands to be taught next. */
   readonly midiCommand: string;
   readonly keyCommand: string;
+  /** What the last key did. */
+  readonly keyStatus: string;
   readonly midiOutputId: string;
   readonly midiFeedback: boolean;
 };
@@ -16,6 +18,7 @@ export const initialControl: ControlState = {
   keyBindings: [],
   midiCommand: 'take-live',
   keyCommand: 'take-live',
+  keyStatus: 'Waiting for keyboard shortcut',
   midiOutputId: '',
   midiFeedback: false,
 };

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { DesktopBridge, HelperStatus } from '../../../shared/bridge.ts';
+import { type DesktopBridge, type HelperStatus, SHOW_STATUS } from '../../../shared/bridge.ts';
 import { Button } from '../../kit/index.ts';
 import { useSettings } from '../../shell/settings.tsx';
 import { useServices } from '../../shell/use-services.ts';
@@ -19,8 +19,8 @@ export function StatusPanel() {
 
   useEffect(() => {
     const show = () => setShown(true);
-    window.addEventListener('corvellan-desktop-show-status', show);
-    return () => window.removeEventListener('corvellan-desktop-show-status', show);
+    window.addEventListener(SHOW_STATUS, show);
+    return () => window.removeEventListener(SHOW_STATUS, show);
   }, []);
 
   useEffect(() => {

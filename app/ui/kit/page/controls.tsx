@@ -5,6 +5,7 @@ import {
   type ButtonProps,
   CheckBox,
   ColorField,
+  FileButton,
   Icon,
   NumberField,
   Panel,
@@ -52,6 +53,12 @@ export function Buttons() {
           ),
           air: toggle('Go live', 'air'),
           mute: toggle('Mute', 'mute'),
+          file: ({ pressed, ...state }: State) =>
+            !pressed && (
+              <FileButton {...state} accept=".txt" onFile={ignore}>
+                Import
+              </FileButton>
+            ),
           primary: filled('Sign in', 'primary'),
           warn: filled('Delete', 'warn'),
           large: (state) => (

@@ -1,6 +1,20 @@
 import { Pencil, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
-import { Button, Disclosure, Grid, Icon, List, ListRow, Panel, Select, Slider, Tabs, Tile } from '../index.ts';
+import {
+  Button,
+  CheckBox,
+  Disclosure,
+  Grid,
+  Icon,
+  List,
+  ListRow,
+  LongList,
+  Panel,
+  Select,
+  Slider,
+  Tabs,
+  Tile,
+} from '../index.ts';
 import css from './page.module.css';
 
 const actions = (
@@ -13,6 +27,8 @@ const actions = (
     </Button>
   </>
 );
+
+const thousands = Array.from({ length: 4000 }, (_, index) => `Row ${index + 1} of a long list`);
 
 export function Rows() {
   return (
@@ -46,6 +62,9 @@ export function Rows() {
       <List aria-label="In focus" data-show="focus">
         <ListRow title="In focus, without a code" />
       </List>
+      <LongList aria-label="Thousands" items={thousands}>
+        {(name) => <ListRow key={name} title={name} check={<CheckBox aria-label={`Select ${name}`} />} />}
+      </LongList>
     </Panel>
   );
 }

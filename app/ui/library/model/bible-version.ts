@@ -16,6 +16,9 @@ export const isBibleVersion = isRecordOf<BibleVersion>({
   imported: isOptional(isFlag),
 });
 
+/** The one version that is put together from whole chapters. */
+export const SWAHILI_TRANSLATION_ID = 'swh_ulb';
+
 export const bibleVersionList: readonly BibleVersion[] = [
   { id: 'web', language: 'English', name: 'World English Bible' },
   { id: 'kjv', language: 'English', name: 'King James Version' },

@@ -29,3 +29,17 @@ export const isLibraryItem = isRecordOf<LibraryItem>({
   source: isOptional(isText),
   packId: isOptional(isText),
 });
+
+/** An item before the library has taken it in. */
+export type NewLibraryItem = Omit<LibraryItem, 'id'>;
+
+/** One list of all, with the first item of each id. */
+export function uniqueById<T extends { readonly id: string }>(...lists: readonly (readonly T[])[]): readonly T[] {
+  const seen = new Set<string>();
+  return lists.flat().filter(({ id }) => !seen.has(id) && seen.add(id));
+}
+
+/** The line under an item's name: its folder, its detail, and whatever else is worth a word. */
+export function placeOf({ folder, detail }: LibraryItem, more?: string): string {
+  return [folder, detail, more].filter((part) => part?.trim()).join(' / ');
+}

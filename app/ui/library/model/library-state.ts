@@ -1,9 +1,9 @@
 import { isRecordOf, isText } from '../../../shared/check.ts';
-import type { CueType } from '../../queue/model/cue.ts';
+import type { Cue, CueType } from '../../queue/model/cue.ts';
 import { type BibleVersion, bibleVersionList } from './bible-version.ts';
 import { isItemType, type LibraryItem } from './library-item.ts';
 import type { PluginImport } from './plugin-import.ts';
-import { newSongDraft, type SongDraft } from './song-draft.ts';
+import { NEW_SECTION, newSongDraft, type SongDraft } from './song-draft.ts';
 import { starterLibraryItems } from './starter.ts';
 
 type NewItem = Pick<LibraryItem, 'name' | 'detail' | 'content' | 'type'>;
@@ -21,6 +21,8 @@ export type LibraryState = {
   readonly search: string;
   readonly bibleReference: string;
   readonly bibleTranslation: string;
+  /** What was looked up last. Not saved. */
+  readonly passage: Cue | null;
   readonly newItem: NewItem;
   readonly newTranslation: NewTranslation;
   readonly songDraft: SongDraft;
@@ -37,23 +39,32 @@ export type LibraryState = {
   readonly aiVideoDuration: number;
 };
 
+/** Stands among the folders for no filter at all. */
+export const ALL_FOLDERS = 'All';
+
+export const emptyItemForm: NewItem = { name: '', detail: '', content: '', type: 'song' };
+export const emptyTranslationForm: NewTranslation = { id: '', language: '', name: '' };
+
+/** The Song Builder with this song before it, at its first section. */
+export function onTheTable(songDraft: SongDraft, editingSongId: string | null) {
+  return { songDraft, editingSongId, activeSongSectionId: songDraft.sections[0]?.id ?? NEW_SECTION };
+}
+
 export function initialLibrary(newId: (prefix: string) => string): LibraryState {
-  const songDraft = newSongDraft(newId);
   return {
     items: starterLibraryItems,
     installedPackIds: [],
     translations: bibleVersionList,
     pluginImports: [],
     type: 'song',
-    folder: 'All',
+    folder: ALL_FOLDERS,
     search: '',
     bibleReference: 'John 3:16',
     bibleTranslation: 'web',
-    newItem: { name: '', detail: '', content: '', type: 'song' },
-    newTranslation: { id: '', language: '', name: '' },
-    songDraft,
-    editingSongId: null,
-    activeSongSectionId: songDraft.sections[0]?.id ?? 'new-section',
+    passage: null,
+    newItem: emptyItemForm,
+    newTranslation: emptyTranslationForm,
+    ...onTheTable(newSongDraft(newId), null),
     aiPrompt: '',
     aiKind: 'image',
     aiStyle: 'cinematic worship, modern church broadcast, soft haze, rich contrast',

@@ -15,3 +15,10 @@ export const isPluginImport = isRecordOf<PluginImport>({
   detail: isText,
   kind: isOneOf(['Bible Version', 'Song Pack', 'Media Plugin', 'Integration']),
 });
+
+/** What a file is taken for, by the first of these words that it holds. */
+export function pluginKind(text: string): PluginImport['kind'] {
+  if (/bible/i.test(text)) return 'Bible Version';
+  if (/song/i.test(text)) return 'Song Pack';
+  return /media/i.test(text) ? 'Media Plugin' : 'Integration';
+}

@@ -12,6 +12,16 @@ export type SongDraft = {
   readonly sections: readonly SongSection[];
 };
 
+/** In the place of a section's id: the section that is not added yet. */
+export const NEW_SECTION = 'new-section';
+
+/** The section that the operator works on; the first when that one is gone. */
+export function focusedSection(draft: SongDraft, id: string): SongSection {
+  const unadded = { id: NEW_SECTION, label: draft.sectionLabel, content: draft.sectionText };
+  if (id === NEW_SECTION) return unadded;
+  return draft.sections.find((section) => section.id === id) ?? draft.sections[0] ?? unadded;
+}
+
 export function newSongDraft(newId: (prefix: string) => string): SongDraft {
   return {
     title: '',

@@ -2,6 +2,8 @@ import { Button } from '../../kit/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { savePlaylists } from '../../queue/engine/save-playlists.ts';
 import { undoCueSelection } from '../../queue/operations/select-cue.ts';
+import { controlMappingProps } from '../../shell/control-mapping.ts';
+import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
 import { useServices } from '../../shell/use-services.ts';
 import { useRun, useShell } from '../../shell/use-shell.ts';
 
@@ -25,7 +27,15 @@ export function LiveControls() {
       >
         Undo
       </Button>
-      <Button tone="air" title="Put Preview on Program  Enter" onClick={useRun(takeSelected)}>
+      <Button title="Open the console in a separate window" onClick={() => openFloatingConsole(shell)}>
+        Pop Out
+      </Button>
+      <Button
+        {...controlMappingProps('take-live')}
+        tone="air"
+        title="Put Preview on Program  Enter"
+        onClick={useRun(takeSelected)}
+      >
         Take Live
       </Button>
     </>

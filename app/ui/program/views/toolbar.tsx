@@ -1,9 +1,12 @@
 import type { ReactNode } from 'react';
 import { Button, Row } from '../../kit/index.ts';
+import { scripture } from '../../library/engine/scripture.ts';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import type { CueType } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
+import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
@@ -56,45 +59,102 @@ function Monitors() {
 }
 
 function Transport() {
-  const previewSong = useSelected((state) => selectedCue(state.queue).type === 'song');
-  const programSong = useSelected((state) => state.program.liveCue.type === 'song');
+  const previewType = useSelected((state) => selectedCue(state.queue).type);
+  const programType = useSelected((state) => state.program.liveCue.type);
+  const verses = useEngine(scripture);
   const blackout = useSelected((state) => state.program.blackout);
   const cleared = useSelected((state) => state.program.graphicsCleared);
   return (
     <div className={css.transport}>
-      <Steps shown={previewSong}>
-        <Press name="Previous preview lyric lines" keys="←" onClick={useRun(pageLyrics, -1, 'selected')}>
+      <Steps
+        type={previewType}
+        verses={
+          <>
+            <Press name="Previous Bible verse" keys="←" onClick={() => void verses.stepScriptureVerse(-1, 'selected')}>
+              VERSE -
+            </Press>
+            <Press name="Next Bible verse" keys="→" onClick={() => void verses.stepScriptureVerse(1, 'selected')}>
+              VERSE +
+            </Press>
+          </>
+        }
+      >
+        <Press
+          name="Previous preview lyric lines"
+          command="previous-lines"
+          keys="←"
+          onClick={useRun(pageLyrics, -1, 'selected')}
+        >
           LINES -
         </Press>
-        <Press name="Next preview lyric lines" keys="→" onClick={useRun(pageLyrics, 1, 'selected')}>
+        <Press
+          name="Next preview lyric lines"
+          command="next-lines"
+          keys="→"
+          onClick={useRun(pageLyrics, 1, 'selected')}
+        >
           LINES +
         </Press>
       </Steps>
       <Row gap={12}>
-        <Press name="Go previous cue" keys="↑" onClick={useRun(stepCue, -1)}>
+        <Press name="Go previous cue" command="previous-cue" keys="↑" onClick={useRun(stepCue, -1)}>
           PREV
         </Press>
-        <Button tone="take" size="large" title="Put Preview on Program  Enter" onClick={useRun(takeSelected)}>
+        <Button
+          {...controlMappingProps('take-live')}
+          tone="take"
+          size="large"
+          title="Put Preview on Program  Enter"
+          onClick={useRun(takeSelected)}
+        >
           TAKE
         </Button>
-        <Press name="Go next cue" keys="↓" onClick={useRun(stepCue, 1)}>
+        <Press name="Go next cue" command="next-cue" keys="↓" onClick={useRun(stepCue, 1)}>
           NEXT
         </Press>
       </Row>
       <div className={css.audience}>
-        <Steps shown={programSong}>
-          <Press name="Previous live lyric lines" keys="Page Up" onClick={useRun(pageLyrics, -1, 'live')}>
+        <Steps
+          type={programType}
+          verses={
+            <>
+              <Press name="Previous live Bible verse" onClick={() => void verses.stepScriptureVerse(-1, 'live')}>
+                LIVE -
+              </Press>
+              <Press name="Next live Bible verse" onClick={() => void verses.stepScriptureVerse(1, 'live')}>
+                LIVE +
+              </Press>
+            </>
+          }
+        >
+          <Press
+            name="Previous live lyric lines"
+            command="previous-lines"
+            keys="Page Up"
+            onClick={useRun(pageLyrics, -1, 'live')}
+          >
             LIVE -
           </Press>
-          <Press name="Next live lyric lines" keys="Page Down" onClick={useRun(pageLyrics, 1, 'live')}>
+          <Press
+            name="Next live lyric lines"
+            command="next-lines"
+            keys="Page Down"
+            onClick={useRun(pageLyrics, 1, 'live')}
+          >
             LIVE +
           </Press>
         </Steps>
         <Row>
-          <Press name="Fade to black" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
+          <Press name="Fade to black" command="blackout" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
             FTB
           </Press>
-          <Press name="Clear screen" keys="C" pressed={cleared} onClick={useRun(toggleGraphicsCleared)}>
+          <Press
+            name="Clear screen"
+            command="clear-graphics"
+            keys="C"
+            pressed={cleared}
+            onClick={useRun(toggleGraphicsCleared)}
+          >
             CLR
           </Press>
         </Row>
@@ -103,14 +163,19 @@ function Transport() {
   );
 }
 
-/** Buttons for songs only. Their place stays free, so that no other button moves under the hand. */
-function Steps({ shown, children }: { readonly shown: boolean; readonly children: ReactNode }) {
-  return <Row style={shown ? undefined : { visibility: 'hidden' }}>{children}</Row>;
+type StepsProps = { readonly type: CueType; readonly verses: ReactNode; readonly children: ReactNode };
+
+/** Steps through a song, or `verses` through scripture. Their place stays free, so that no other button moves under the hand. */
+function Steps({ type, verses, children }: StepsProps) {
+  if (type === 'bible') return <Row>{verses}</Row>;
+  return <Row style={type === 'song' ? undefined : { visibility: 'hidden' }}>{children}</Row>;
 }
 
 type PressProps = {
   /** What its short word means. */
   readonly name: string;
+  /** The workspace command that does the same. */
+  readonly command?: string;
   /** The key that does the same. */
   readonly keys?: string;
   /** Given for what keeps the picture from the audience while it is on. */
@@ -119,9 +184,10 @@ type PressProps = {
   readonly children: ReactNode;
 };
 
-function Press({ name, keys = '', pressed, onClick, children }: PressProps) {
+function Press({ name, command, keys = '', pressed, onClick, children }: PressProps) {
   return (
     <Button
+      {...(command && controlMappingProps(command))}
       size="large"
       tone={pressed === undefined ? 'plain' : 'mute'}
       pressed={pressed}

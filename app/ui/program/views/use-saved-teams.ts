@@ -17,8 +17,8 @@ export function useSavedTeams(
   const save = async (team: ScoreboardTeam): Promise<string> => {
     const stored = storage.get(key);
     const known = readSavedTeams(stored);
-    if (!known) await setAside(storage, key, stored);
     try {
+      if (!known) await setAside(storage, key, stored);
       await storage.set(key, withSavedTeam(known ?? [], team, randomUuid()));
     } catch {
       return 'The team could not be saved: this computer has no room left';

@@ -1,4 +1,3 @@
-import type { ProjectPlace } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { LONGEST_PROJECT, PROJECT_EXTENSION } from '../model/project-file.ts';
 import type { OpenedProject, ProjectDisk, ProjectToSave, SavedProject } from './project-disk.ts';
@@ -45,11 +44,6 @@ export class BrowserDisk implements ProjectDisk {
       });
       chooser.click();
     });
-  }
-
-  /** Whether the file was chosen here. */
-  has({ token }: ProjectPlace): boolean {
-    return token === FROM_PICKER;
   }
 
   async pending(): Promise<undefined> {}

@@ -1,33 +1,31 @@
-import type { DesktopBridge, ProjectCommand } from '../../../shared/bridge.ts';
-import { BrowserDisk } from './browser-disk.ts';
+import type { DesktopBridge, ProjectCommand, SwitchAnswer } from '../../../shared/bridge.ts';
 import type { OpenedProject, ProjectDisk, ProjectToSave, SavedProject } from './project-disk.ts';
 
-/** Project files through the host, which knows the places that the command line and the file manager name. */
+/** Project files through the host, which shows the dialogs and knows the places. */
 export class DesktopDisk implements ProjectDisk {
   private readonly bridge: DesktopBridge;
-  private readonly pickers = new BrowserDisk();
 
   constructor(bridge: DesktopBridge) {
     this.bridge = bridge;
   }
 
   open(): Promise<OpenedProject | undefined> {
-    return this.pickers.open();
+    return this.read('open');
   }
 
-  async pending(): Promise<OpenedProject | undefined> {
-    const file = await this.bridge.projectFiles({ op: 'pending' });
-    if (!file) return;
-    const { token, fileName, text } = file;
-    return { place: { token, fileName }, text: new TextDecoder().decode(text) };
+  pending(): Promise<OpenedProject | undefined> {
+    return this.read('pending');
   }
 
-  async save(project: ProjectToSave): Promise<SavedProject | undefined> {
-    const { place, saveAs, text } = project;
-    if (!place || saveAs || this.pickers.has(place)) return this.pickers.save(project);
+  async save({ place, saveAs, text }: ProjectToSave): Promise<SavedProject | undefined> {
     const bytes = new TextEncoder().encode(text);
-    const saved = await this.bridge.projectFiles({ op: 'save', token: place.token, saveAs, text: bytes });
-    return saved && { place: saved, said: `Project saved to ${place.fileName}` };
+    const saved = await this.bridge.projectFiles({ op: 'save', token: place?.token, saveAs, text: bytes });
+    const where = saveAs ? 'a new file' : (place?.fileName ?? 'your chosen file');
+    return saved && { place: saved, said: `Project saved to ${where}` };
+  }
+
+  confirmSwitch(): Promise<SwitchAnswer> {
+    return this.bridge.projectFiles({ op: 'confirm-switch' });
   }
 
   title(name: string): Promise<void> {
@@ -36,5 +34,12 @@ export class DesktopDisk implements ProjectDisk {
 
   onCommand(listener: (command: ProjectCommand) => void): () => void {
     return this.bridge.onProjectCommand(listener);
+  }
+
+  private async read(op: 'open' | 'pending'): Promise<OpenedProject | undefined> {
+    const file = await this.bridge.projectFiles({ op });
+    if (!file) return;
+    const { token, fileName, text } = file;
+    return { place: { token, fileName }, text: new TextDecoder().decode(text) };
   }
 }

@@ -1,4 +1,4 @@
-import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
+import type { ProjectCommand, ProjectPlace, SwitchAnswer } from '../../../shared/bridge.ts';
 
 export type OpenedProject = { readonly text: string; readonly place?: ProjectPlace };
 
@@ -15,8 +15,6 @@ export type SavedProject = {
   /** One sentence for the operator. */
   readonly said: string;
 };
-
-export type SwitchAnswer = 'save' | 'discard' | 'cancel';
 
 /** Where project files lie. No answer means that somebody cancelled. */
 export interface ProjectDisk {

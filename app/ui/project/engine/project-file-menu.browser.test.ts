@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
-import { listSnapshots, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { openTestShell } from '../../test-shell.ts';
 import type { OpenedProject, ProjectDisk, SavedProject } from './project-disk.ts';
 import { ProjectFileMenu } from './project-file-menu.ts';
@@ -127,4 +127,30 @@ test('a file opened while the menu is busy is asked for again, and a workspace t
   register()();
   setTimeout(register, 300);
   expect(await menu.run('new')).toBe(true);
+});
+
+test('a stream that starts while the question stands keeps its project', async () => {
+  const { menu, disk, light, world } = all;
+  disk.confirmSwitch.mockImplementationOnce(async () => {
+    world.maySwitch.mockReturnValue(false);
+    return 'discard';
+  });
+  expect(await menu.run('new')).toBe(false);
+  expect(light.value).toBe('morning');
+});
+
+test('a snapshot that the computer can no longer read keeps no project from being saved', async () => {
+  const { menu, email } = all;
+  const snapshot = (id: string) =>
+    ({ version: 1, id, owner: email, name: id, savedAt, sections: { light: 'dim' } }) as const;
+  await replaceOwnerSnapshotLibrary(email, [snapshot('snapshot-1')]);
+  await menu.save();
+  await replaceOwnerSnapshotLibrary(email, ['snapshot-1', 'snapshot-2', 'snapshot-3'].map(snapshot));
+  const database = await openSnapshotDb();
+  for (const id of ['snapshot-1', 'snapshot-2']) await database.delete('snapshots', [email, id]);
+  database.close();
+
+  expect(await menu.save()).toBe(true);
+  expect(menu.state.status).toBe('Project saved / Some snapshots could not be read on this computer');
+  expect(JSON.parse(savedText()).snapshots).toMatchObject([{ id: 'snapshot-1' }, { id: 'snapshot-3' }]);
 });

@@ -5,7 +5,7 @@ import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
-import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import { type GlobalSnapshot, LONGEST_NAME } from '../../shell/model/global-snapshot.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 import { randomUuid } from '../../shell/moment.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
@@ -35,6 +35,8 @@ type World = {
   /** Silences what a new project doesn't need. */
   readonly stopSound: () => Promise<void>;
 };
+
+const SNAPSHOTS_UNREAD = 'Some snapshots could not be read on this computer';
 
 const WAITS = 75;
 const WAIT_MS = 200;
@@ -113,14 +115,15 @@ export class ProjectFileMenu {
   private async write(saveAs: boolean): Promise<boolean> {
     const { shell, snapshots, disk } = this.world;
     const { email } = shell.account;
-    const name = shell.state.project.name.trim() || UNTITLED;
-    const project = await buildProjectFile(snapshots, email, name, await readLibrary(email), this.project);
+    const name = shell.state.project.name.trim().slice(0, LONGEST_NAME) || UNTITLED;
+    const library = await readLibrary(email, this.project?.snapshots ?? []);
+    const project = await buildProjectFile(snapshots, email, name, library.snapshots, this.project);
     const saved = await disk.save({ text: JSON.stringify(project), name, saveAs, place: this.menu.place });
     if (!saved) return false;
     this.project = project;
     shell.run(chooseProject, { selectedProjectId: project.id });
     if (saved.place) showTitle(disk, saved.place.fileName);
-    this.change({ place: saved.place, status: saved.said });
+    this.change({ place: saved.place, status: library.whole ? saved.said : `${saved.said} / ${SNAPSHOTS_UNREAD}` });
     return true;
   }
 
@@ -187,8 +190,19 @@ export class ProjectFileMenu {
   }
 
   private async mayLeave(): Promise<boolean> {
-    const { disk, maySwitch } = this.world;
-    if (!maySwitch()) throw new Refusal('Stop streaming and recording before opening or starting a project');
+    const refuseOnAir = (): void => {
+      if (!this.world.maySwitch())
+        throw new Refusal('Stop streaming and recording before opening or starting a project');
+    };
+    refuseOnAir();
+    if (!(await this.confirmSwitch())) return false;
+    // A phone or a controller may have gone live while the question stood.
+    refuseOnAir();
+    return true;
+  }
+
+  private async confirmSwitch(): Promise<boolean> {
+    const { disk } = this.world;
     if (!disk.confirmSwitch) {
       return this.ask(
         'Continue with a different project? Save the current project first if you want to keep your changes.',
@@ -215,9 +229,21 @@ function showTitle(disk: ProjectDisk, name: string): void {
   disk.title(name).catch(() => {});
 }
 
-async function readLibrary(email: string): Promise<readonly GlobalSnapshot[]> {
-  const listed = await listSnapshots(email);
-  return Promise.all(listed.map(({ id }) => readSnapshot(email, id)));
+/**
+ * The account's snapshots. A file is the way out when the computer's store fails, so it is written all the same, with
+ * those that the project had when it was last opened or saved.
+ */
+async function readLibrary(
+  email: string,
+  known: readonly GlobalSnapshot[],
+): Promise<{ readonly snapshots: readonly GlobalSnapshot[]; readonly whole: boolean }> {
+  const listed = await listSnapshots(email).catch(() => undefined);
+  if (!listed) return { snapshots: known, whole: false };
+  const read = await Promise.all(listed.map(({ id }) => readSnapshot(email, id).catch(() => undefined)));
+  return {
+    snapshots: listed.flatMap(({ id }, index) => read[index] ?? known.find((snapshot) => snapshot.id === id) ?? []),
+    whole: !read.includes(undefined),
+  };
 }
 
 /** The present setup with the account's snapshot library. `previous` is the project that it goes on from. */

@@ -79,3 +79,26 @@ test('what the administrator shares is taken over once', async () => {
   expect(shell.state.project.published).toHaveLength(240);
   expect(shell.state.project.published[0]?.title).toBe('Song 240');
 });
+
+test('one broken template costs no other, and stays as it is', async () => {
+  const first = open();
+  await first.templates.saveWorkspaceTemplate();
+  const [good] = first.shell.state.project.templates;
+  const broken = { ...good, id: 'template-broken', data: 7 };
+
+  const { shell, storage, templates } = open(createMemoryStore({ [KEY]: [good, broken] }));
+  await templates.saveWorkspaceTemplate();
+  expect(shell.state.project.templates).toHaveLength(2);
+  expect(storage.get(KEY)).toEqual(expect.arrayContaining([good, broken]));
+});
+
+test('a song that was shared again under a new name is taken over once, as it is now', async () => {
+  const { shell, templates } = open();
+  shell.run(chooseProject, { publishScope: 'public' });
+  for (const name of ['Amazing Grce', 'Amazing Grace']) {
+    const item = { id: 'shared-1', name, type: 'song', detail: '', content: '' } as const;
+    shell.run(publishContent, admin, { kind: 'library', title: name, detail: 'Songs', item });
+  }
+  await templates.installPublicUpdates();
+  expect(shell.state.library.items.filter(({ id }) => id === 'shared-1')).toMatchObject([{ name: 'Amazing Grace' }]);
+});

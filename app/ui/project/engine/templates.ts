@@ -1,14 +1,16 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
+import { uniqueById } from '../../library/model/library-item.ts';
 import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/account-records.ts';
 import { globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { currentMoment } from '../../shell/moment.ts';
-import { currentProjectData, type ProjectValue, projectValues } from '../../shell/project-data.ts';
+import { currentProjectData, type ProjectValue, projectValues, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { KeyValueStore } from '../../shell/storage.ts';
 import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { isWorkspaceTemplate, projectNameOf, type WorkspaceTemplate } from '../model/template.ts';
+import { unreadableWarning } from '../model/unreadable.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
 import { chooseProject } from '../operations/choose-project.ts';
 import { installPublishedItems, installPublishedLayers, publishContent } from '../operations/publish.ts';
@@ -78,7 +80,8 @@ export class Templates {
     await this.keepForUndo(template.name).catch(() => {});
     shell.run(applyProjectData, this.values, template.data, { name: projectNameOf(template) });
     shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
-    shell.say(`${template.name} recalled`);
+    const warning = unreadableWarning(unreadableNames(shell.state, this.values, template.data));
+    shell.say([`${template.name} recalled`, ...warning].join(' / '));
   }
 
   async installPublicUpdates(): Promise<void> {
@@ -87,8 +90,7 @@ export class Templates {
     shell.run(installPublishedItems);
     const { published, templates } = shell.state.project;
     const shared = published.flatMap(({ template }) => (template ? [{ ...template, accountEmail: email }] : []));
-    const ids = new Set(shared.map(({ id }) => id));
-    if (!(await this.keep([...shared, ...templates.filter(({ id }) => !ids.has(id))]))) {
+    if (!(await this.keep(uniqueById(shared, templates)))) {
       return shell.say('Templates not saved. Existing data was preserved; check browser storage.');
     }
     shell.run(installPublishedLayers);
@@ -101,7 +103,13 @@ export class Templates {
   /** Whether the account's list is stored now. */
   private async keep(templates: readonly WorkspaceTemplate[]): Promise<boolean> {
     const sorted = newestFirst(templates);
-    const saved = await saveAccountScopedList(this.storage, this.shell.account.email, sorted, TEMPLATES);
+    const saved = await saveAccountScopedList(
+      this.storage,
+      this.shell.account.email,
+      sorted,
+      TEMPLATES,
+      isWorkspaceTemplate,
+    );
     if (saved) this.shell.run(chooseProject, { templates: sorted });
     return saved;
   }

@@ -193,3 +193,31 @@ test('a recall leaves the operator where he is', async () => {
   expect(shell.state.workspace.active).toBe('live');
   expect(shell.state.program).toMatchObject({ liveTabMode: 'playlist', blackout: true });
 });
+
+test('a file with a broken cue and a broken song brings the rest, and says so', async () => {
+  const { shell, section } = open();
+  const { core, ...rest } = section.capture();
+  const cue = shell.state.queue.playlists[0]?.cues[0];
+  const song = { ...shell.state.library.items[0], name: 'From the file' };
+  const playlists = [{ id: 'easter', name: 'Easter', cues: [{ title: 7 }, cue] }];
+  expect(await section.restore({ ...rest, core: { ...core, playlists, libraryItems: [song, null] } })).toEqual([
+    'Some saved data could not be read and was left out: playlists, library items',
+  ]);
+  expect(shell.state.queue.playlists).toEqual([{ id: 'easter', name: 'Easter', cues: [cue] }]);
+  expect(shell.state.library.items).toEqual([song]);
+});
+
+test('a key entered on air outlives the recall that waited for the end', async () => {
+  const { shell, section } = open();
+  const enter = (streamKey: string) =>
+    stream(shell, {
+      destinations: shell.state.streaming.destinations.map((one) => ({ ...one, enabled: true, streamKey })),
+    });
+  enter('expired');
+  stream(shell, { live: true });
+  expect(await section.restore(section.capture())).toEqual([]);
+  enter('new');
+  stream(shell, { live: false });
+  shell.run(applyDeferred);
+  expect(youtube(shell)?.streamKey).toBe('new');
+});

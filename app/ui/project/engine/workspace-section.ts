@@ -3,12 +3,13 @@ import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentMoment } from '../../shell/moment.ts';
-import { currentProjectData, currentSettings } from '../../shell/project-data.ts';
+import { currentProjectData, currentSettings, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { withoutKeys } from '../../streaming/model/stream-keys.ts';
+import { hasKey, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { blankWorkspace } from '../model/blank-workspace.ts';
+import { unreadableWarning } from '../model/unreadable.ts';
 import { validateWorkspaceSection, type WorkspaceAudio, type WorkspaceSection } from '../model/workspace-section.ts';
 import { recallWorkspace, type WorkspaceRows } from '../operations/recall-workspace.ts';
 
@@ -40,6 +41,10 @@ export function workspaceSection(
       const before = shell.state;
       shell.run(recallWorkspace, rows, section);
       return [
+        ...unreadableWarning([
+          ...unreadableNames(before, rows.project, section.core),
+          ...unreadableNames(before, rows.settings, section.settings),
+        ]),
         ...missingKeys(shell),
         ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId)),
         ...(await restoreChannels(shell, mixer, before.mixer.channels)),
@@ -51,8 +56,9 @@ export function workspaceSection(
 }
 
 function missingKeys({ state: { streaming } }: Shell): readonly string[] {
-  const recalled = streaming.deferred?.destinations ?? streaming.destinations;
-  const keyless = recalled.some(({ enabled, streamKey }) => enabled && streamKey.trim() === '');
+  const waiting = streaming.deferred?.destinations;
+  const recalled = waiting ? withKeys(waiting, streaming.keptKeys) : streaming.destinations;
+  const keyless = recalled.some((destination) => destination.enabled && !hasKey(destination));
   return keyless ? ['Some saved destinations need their current stream key'] : [];
 }
 

@@ -1,34 +1,32 @@
 import { initialState } from '../../initial-state.ts';
 import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
 import type { Operation } from '../../shell/operation.ts';
-import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
+import { type ProjectValue, type SettingValue, withValue } from '../../shell/project-data.ts';
 import type { State } from '../../state.ts';
-import { rememberKeys, withKeys } from '../../streaming/model/stream-keys.ts';
+import { hasKey, rememberKeys, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { withOnAirChanges } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir, type StreamingState } from '../../streaming/model/streaming-state.ts';
 
 type Rows<Name extends string> = readonly ProjectValue<Name>[];
 
-/** The state with the record's values in it, and with what their absence means. Unreadable ones change nothing. */
+/** The state with the record's values in it, and with what their absence means. Of broken ones, what can be read. */
 function withRecord<Name extends string>(
   state: State,
   fresh: State,
   rows: Rows<Name>,
   record: { readonly [Key in Name]?: unknown },
 ): State {
-  return rows.reduce((current, { name, select, apply, whenAbsent = () => select(fresh) }) => {
+  return rows.reduce((current, row) => {
+    const { name, select, whenAbsent = () => select(fresh) } = row;
     const value = record[name] ?? (whenAbsent === 'keep' ? undefined : whenAbsent(current));
-    return value === undefined ? current : (apply(current, value) ?? current);
+    return value === undefined ? current : withValue(current, row, value);
   }, state);
 }
-
-const hasKeys = ({ destinations }: StreamingState): boolean =>
-  destinations.some(({ streamKey }) => streamKey.trim() !== '');
 
 /** While something goes out, it goes on as it does; the rest follows when stream and recording have ended. */
 function streamingAfter(before: StreamingState, applied: StreamingState, recall: boolean): StreamingState {
   const keptKeys = rememberKeys(before.keptKeys, before.destinations);
-  const keepsList = !recall && hasKeys(before) && !hasKeys(applied);
+  const keepsList = !recall && before.destinations.some(hasKey) && !applied.destinations.some(hasKey);
   const destinations = recall
     ? withKeys(applied.destinations, keptKeys)
     : keepsList
@@ -41,7 +39,8 @@ function streamingAfter(before: StreamingState, applied: StreamingState, recall:
     keptKeys,
     destinations: before.destinations,
     settings: withOnAirChanges(before.settings, settings),
-    deferred: { settings, destinations },
+    // Keys are filled in when the time comes: the operator may enter newer ones meanwhile.
+    deferred: keepsList ? { settings } : { settings, destinations: recall ? withoutKeys(destinations) : destinations },
   };
 }
 

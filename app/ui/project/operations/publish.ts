@@ -1,3 +1,4 @@
+import { uniqueById } from '../../library/model/library-item.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import { type Account, LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -31,11 +32,8 @@ export const publishContent: Operation<[account: Account, publication: Publicati
 /** Adds the shared songs and passages to the library; one that was there under the same id gives way. */
 export const installPublishedItems: Operation = (state) => {
   const items = state.project.published.flatMap(({ item }) => item ?? []);
-  const ids = new Set(items.map(({ id }) => id));
   const { library } = state;
-  return {
-    state: { ...state, library: { ...library, items: [...items, ...library.items.filter(({ id }) => !ids.has(id))] } },
-  };
+  return { state: { ...state, library: { ...library, items: uniqueById(items, library.items) } } };
 };
 
 /** Adds the shared elements to the composition, and remembers that everything was taken over. */

@@ -1,6 +1,19 @@
+import { LayoutTemplate } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import type { ProjectCommand } from '../../../shared/bridge.ts';
-import { Button, Dialog, Menu, MenuItem, MenuLine, Notice, Select, Spinner } from '../../kit/index.ts';
+import {
+  Button,
+  Column,
+  Dialog,
+  Icon,
+  Menu,
+  MenuItem,
+  MenuLine,
+  Notice,
+  Popover,
+  Select,
+  Spinner,
+} from '../../kit/index.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
@@ -17,8 +30,8 @@ export function ProjectBar() {
     <>
       <fieldset className={css.bar} aria-label="Account and saved projects">
         <FileMenu />
-        <PublishScopeControl label="New content" />
         <TemplateMenu />
+        <PublishScopeControl label="New content" />
       </fieldset>
       <PublicUpdates />
     </>
@@ -26,6 +39,7 @@ export function ProjectBar() {
 }
 
 function FileMenu() {
+  const { account } = useShell();
   const menu = useEngine(projectFileMenu);
   const { busy, status, place, question } = useSyncExternalStore(menu.subscribe, () => menu.state);
   const name = useSelected((state) => state.project.name);
@@ -43,7 +57,7 @@ function FileMenu() {
       <div className={css.project}>
         <strong className={css.name}>{place?.fileName ?? (name || UNTITLED)}</strong>
         <output className={css.status} title={status}>
-          {busy ? <Spinner>Working…</Spinner> : status}
+          {busy ? <Spinner>Working…</Spinner> : status || account.email}
         </output>
       </div>
       <Dialog
@@ -70,22 +84,31 @@ function TemplateMenu() {
   const templates = useSelected((state) => state.project.templates);
   const selected = useSelected((state) => state.project.selectedTemplateId);
   return (
-    <>
-      <Button onClick={() => void saved.saveWorkspaceTemplate()}>Save Template</Button>
-      <Select
-        aria-label="Recall saved template"
-        style={{ width: 125 }}
-        value={templates.some(({ id }) => id === selected) ? selected : ''}
-        onChange={({ currentTarget }) => void saved.recallWorkspaceTemplate(currentTarget.value)}
-      >
-        <option value="">Recall template</option>
-        {templates.map(({ id, name, savedAt }) => (
-          <option key={id} value={id}>
-            {name} / {new Date(savedAt).toLocaleDateString()}
-          </option>
-        ))}
-      </Select>
-    </>
+    <Popover
+      title="A setup that new services start from"
+      button={
+        <Button tone="quiet" title="Templates" aria-label="Templates">
+          <Icon of={LayoutTemplate} />
+          <span className={css.word}>Templates</span>
+        </Button>
+      }
+    >
+      <Column gap={8} style={{ width: 240 }}>
+        <Button onClick={() => void saved.saveWorkspaceTemplate()}>Save Template</Button>
+        <Select
+          aria-label="Recall saved template"
+          value={templates.some(({ id }) => id === selected) ? selected : ''}
+          onChange={({ currentTarget }) => void saved.recallWorkspaceTemplate(currentTarget.value)}
+        >
+          <option value="">Recall template</option>
+          {templates.map(({ id, name, savedAt }) => (
+            <option key={id} value={id}>
+              {name} / {new Date(savedAt).toLocaleDateString()}
+            </option>
+          ))}
+        </Select>
+      </Column>
+    </Popover>
   );
 }
 

@@ -1,4 +1,5 @@
-export type SectionLabel = 'Verse' | 'Chorus' | 'Bridge' | 'Tag' | 'Intro' | 'Ending';
+export const sectionLabels = ['Verse', 'Chorus', 'Bridge', 'Tag', 'Intro', 'Ending'] as const;
+export type SectionLabel = (typeof sectionLabels)[number];
 
 const labels: ReadonlyMap<string, SectionLabel> = new Map([
   ['verse', 'Verse'],

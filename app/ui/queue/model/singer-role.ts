@@ -1,5 +1,7 @@
+export const singerRoles = ['lead', 'crowd', 'music'] as const;
+
 /** Who sings a line. */
-export type SingerRole = 'lead' | 'crowd' | 'music';
+export type SingerRole = (typeof singerRoles)[number];
 
 const MARKER =
   /^\s*#\s*(?:(lead|leader|solo)|(crowd|congregation|all|everyone)|(?:music|instrumental|band))\b\s*[:/-]?\s*/i;

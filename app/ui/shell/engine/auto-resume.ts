@@ -5,10 +5,11 @@ import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import type { Account } from '../model/account.ts';
 import { reported } from '../model/activity.ts';
 import type { ProjectData } from '../model/project-keys.ts';
-import { currentProjectData, type ProjectValue, withProjectData } from '../project-data.ts';
+import { currentProjectData, type ProjectValue, unreadableNames, withProjectData } from '../project-data.ts';
 import type { Shell } from '../shell.ts';
 import type { KeyValueStore } from '../storage.ts';
-import { type Keeping, setAside } from '../stored.ts';
+import type { StoreWriter } from '../store-writer.ts';
+import type { Keeping } from '../stored.ts';
 
 /** Where an account left off. */
 type AutoResumeRecord = {
@@ -41,17 +42,18 @@ export function withResumed(
   values: readonly ProjectValue[],
   account: Account,
   storage: KeyValueStore,
+  writer: StoreWriter,
 ): { readonly state: State; readonly damaged: boolean } {
   const key = autoResumeKey(account);
   const record = storage.get(key);
   if (record === undefined) return { state, damaged: false };
   if (!isAutoResumeRecord(record)) {
-    void setAside(storage, key, record);
+    writer.setAside(key, record);
     return { state, damaged: true };
   }
   const { name, data } = record;
-  const damaged = values.some(({ name, apply }) => data[name] !== undefined && !apply(state, data[name]));
-  if (damaged) void setAside(storage, key, record);
+  const damaged = unreadableNames(state, values, data).length > 0;
+  if (damaged) writer.setAside(key, record);
   const resumed = withProjectData(state, values, data);
   return {
     state: {
@@ -82,7 +84,7 @@ const nameOf = ({ project, compositor }: State): string =>
 export function keepResumable(
   shell: Shell,
   values: readonly ProjectValue[],
-  storage: KeyValueStore,
+  writer: StoreWriter,
   due = false,
 ): Keeping {
   let resting: ReturnType<typeof setTimeout> | undefined;
@@ -97,8 +99,7 @@ export function keepResumable(
       savedAt: new Date().toISOString(),
       data: resumable(shell.state, values),
     };
-    // The values stored one by one tell the operator about a full disk.
-    storage.set(autoResumeKey(shell.account), record).catch(() => {});
+    void writer.write(autoResumeKey(shell.account), record);
   };
   const save = (): void => {
     if (resting === undefined) return;

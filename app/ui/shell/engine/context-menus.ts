@@ -1,5 +1,6 @@
 import type { MenuAction } from '../model/context-menu.ts';
 import { Signal } from '../signal.ts';
+import { elementOf, hasNativeMenu } from './controls.ts';
 
 export type ContextMenu = {
   readonly x: number;
@@ -7,8 +8,8 @@ export type ContextMenu = {
   readonly label: string;
   readonly detail: string | undefined;
   readonly actions: readonly MenuAction[];
-  /** The page of the window where it was asked for. */
-  readonly document: Document;
+  /** What was clicked: it tells the window where the menu belongs. */
+  readonly element: Element;
 };
 
 export type RightClick = Pick<MouseEvent, 'clientX' | 'clientY' | 'target' | 'preventDefault' | 'stopPropagation'>;
@@ -19,10 +20,12 @@ export function contextMenus() {
   return {
     open,
     openContextMenu(event: RightClick, label: string, actions: readonly MenuAction[], detail?: string): void {
-      event.preventDefault();
       event.stopPropagation();
-      const page = (event.target as Node | null)?.ownerDocument ?? document;
-      open.set({ x: event.clientX, y: event.clientY, label, detail, actions, document: page });
+      const element = elementOf(event.target) ?? document.body;
+      // A field for words has Paste, also inside a row with a menu of its own.
+      const native = hasNativeMenu(element);
+      if (!native) event.preventDefault();
+      open.set(native ? undefined : { x: event.clientX, y: event.clientY, label, detail, actions, element });
     },
     close: () => open.set(undefined),
   };

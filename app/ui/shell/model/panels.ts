@@ -68,6 +68,7 @@ export type DockPlace = { readonly workspaces: readonly WorkspaceId[]; readonly 
 export function isDockOnTop(workspace: WorkspaceState, { workspaces, panel }: DockPlace): boolean {
   return (
     workspace.monitorDockPinned &&
+    !workspace.adminOpen &&
     workspaces.includes(workspace.active) &&
     !workspace.hiddenWindows.includes(panel) &&
     !workspace.minimizedWindows.includes(panel)

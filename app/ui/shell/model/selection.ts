@@ -14,14 +14,15 @@ export function nextSelection(
   anchor: string,
   { shiftKey, ctrlKey, metaKey, toggle }: SelectionModifiers,
 ): readonly string[] {
-  const kept = selected.filter((id) => listed.includes(id));
+  const inList = new Set(listed);
+  const kept = selected.filter((id) => inList.has(id));
   const to = listed.indexOf(clicked);
   if (to < 0) return kept;
   const adds = ctrlKey || metaKey || toggle;
   const from = listed.indexOf(anchor);
   if (shiftKey && from >= 0) {
     const range = listed.slice(Math.min(from, to), Math.max(from, to) + 1);
-    return adds ? [...kept, ...range.filter((id) => !kept.includes(id))] : range;
+    return adds ? [...new Set([...kept, ...range])] : range;
   }
   if (!adds) return [clicked];
   return kept.includes(clicked) ? kept.filter((id) => id !== clicked) : [...kept, clicked];

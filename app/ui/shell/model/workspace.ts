@@ -35,6 +35,8 @@ export const isPanelPlacement = isRecordOf<PanelPlacement>({
 /** Which workspace is in front, and which panels the operator put away or moved. */
 export type WorkspaceState = {
   readonly active: WorkspaceId;
+  /** The administrator's view stands in front of the active workspace. */
+  readonly adminOpen: boolean;
   readonly hiddenTabs: readonly WorkspaceId[];
   readonly hiddenWindows: readonly string[];
   readonly minimizedWindows: readonly string[];
@@ -45,6 +47,7 @@ export type WorkspaceState = {
 
 export const initialWorkspace: WorkspaceState = {
   active: 'live',
+  adminOpen: false,
   hiddenTabs: [],
   hiddenWindows: [
     'live-layers',

@@ -7,9 +7,11 @@ export const changeWorkspace = (state: State, part: Partial<WorkspaceState>): Ou
 });
 
 export const openWorkspace: Operation<[id: WorkspaceId, tab: string]> = (state, _, id, tab) => ({
-  ...changeWorkspace(state, { active: id }),
+  ...changeWorkspace(state, { active: id, adminOpen: false }),
   say: `${tab} workspace opened`,
 });
+
+export const openAdminControls: Operation = (state) => changeWorkspace(state, { adminOpen: true });
 
 export const pinMonitors: Operation<[pinned: boolean]> = (state, _, monitorDockPinned) =>
   changeWorkspace(state, { monitorDockPinned });

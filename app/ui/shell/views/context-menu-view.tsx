@@ -1,4 +1,4 @@
-import { MenuItem, PointerMenu, runAfterDeleteConfirmation } from '../../kit/index.ts';
+import { MenuItem, PointerMenu, popupPlaceOf, runAfterDeleteConfirmation } from '../../kit/index.ts';
 import { contextMenus } from '../engine/context-menus.ts';
 import type { MenuAction } from '../model/context-menu.ts';
 import { isDestructiveLabel } from '../model/destructive-label.ts';
@@ -10,15 +10,23 @@ export function ContextMenuView() {
   const { open, close } = useEngine(contextMenus);
   const menu = useSignal(open);
   if (!menu) return null;
-  const { x, y, label, detail, actions, document: page } = menu;
+  const { x, y, label, detail, actions, element } = menu;
 
   const choose = (action: MenuAction) => {
     close();
-    if (!isDestructiveLabel(action.label)) return action.onSelect();
-    void runAfterDeleteConfirmation(action.onSelect, `${action.label}: ${label}`, page);
+    if (action.asksItself || !isDestructiveLabel(action.label)) return action.onSelect();
+    void runAfterDeleteConfirmation(action.onSelect, `${action.label}: ${label}`, element.ownerDocument);
   };
   return (
-    <PointerMenu key={`${x} ${y} ${label}`} page={page} x={x} y={y} label={label} detail={detail} onClose={close}>
+    <PointerMenu
+      key={`${x} ${y} ${label}`}
+      container={popupPlaceOf(element)}
+      x={x}
+      y={y}
+      label={label}
+      detail={detail}
+      onClose={close}
+    >
       {actions.map((action, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: two outputs or options may have one name
         <MenuItem key={place} danger={action.danger} disabled={action.disabled} onClick={() => choose(action)}>

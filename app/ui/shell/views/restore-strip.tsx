@@ -1,15 +1,24 @@
 import { Button } from '../../kit/index.ts';
+import type { SlotName } from '../area.ts';
 import { panelsIn } from '../model/panels.ts';
-import type { WorkspaceId } from '../model/workspace.ts';
 import { restorePanel } from '../operations/panels.ts';
+import { useEngines } from '../use-engine.ts';
 import { useSelected, useShell } from '../use-shell.ts';
 import css from './restore-strip.module.css';
 
+/** Panels that are only there once an area fills their slot. */
+const slotOf: Readonly<Record<string, SlotName>> = { 'user-uploads': 'user-uploads', 'live-midi': 'live-panels' };
+
 /** Brings back the panels of this workspace that were put away. */
-export function RestoreStrip({ workspace }: { readonly workspace: WorkspaceId }) {
+export function RestoreStrip() {
   const shell = useShell();
+  const active = useSelected((state) => state.workspace.active);
   const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
-  const hidden = panelsIn(workspace).filter(({ id }) => hiddenWindows.includes(id));
+  const { areas } = useEngines();
+  const hidden = panelsIn(active).filter(({ id }) => {
+    const slot = slotOf[id];
+    return hiddenWindows.includes(id) && (!slot || areas.some(({ slots }) => slots?.[slot]));
+  });
   if (hidden.length === 0) return null;
   return (
     <section className={css.strip} aria-label="Hidden windows">

@@ -18,44 +18,42 @@ export function SnapshotBar() {
   };
   return (
     <section className={css.bar} aria-label="Global snapshots" aria-busy={busy}>
-      <div className={css.row}>
-        <Popover
-          title="Save a song or moment"
-          button={
-            <Button disabled={busy}>
-              <Icon of={Camera} />
-              Snapshot
+      <Popover
+        title="Save a song or moment"
+        button={
+          <Button disabled={busy}>
+            <Icon of={Camera} />
+            Snapshot
+          </Button>
+        }
+      >
+        <form className={css.form} onSubmit={save}>
+          <TextField
+            aria-label="Snapshot name"
+            placeholder="Song or moment name"
+            maxLength={LONGEST_NAME}
+            value={name}
+            disabled={busy}
+            onChange={({ currentTarget }) => setName(currentTarget.value)}
+          />
+          <Button type="submit" tone="primary" disabled={busy}>
+            Save global snapshot
+          </Button>
+        </form>
+      </Popover>
+      <ul className={css.list}>
+        {snapshots.map((snapshot) => (
+          <li key={snapshot.id} className={css.snapshot}>
+            <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
+              {snapshot.name}
             </Button>
-          }
-        >
-          <form className={css.form} onSubmit={save}>
-            <TextField
-              aria-label="Snapshot name"
-              placeholder="Song or moment name"
-              maxLength={LONGEST_NAME}
-              value={name}
-              disabled={busy}
-              onChange={({ currentTarget }) => setName(currentTarget.value)}
-            />
-            <Button type="submit" tone="primary" disabled={busy}>
-              Save global snapshot
-            </Button>
-          </form>
-        </Popover>
-        <ul className={css.list}>
-          {snapshots.map((snapshot) => (
-            <li key={snapshot.id} className={css.snapshot}>
-              <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
-                {snapshot.name}
-              </Button>
-              <Manage snapshot={snapshot} panel={panel} busy={busy} />
-            </li>
-          ))}
-        </ul>
-        <Button disabled={busy || !canUndo} onClick={() => void panel.undo()}>
-          Undo recall
-        </Button>
-      </div>
+            <Manage snapshot={snapshot} panel={panel} busy={busy} />
+          </li>
+        ))}
+      </ul>
+      <Button tone="quiet" disabled={busy || !canUndo} onClick={() => void panel.undo()}>
+        Undo recall
+      </Button>
       <output className={css.status} title={status}>
         {status}
       </output>

@@ -19,6 +19,8 @@ export function withoutKeys(destinations: readonly StreamDestination[]): readonl
   return destinations.map((destination) => ({ ...destination, streamKey: '' }));
 }
 
+export const hasKey = ({ streamKey }: StreamDestination): boolean => streamKey.trim() !== '';
+
 const fits = ({ destinationId, ingestUrl }: KeptStreamKey, destination: StreamDestination): boolean =>
   destinationId === destination.id && ingestUrl.trim() === destination.ingestUrl.trim();
 
@@ -29,9 +31,7 @@ export function rememberKeys(
 ): readonly KeptStreamKey[] {
   return [
     ...kept.filter((key) => !destinations.some((destination) => fits(key, destination))),
-    ...destinations
-      .filter(({ streamKey }) => streamKey.trim() !== '')
-      .map(({ id, ingestUrl, streamKey }) => ({ destinationId: id, ingestUrl, streamKey })),
+    ...destinations.filter(hasKey).map(({ id, ingestUrl, streamKey }) => ({ destinationId: id, ingestUrl, streamKey })),
   ];
 }
 

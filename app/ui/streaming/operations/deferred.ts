@@ -1,7 +1,14 @@
 import type { Operation } from '../../shell/operation.ts';
+import { hasKey, rememberKeys, withKeys } from '../model/stream-keys.ts';
 
-/** Stream and recording have ended: what was recalled meanwhile takes its place. */
+/** Stream and recording have ended: what was recalled meanwhile takes its place, with the keys entered since. */
 export const applyDeferred: Operation = (state) => {
-  const { deferred } = state.streaming;
-  return deferred ? { state: { ...state, streaming: { ...state.streaming, ...deferred, deferred: null } } } : {};
+  const { streaming } = state;
+  if (!streaming.deferred) return {};
+  const { settings = streaming.settings, destinations: recalled } = streaming.deferred;
+  const keptKeys = rememberKeys(streaming.keptKeys, streaming.destinations);
+  const destinations = recalled
+    ? withKeys(recalled, rememberKeys(keptKeys, recalled.filter(hasKey)))
+    : streaming.destinations;
+  return { state: { ...state, streaming: { ...streaming, settings, destinations, keptKeys, deferred: null } } };
 };

@@ -1,0 +1,114 @@
+import { jumpPlayhead, nudgePlayhead } from '../../compositor/operations/playhead.ts';
+import { scripture } from '../../library/engine/scripture.ts';
+import { goToSection } from '../../live/operations/go-to-section.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { sectionShortcut } from '../../queue/model/song-sections.ts';
+import { pageLyrics } from '../../queue/operations/lyrics.ts';
+import { stepCue } from '../../queue/operations/select-cue.ts';
+import type { Engines } from '../../shell/engines.ts';
+import { type KeyPress, shortcutKeyName } from '../../shell/model/key-name.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { defaultKeyName } from '../model/default-keys.ts';
+import { setKeyStatus } from '../operations/key-status.ts';
+import { type Command, commandById, serviceCommands } from '../operations/service-commands.ts';
+
+export type Press = KeyPress & Pick<KeyboardEvent, 'code' | 'repeat'>;
+
+/** What a key does now, and how the keyboard's status line tells it. */
+type Key = { readonly status: string; readonly repeats?: boolean; run(): unknown };
+
+/** Song sections come first, then the keys that were taught, then those that work from the start. */
+export function productionKeys(press: Press, shell: Shell, engines: Engines): (() => void) | undefined {
+  const key = sectionKey(press, shell) ?? learnedKey(press, shell) ?? defaultKey(defaultKeyName(press), shell, engines);
+  if (!key) return undefined;
+  return () => {
+    if (press.repeat && !key.repeats) return;
+    key.run();
+    shell.run(setKeyStatus, key.status);
+  };
+}
+
+const commandKey = (shell: Shell, { operation, repeats }: Command, status: string): Key => ({
+  status,
+  repeats,
+  run: () => shell.run(operation),
+});
+
+function sectionKey(press: Press, shell: Shell): Key | undefined {
+  const section = sectionShortcut(press);
+  if (!section) return undefined;
+  const { keys, label, occurrence } = section;
+  return { status: `${keys} -> ${label} ${occurrence}`, run: () => shell.run(goToSection, label, occurrence) };
+}
+
+function learnedKey(press: Press, shell: Shell): Key | undefined {
+  const name = shortcutKeyName(press);
+  const binding = shell.state.control.keyBindings.find(({ key }) => key === name);
+  if (!binding) return undefined;
+  const command = commandById(binding.command);
+  // A key that was given to something else must not fall back to darkening the room.
+  return command
+    ? commandKey(shell, command, binding.label)
+    : { status: binding.label, run: () => shell.say(`${binding.label} is not available`) };
+}
+
+function defaultKey(name: string, shell: Shell, engines: Engines): Key | undefined {
+  const command = (id: keyof typeof serviceCommands, status: string) => commandKey(shell, serviceCommands[id], status);
+  switch (name) {
+    case 'Space':
+      return {
+        status: 'Space -> Play / pause composition',
+        run() {
+          shell.run(serviceCommands['composition-play'].operation);
+          shell.say('Keyboard toggled composition playback');
+        },
+      };
+    case 'J':
+      return { status: 'J -> Rewind playhead', repeats: true, run: () => shell.run(nudgePlayhead, -1) };
+    case 'L':
+      return { status: 'L -> Forward playhead', repeats: true, run: () => shell.run(nudgePlayhead, 1) };
+    case 'Home':
+      return { status: 'Home -> Playhead to start', run: () => shell.run(jumpPlayhead, 'start') };
+    case 'End':
+      return { status: 'End -> Playhead to end', run: () => shell.run(jumpPlayhead, 'end') };
+    case 'Enter':
+      return command('take-live', 'Enter -> Take selected cue live');
+    case 'ArrowRight':
+      return previewStep(1, shell, engines);
+    case 'ArrowLeft':
+      return previewStep(-1, shell, engines);
+    case 'ArrowDown':
+      return command('next-cue', 'Arrow Down -> Next cue');
+    case 'ArrowUp':
+      return command('previous-cue', 'Arrow Up -> Previous cue');
+    case 'PageDown':
+      return command('next-lines', 'Page Down -> Next lyric lines');
+    case 'PageUp':
+      return command('previous-lines', 'Page Up -> Previous lyric lines');
+    case 'B':
+      return command('blackout', 'B -> Fade to black');
+    case 'C':
+      return command('clear-graphics', 'C -> Clear graphics');
+    case 'S':
+      return command('stream-clean', 'S -> Toggle clean stream');
+    default:
+      return undefined;
+  }
+}
+
+/** Through a passage verse by verse, through a song page by page, and otherwise from cue to cue. */
+function previewStep(direction: 1 | -1, shell: Shell, engines: Engines): Key {
+  const step = (what: string, run: Key['run']): Key => ({
+    status: direction > 0 ? `Arrow Right -> Next ${what}` : `Arrow Left -> Previous ${what}`,
+    repeats: true,
+    run,
+  });
+  switch (selectedCue(shell.state.queue).type) {
+    case 'bible':
+      return step('preview Bible verse', () => engines.get(scripture).stepScriptureVerse(direction, 'selected'));
+    case 'song':
+      return step('preview lyric lines', () => shell.run(pageLyrics, direction, 'selected'));
+    default:
+      return step('cue', () => shell.run(stepCue, direction));
+  }
+}

@@ -1,0 +1,59 @@
+/** Something that a key or a controller can be bound to. */
+export type WorkspaceMidiCommand = {
+  readonly id: string;
+  readonly label: string;
+  /** A level, or an action. */
+  readonly kind: 'fader' | 'button';
+  readonly workspace: 'live' | 'audio' | 'streaming' | 'compositor';
+};
+
+const singleCommands = [
+  { id: 'audio.bank-next', label: 'Audio next bank', kind: 'button', workspace: 'audio' },
+  { id: 'audio.bank-previous', label: 'Audio previous bank', kind: 'button', workspace: 'audio' },
+  { id: 'audio.master-fader', label: 'Audio master fader', kind: 'fader', workspace: 'audio' },
+  { id: 'take-live', label: 'Take selected cue live', kind: 'button', workspace: 'live' },
+  { id: 'next-cue', label: 'Next cue', kind: 'button', workspace: 'live' },
+  { id: 'previous-cue', label: 'Previous cue', kind: 'button', workspace: 'live' },
+  { id: 'blackout', label: 'Fade to black', kind: 'button', workspace: 'live' },
+  { id: 'clear-graphics', label: 'Clear graphics', kind: 'button', workspace: 'live' },
+  { id: 'stream-clean', label: 'Clean stream toggle', kind: 'button', workspace: 'streaming' },
+  { id: 'next-lines', label: 'Next lyric lines', kind: 'button', workspace: 'live' },
+  { id: 'previous-lines', label: 'Previous lyric lines', kind: 'button', workspace: 'live' },
+  { id: 'composition-play', label: 'Composition play / pause', kind: 'button', workspace: 'compositor' },
+  { id: 'text-size', label: 'Live text size', kind: 'fader', workspace: 'live' },
+  { id: 'timeline-position', label: 'Timeline position', kind: 'fader', workspace: 'compositor' },
+  { id: 'selected-layer-opacity', label: 'Selected layer opacity', kind: 'fader', workspace: 'compositor' },
+  { id: 'selected-layer-scale', label: 'Selected layer scale', kind: 'fader', workspace: 'compositor' },
+  { id: 'selected-layer-rotate', label: 'Selected layer rotation', kind: 'fader', workspace: 'compositor' },
+  { id: 'selected-layer-x', label: 'Selected layer X position', kind: 'fader', workspace: 'compositor' },
+  { id: 'selected-layer-y', label: 'Selected layer Y position', kind: 'fader', workspace: 'compositor' },
+] as const satisfies readonly WorkspaceMidiCommand[];
+
+/** The actions that run a service, as opposed to levels and to the mixer. */
+export type ServiceCommandId = Exclude<
+  (typeof singleCommands)[number],
+  { kind: 'fader' } | { workspace: 'audio' }
+>['id'];
+
+function stripCommands(strip: string, name: string, count: number): readonly WorkspaceMidiCommand[] {
+  return Array.from({ length: count }, (_, index) => index + 1).flatMap((n) =>
+    ['fader', 'mute', 'select'].map((part) => ({
+      id: `audio.${strip}-${n}.${part}`,
+      label: `Audio ${name} ${n} ${part}`,
+      kind: part === 'fader' ? 'fader' : 'button',
+      workspace: 'audio',
+    })),
+  );
+}
+
+/** The catalogue, for a mixer of so many channels. */
+export function workspaceMidiCommands(channels = 48): readonly WorkspaceMidiCommand[] {
+  return [
+    ...stripCommands('channel', 'channel', channels),
+    ...stripCommands('slot', 'bank slot', 9),
+    ...singleCommands,
+  ];
+}
+
+export const commandLabel = (id: string, channels?: number): string =>
+  workspaceMidiCommands(channels).find((command) => command.id === id)?.label ?? id;

@@ -1,0 +1,126 @@
+import { Refusal } from '../../../shared/refusal.ts';
+import { type Cue, cueAccentColors, cueLabel } from '../../queue/model/cue.ts';
+import { activeCues } from '../../queue/model/playlists.ts';
+import { currentMoment } from '../../shell/moment.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import { compactLines } from '../model/text.ts';
+import {
+  addPassageToPlaylist,
+  cueAt,
+  replaceVerse,
+  showLookedUpPassage,
+  type VerseStepTarget,
+} from '../operations/passages.ts';
+import { BibleServices, MissingPassage, Unanswered } from './bible-services.ts';
+
+const NO_LOOKUP = 'Bible lookup is unavailable right now';
+const NO_STEP = 'Could not move to another verse';
+
+export const scripture = (shell: Shell, { fetch }: Pick<Services, 'fetch'>) =>
+  new Scripture(shell, new BibleServices(fetch));
+
+/** Looks passages up in the chosen version, and moves them verse by verse. No action waits for another. */
+class Scripture {
+  /** How many lookups, and how many steps, are under way. */
+  readonly lookups = new Signal(0);
+  readonly steps = new Signal(0);
+  /** Why the last action failed; empty once one has worked. */
+  readonly problem = new Signal('');
+  readonly services: BibleServices;
+  readonly #shell: Shell;
+  #closed = false;
+
+  constructor(shell: Shell, services: BibleServices) {
+    this.#shell = shell;
+    this.services = services;
+  }
+
+  /** The passage as a cue that stands in no playlist yet. */
+  async lookupScriptureCue(reference: string): Promise<Cue> {
+    const { id, language } = this.#version();
+    const passage = await this.services.passage(reference, id);
+    return {
+      id: currentMoment().newId('bible'),
+      label: cueLabel('bible', activeCues(this.#shell.state.queue).length),
+      type: 'bible',
+      title: passage.reference,
+      reference: `${passage.translation_id.toUpperCase()} / ${language || 'Bible'}`,
+      content: compactLines(passage.text),
+      accent: cueAccentColors.bible,
+    };
+  }
+
+  /** Shows the passage of the reference field in the Bible tools. */
+  async runBibleLookup(): Promise<void> {
+    const { name } = this.#version();
+    const passage = await this.#lookUp(this.#shell.state.library.bibleReference.trim(), 'Looking up Bible passage');
+    if (passage) this.#shell.run(showLookedUpPassage, passage, name);
+  }
+
+  /** From a reference straight into the playlist and Preview. */
+  async addScriptureCue(typed: string): Promise<void> {
+    const reference = typed.trim();
+    const passage = await this.#lookUp(reference, `Adding ${reference} to Playlist`);
+    if (passage) this.#shell.run(addPassageToPlaylist, passage);
+  }
+
+  /** On Program the verse shows at once, without a TAKE. */
+  async stepScriptureVerse(direction: 1 | -1, target: VerseStepTarget): Promise<void> {
+    const from = cueAt(this.#shell.state, target);
+    if (from?.type !== 'bible') return this.#shell.say('Select or look up a Bible verse first');
+    this.#shell.say(direction > 0 ? 'Loading next verse' : 'Loading previous verse');
+    const verse = await this.#attempt(this.steps, NO_STEP, () => this.#verseBeside(from.title, direction));
+    if (verse) this.#shell.run(replaceVerse, target, from, verse);
+  }
+
+  close(): void {
+    this.#closed = true;
+  }
+
+  async #verseBeside(title: string, direction: 1 | -1): Promise<Cue> {
+    const step = (reference: string) => this.services.stepBibleReference(reference, direction, this.#version().id);
+    const next = await step(title);
+    try {
+      return await this.lookupScriptureCue(next);
+    } catch (error) {
+      if (!(error instanceof MissingPassage)) throw error;
+      // Translations leave single verses out, such as Acts 8:37. The reading goes on behind the gap.
+      return this.lookupScriptureCue(await step(next));
+    }
+  }
+
+  async #lookUp(reference: string, doing: string): Promise<Cue | undefined> {
+    this.#shell.say(reference ? doing : 'Enter a Bible reference first');
+    return reference ? this.#attempt(this.lookups, NO_LOOKUP, () => this.lookupScriptureCue(reference)) : undefined;
+  }
+
+  async #attempt(underWay: Signal<number>, otherwise: string, find: () => Promise<Cue>): Promise<Cue | undefined> {
+    underWay.set(underWay.get() + 1);
+    try {
+      const cue = await find();
+      this.problem.set('');
+      return this.#closed ? undefined : cue;
+    } catch (error) {
+      if (!(error instanceof Refusal || error instanceof Unanswered)) console.error(error);
+      this.problem.set(error instanceof Refusal ? error.message : otherwise);
+      this.#shell.say(this.problem.get());
+      return undefined;
+    } finally {
+      underWay.set(underWay.get() - 1);
+    }
+  }
+
+  /** A project from elsewhere may have chosen one that isn't listed here. */
+  #version() {
+    const { translations, bibleTranslation } = this.#shell.state.library;
+    return (
+      translations.find(({ id }) => id === bibleTranslation) ?? {
+        id: bibleTranslation,
+        name: 'Bible API',
+        language: '',
+      }
+    );
+  }
+}

@@ -1,0 +1,22 @@
+import { bibleBooks } from '../../../shared/bible-books.ts';
+import { clamp } from '../../../shared/clamp.ts';
+import { normaliseReference, spellingsOf, writeReference } from '../../../shared/scripture-reference.ts';
+
+const wellKnown = ['John 3:16', 'Psalm 23:1', 'Romans 8:28', 'Matthew 6:33', 'Philippians 4:13'];
+const likelyVerses = [1, 2, 3, 5, 10, 16];
+
+/** What a half-typed reference may become: books, then verses of the chapter. At most six. */
+export function scriptureSuggestions(text: string): readonly string[] {
+  const typed = /^(.+?)(?: (\d{1,3}))?(?::(\d{0,3}))?$/.exec(normaliseReference(text).toLowerCase());
+  if (!typed) return wellKnown;
+  const [, query = '', chapter, verse] = typed;
+  const books = bibleBooks.filter((book) => spellingsOf(book).some((spelling) => spelling.includes(query)));
+  if (!chapter) return books.slice(0, 6).map((book) => writeReference({ book, chapter: 1 }));
+  // Enter adds the first of these, and "eph 2:8" means Ephesians although Zephaniah comes before it.
+  const book = books.find((one) => spellingsOf(one).includes(query)) ?? books[0];
+  if (!book) return [];
+  const verses = verse === undefined ? likelyVerses : [0, 1, 2, 3, 4, 5].map((n) => Math.max(1, Number(verse)) + n);
+  return verses.map((startVerse) =>
+    writeReference({ book, chapter: clamp(Number(chapter), 1, book.chapters), startVerse }),
+  );
+}

@@ -1,0 +1,103 @@
+import { asRecord } from '../../../shared/record.ts';
+import { canonicalSectionLabel, sectionHeaderLabel } from '../../queue/model/section-header.ts';
+import { stripRoleMarker } from '../../queue/model/singer-role.ts';
+import type { NewLibraryItem } from './library-item.ts';
+import { normaliseSongText } from './song-markup.ts';
+import { markSingerRoles, type SectionText, songTextFromSections, splitSongSections, withWords } from './song-text.ts';
+import { parsedJson, textOf, withoutExtension } from './text.ts';
+
+/** The songs in a file, in its order: a JSON list, a table, or texts one after the other. */
+export function importSongs(text: string, fileName: string): readonly NewLibraryItem[] {
+  const json = parsedJson(text);
+  const listed = Array.isArray(json) ? json : asRecord(json).songs;
+  if (Array.isArray(listed) && listed.length > 0) return listed.flatMap((entry) => jsonSong(entry, fileName) ?? []);
+  const words = normaliseSongText(text);
+  const rows = parseSongTable(words, fileName);
+  if (rows.length > 0) return rows;
+  const blocks = splitSongBlocks(words);
+  return blocks.flatMap((block, index) => parseSongBlock(block, fileName, index, blocks.length) ?? []);
+}
+
+type Candidate = {
+  readonly title: string;
+  readonly detail: string;
+  readonly fileName: string;
+  readonly sections: readonly SectionText[];
+};
+
+function songLibraryItem({ title, detail, fileName, sections }: Candidate): NewLibraryItem | undefined {
+  const kept = withWords(sections);
+  const name = title.trim() || withoutExtension(fileName);
+  if (!name || kept.length === 0) return undefined;
+  return {
+    name,
+    type: 'song',
+    detail: detail.trim() || `${kept.length} detected sections`,
+    content: songTextFromSections(kept),
+  };
+}
+
+function jsonSong(entry: unknown, fileName: string): NewLibraryItem | undefined {
+  const { name, title, detail, sections, content, lyrics } = asRecord(entry);
+  return songLibraryItem({
+    title: textOf(name ?? title),
+    detail: textOf(detail ?? 'Imported song'),
+    fileName,
+    sections: Array.isArray(sections) ? sections.map(jsonSection) : splitSongSections(textOf(content ?? lyrics)),
+  });
+}
+
+function jsonSection(member: unknown): SectionText {
+  const { label, content, lyrics } = asRecord(member);
+  return {
+    label: canonicalSectionLabel(textOf(label)) ?? 'Verse',
+    content: markSingerRoles(textOf(content ?? lyrics)),
+  };
+}
+
+/** The songs of a CSV or TSV table whose first row names a title and a lyrics column. A row is one line. */
+function parseSongTable(text: string, fileName: string): readonly NewLibraryItem[] {
+  const [head = '', ...rows] = text.split('\n').filter((line) => line.trim());
+  const separator = head.includes('\t') ? '\t' : ',';
+  const headers = splitTableRow(head, separator).map((cell) => cell.trim().toLowerCase());
+  const column = (...names: string[]) => headers.findIndex((header) => names.includes(header));
+  const title = column('title', 'name', 'song');
+  const lyrics = column('lyrics', 'content', 'words', 'text');
+  const detail = column('detail', 'author', 'artist', 'key', 'ccli');
+  if (title < 0 || lyrics < 0) return [];
+  return rows.flatMap((row) => {
+    const cells = splitTableRow(row, separator);
+    const sections = splitSongSections(cells[lyrics] ?? '');
+    return songLibraryItem({ title: cells[title] ?? '', detail: cells[detail] ?? '', fileName, sections }) ?? [];
+  });
+}
+
+function splitTableRow(row: string, separator: ',' | '\t'): readonly string[] {
+  // A comma is outside quotes when an even number of them follows.
+  const cells = row.split(separator === ',' ? /,(?=(?:[^"]*"[^"]*")*[^"]*$)/ : '\t');
+  return cells.map((cell) => cell.replace(/^"|"$/g, '').replaceAll('""', '"'));
+}
+
+/** A rule of dashes, or a line such as `Title: …`, begins another song. */
+function splitSongBlocks(text: string): readonly string[] {
+  return text
+    .split(/^[ \t]*(?:(?:-{3,}|={3,}|#{2,})$|(?:title|song)[ \t]*:)/im)
+    .map((block) => block.trim())
+    .filter(Boolean);
+}
+
+function parseSongBlock(block: string, fileName: string, index: number, count: number): NewLibraryItem | undefined {
+  const lines = block.split('\n');
+  const [first = ''] = lines;
+  const isMarker = sectionHeaderLabel(first) !== undefined || (/^#\S/.test(first) && stripRoleMarker(first) === '');
+  const isTitled = count > 1 || (!isMarker && lines.length > 2);
+  if (isTitled) lines.shift();
+  const [, detail] = /^\s*(?:artist|author|key|ccli|bpm)\s*:\s*(.*)/i.exec(lines[0] ?? '') ?? [];
+  if (detail !== undefined) lines.shift();
+  return songLibraryItem({
+    title: isTitled ? first.replace(/^#+/, '') : '',
+    detail: detail ?? `Imported song ${index + 1}`,
+    fileName,
+    sections: splitSongSections(lines.join('\n')),
+  });
+}

@@ -1,0 +1,55 @@
+import { sectionHeaderLabel } from '../../queue/model/section-header.ts';
+import { detectSingerRole, type SingerRole, singerRoleLabel, stripRoleMarker } from '../../queue/model/singer-role.ts';
+import type { SongSection } from './song-draft.ts';
+import { normaliseSongText } from './song-markup.ts';
+
+/** A section as a text holds it. It gets an id when it comes onto the builder's table. */
+export type SectionText = Omit<SongSection, 'id'>;
+
+export const markerLine = (role: SingerRole): string => `#${singerRoleLabel(role)}`;
+
+/** The role of a line that names a singer: `#Lead`, `[Lead]`, `Lead:`. "All creatures of our God" is sung. */
+export function singerRoleMarker(line: string): SingerRole | undefined {
+  const name = `#${line.replace(/^\[|\]$/g, '').replace(/[:：]$/, '')}`;
+  const namesOnly = /^\[.*\]$/.test(line) || stripRoleMarker(name) === '';
+  return detectSingerRole(line) ?? (namesOnly ? detectSingerRole(name) : undefined);
+}
+
+/** Gives each singer a line of its own: `All: Amen` becomes `#Crowd` and `Amen`. */
+export function markSingerRoles(text: string): string {
+  return text.split('\n').map(markedLine).join('\n');
+}
+
+function markedLine(line: string): string {
+  const [, word, sung] = /^\s*#?\s*([a-z]+)\s*[:：]\s*(.*)$/i.exec(line) ?? [];
+  const role = detectSingerRole(word ? `#${word}` : line);
+  if (!role) return line;
+  return sung ? `${markerLine(role)}\n${sung}` : markerLine(role);
+}
+
+/** The sections of a song's text; none of them is empty. Lines above the first header are a verse. */
+export function splitSongSections(text: string): readonly SectionText[] {
+  let current = { label: 'Verse', lines: [] as string[] };
+  const found = [current];
+  for (const line of normaliseSongText(text).split('\n')) {
+    const label = sectionHeaderLabel(line);
+    if (label) {
+      current = { label, lines: [] };
+      found.push(current);
+    } else {
+      const marked = markedLine(line);
+      const role = marked === line ? singerRoleMarker(line.trim()) : undefined;
+      current.lines.push(role ? markerLine(role) : marked);
+    }
+  }
+  const sections = withWords(found.map(({ label, lines }) => ({ label, content: lines.join('\n').trim() })));
+  return sections.length > 0 ? sections : withWords([{ label: 'Verse', content: markSingerRoles(text).trim() }]);
+}
+
+export const withWords = (sections: readonly SectionText[]): readonly SectionText[] =>
+  sections.filter(({ content }) => content.trim());
+
+/** Sections are numbered through the whole song: Verse 1, Chorus 2, Verse 3. */
+export function songTextFromSections(sections: readonly SectionText[]): string {
+  return sections.map(({ label, content }, index) => `[${label} ${index + 1}]\n${content.trim()}`).join('\n\n');
+}

@@ -1,0 +1,88 @@
+import type { Cue } from '../../queue/model/cue.ts';
+import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
+import { addCueToPlaylist, updateActivePlaylistCues } from '../../queue/operations/cues.ts';
+import type { Account } from '../../shell/model/account.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import { emptyTranslationForm } from '../model/library-state.ts';
+import { addedVersion, versionCode } from '../model/translation-list.ts';
+import { withLibrary } from './change-library.ts';
+import { addLibraryItem } from './items.ts';
+
+/** What a verse step moves: the looked-up passage, Program, or Preview. */
+export type VerseStepTarget = 'result' | 'live' | 'selected';
+
+export function cueAt(state: State, target: VerseStepTarget): Cue | null {
+  if (target === 'result') return state.library.passage;
+  return target === 'live' ? state.program.liveCue : selectedCue(state.queue);
+}
+
+const withPassage = (state: State, passage: Cue): State =>
+  withLibrary(state, { passage, bibleReference: passage.title });
+
+export const showLookedUpPassage: Operation<[passage: Cue, versionName: string]> = (
+  state,
+  _,
+  passage,
+  versionName,
+) => ({
+  state: withLibrary(state, { passage }),
+  say: `${passage.title} loaded from ${versionName}`,
+});
+
+export const addLookedUpPassage: Operation = (state, moment) => {
+  const { passage } = state.library;
+  return passage ? addCueToPlaylist(state, moment, passage) : { say: 'Look up a Bible passage before adding it' };
+};
+
+export const addPassageToPlaylist: Operation<[passage: Cue]> = (state, moment, passage) => ({
+  ...addLookedUpPassage(withPassage(state, passage), moment),
+  say: `${passage.title} added to Playlist`,
+});
+
+export const saveLookedUpPassage: Operation<[account: Account]> = (state, moment, account) => {
+  const { passage } = state.library;
+  if (!passage) return { say: 'Look up a Bible passage before saving it' };
+  const { title, reference, content } = passage;
+  return addLibraryItem(state, moment, account, { name: title, detail: reference, content, type: 'bible' });
+};
+
+/**
+ * Puts a verse in the place of the one that a step set out from. The operator may have gone on while it loaded: then it
+ * must neither overwrite the song now in Preview nor push aside what was taken to Program.
+ */
+export const replaceVerse: Operation<[target: VerseStepTarget, from: Cue, verse: Cue]> = (
+  state,
+  moment,
+  target,
+  from,
+  verse,
+) => {
+  const { title, reference, content } = verse;
+  const say = `${title} loaded`;
+  const isUnmoved = (cue: Cue | null) => cue?.id === from.id && cue.title === from.title;
+  if (target === 'selected') {
+    if (!activeCues(state.queue).some(isUnmoved)) return {};
+    const step = (cue: Cue) => (isUnmoved(cue) ? { ...cue, title, reference, content } : cue);
+    return { ...updateActivePlaylistCues(state, moment, (cues) => cues.map(step)), say };
+  }
+  if (!isUnmoved(cueAt(state, target))) return {};
+  if (target === 'result') return { state: withPassage(state, verse), say };
+  return { state: { ...state, program: { ...state.program, liveCue: verse } }, say };
+};
+
+export const addBibleVersion: Operation = (state) => {
+  const { newTranslation, translations } = state.library;
+  const version = addedVersion(versionCode(newTranslation.id), newTranslation.name, newTranslation.language);
+  const code = version.id.toUpperCase();
+  if (!code || !version.name) return { say: 'Add a Bible version code and name' };
+  if (translations.some(({ id }) => id === version.id)) return { say: `${code} is already in Bible versions` };
+  return {
+    state: withLibrary(state, {
+      translations: [...translations, version],
+      newTranslation: emptyTranslationForm,
+      bibleTranslation: version.id,
+    }),
+    say: `${code} added to Bible versions`,
+  };
+};

@@ -1,0 +1,154 @@
+import {
+  Badge,
+  Button,
+  Column,
+  Disclosure,
+  EmptyState,
+  Grid,
+  Notice,
+  Row,
+  Select,
+  TextField,
+} from '../../kit/index.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSignal } from '../../shell/use-signal.ts';
+import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { scripture } from '../engine/scripture.ts';
+import type { LibraryState } from '../model/library-state.ts';
+import { scriptureSuggestions } from '../model/scripture-suggestions.ts';
+import { changeLibrary } from '../operations/change-library.ts';
+import { addBibleVersion, addLookedUpPassage, saveLookedUpPassage } from '../operations/passages.ts';
+import { ImportButton } from './import-button.tsx';
+import css from './library.module.css';
+import { onEnter } from './on-enter.ts';
+
+export function BibleTools() {
+  const translation = useSelected(({ library }) => library.bibleTranslation);
+  const problem = useSignal(useEngine(scripture).problem);
+  return (
+    <WindowPanel
+      id="library-bible"
+      label="Bible Tools"
+      aria-label="Bible Tools"
+      overline="Bible"
+      title="Lookup + Versions"
+      tools={<Badge>{translation.toUpperCase()}</Badge>}
+      style={{ flex: '3 1 300px' }}
+    >
+      <Lookup />
+      {problem && <Notice tone="error">{problem}</Notice>}
+      <Passage />
+      <Versions />
+    </WindowPanel>
+  );
+}
+
+function Lookup() {
+  const shell = useShell();
+  const bible = useEngine(scripture);
+  const busy = useSignal(bible.lookups) > 0;
+  const reference = useSelected(({ library }) => library.bibleReference);
+  const translation = useSelected(({ library }) => library.bibleTranslation);
+  const translations = useSelected(({ library }) => library.translations);
+  const suggestions = scriptureSuggestions(reference);
+  const add = (text: string) => void bible.addScriptureCue(text);
+  return (
+    <>
+      <Select
+        aria-label="Bible translation"
+        value={translation}
+        onChange={({ target }) => shell.run(changeLibrary, { bibleTranslation: target.value })}
+      >
+        {translations.map(({ id, language, name }) => (
+          <option key={id} value={id}>
+            {language} / {name}
+          </option>
+        ))}
+      </Select>
+      <Row>
+        <TextField
+          grow
+          aria-label="Bible reference"
+          placeholder="Start typing: John, Romans 8, Psalm 23..."
+          spellCheck={false}
+          value={reference}
+          onChange={({ target }) => shell.run(changeLibrary, { bibleReference: target.value })}
+          onKeyDown={onEnter(() => add(suggestions[0] ?? reference))}
+        />
+        <Button style={{ width: 72 }} title="Shows the passage here first" onClick={() => void bible.runBibleLookup()}>
+          {busy ? 'Loading' : 'Lookup'}
+        </Button>
+      </Row>
+      <Row wrap role="group" aria-label="Bible reference suggestions" style={{ minHeight: 62, alignContent: 'start' }}>
+        {suggestions.map((text, index) => (
+          <Button key={text} title={`Add to the playlist${index === 0 ? '  Enter' : ''}`} onClick={() => add(text)}>
+            {text}
+          </Button>
+        ))}
+      </Row>
+    </>
+  );
+}
+
+function Passage() {
+  const { account } = useShell();
+  const bible = useEngine(scripture);
+  const stepping = useSignal(bible.steps) > 0;
+  const passage = useSelected(({ library }) => library.passage);
+  const save = useRun(saveLookedUpPassage, account);
+  const add = useRun(addLookedUpPassage);
+  if (!passage) {
+    return (
+      <Column grow style={{ justifyContent: 'center', minHeight: 'auto' }}>
+        <EmptyState title="No passage yet">Lookup shows it here. Enter adds it straight to the playlist.</EmptyState>
+      </Column>
+    );
+  }
+  return (
+    <>
+      <article className={css.passage} aria-label="Looked-up passage">
+        <h3 className={css.cardTitle}>
+          {passage.title} <span className={css.muted}>{passage.reference}</span>
+        </h3>
+        <p className={css.verses}>{passage.content}</p>
+      </article>
+      <Grid least={110} style={{ gridTemplateColumns: '1fr 1fr' }}>
+        <Button onClick={() => void bible.stepScriptureVerse(-1, 'result')}>Previous Verse</Button>
+        <Button onClick={() => void bible.stepScriptureVerse(1, 'result')}>Next Verse</Button>
+        <Button title="Keeps the passage in the library" onClick={save}>
+          Save
+        </Button>
+        <Button tone="primary" onClick={add}>
+          {stepping ? 'Loading' : 'Add Cue'}
+        </Button>
+      </Grid>
+    </>
+  );
+}
+
+function Versions() {
+  const shell = useShell();
+  const count = useSelected(({ library }) => library.translations.length);
+  const form = useSelected(({ library }) => library.newTranslation);
+  const bound = (field: keyof LibraryState['newTranslation']) => ({
+    value: form[field],
+    onChange: ({ target }: { target: HTMLInputElement }) =>
+      shell.run(changeLibrary, { newTranslation: { ...form, [field]: target.value } }),
+  });
+  return (
+    <Disclosure title="Versions" state={`${count} listed`}>
+      <Column>
+        <Row>
+          <TextField grow aria-label="Bible version code" placeholder="Version code" {...bound('id')} />
+          <TextField grow aria-label="Bible version language" placeholder="Language" {...bound('language')} />
+        </Row>
+        <TextField aria-label="Bible version name" placeholder="Version name" {...bound('name')} />
+        <Row wrap>
+          <Button onClick={useRun(addBibleVersion)}>Add Version</Button>
+          <ImportButton kind="bible" />
+        </Row>
+      </Column>
+    </Disclosure>
+  );
+}

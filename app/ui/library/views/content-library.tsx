@@ -1,0 +1,169 @@
+import { useMemo } from 'react';
+import { Button, Column, Disclosure, Row, Select, TextArea, TextField, Tile } from '../../kit/index.ts';
+import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
+import { type CueType, cueCategoryLabel } from '../../queue/model/cue.ts';
+import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { isItemType, type LibraryItem, placeOf } from '../model/library-item.ts';
+import { songSuggestions, visibleLibraryItems } from '../model/library-search.ts';
+import type { LibraryState } from '../model/library-state.ts';
+import { type LibraryView, libraryView } from '../model/library-view.ts';
+import { changeLibrary } from '../operations/change-library.ts';
+import { libraryItemToCue, saveCustomLibraryItem, showLibraryType } from '../operations/items.ts';
+import css from './library.module.css';
+import { LibraryItems } from './library-items.tsx';
+import { onEnter } from './on-enter.ts';
+
+export function ContentLibrary() {
+  const shell = useShell();
+  const { items, folders, counts } = useSelected((state) => libraryView(state, shell.account));
+  const type = useSelected(({ library }) => library.type);
+  const folder = useSelected(({ library }) => library.folder);
+  const search = useSelected(({ library }) => library.search);
+  const visible = useMemo(() => visibleLibraryItems(items, { type, folder, search }), [items, type, folder, search]);
+  const suggestions = useMemo(() => (type === 'song' ? songSuggestions(items, search) : []), [items, type, search]);
+  const add = (song: LibraryItem | undefined) => song && shell.run(libraryItemToCue, song);
+
+  return (
+    <WindowPanel
+      id="library-content"
+      label="Content Library"
+      aria-label="Content Library"
+      overline="Library"
+      title="Content"
+      tools={<span className={css.muted}>{visible.length} visible</span>}
+      style={{ flex: '6 1 440px' }}
+    >
+      <Types chosen={type} counts={counts} />
+      <Row>
+        {type === 'song' ? (
+          <TextField
+            grow
+            type="search"
+            aria-label="Search song library"
+            placeholder="Quick search songs..."
+            value={search}
+            onChange={({ target }) => shell.run(changeLibrary, { search: target.value })}
+            onKeyDown={onEnter(() => add(suggestions[0]))}
+          />
+        ) : (
+          <Row grow>
+            {/* The search goes on filtering, and its field is out of sight. */}
+            {search.trim() && (
+              <Button title={search} onClick={() => shell.run(changeLibrary, { search: '' })}>
+                Clear search
+              </Button>
+            )}
+          </Row>
+        )}
+        <Select
+          aria-label="Library folder"
+          style={{ width: 150 }}
+          value={folder}
+          onChange={({ target }) => shell.run(changeLibrary, { folder: target.value })}
+        >
+          {folders.map((name) => (
+            <option key={name} value={name}>
+              {name}
+            </option>
+          ))}
+        </Select>
+      </Row>
+      {suggestions.length > 0 && (
+        <fieldset className={css.suggestions} aria-label="Song suggestions">
+          {suggestions.map((song, index) => (
+            <Tile
+              key={song.id}
+              title={song.name}
+              detail={placeOf(song)}
+              chosen={index === 0 || undefined}
+              onClick={() => add(song)}
+            />
+          ))}
+        </fieldset>
+      )}
+      <LibraryItems items={visible} folders={folders} listing={JSON.stringify([type, folder, search])} />
+      <NewItemForm />
+    </WindowPanel>
+  );
+}
+
+function Types({ chosen, counts }: { readonly chosen: CueType; readonly counts: LibraryView['counts'] }) {
+  const shell = useShell();
+  const versions = useSelected(({ library }) => library.translations.length);
+  const notes = [
+    ['bible', `${versions} versions`],
+    ['song', 'Ready'],
+    ['announcement', 'Lower thirds'],
+    ['media', 'Ready'],
+  ] as const;
+  return (
+    <div className={css.types}>
+      {notes.map(([type, note]) => (
+        <Tile
+          key={type}
+          title={
+            <>
+              {cueCategoryLabel(type)} <b>{counts[type]}</b>
+            </>
+          }
+          detail={note}
+          chosen={type === chosen}
+          onClick={() => shell.run(showLibraryType, type)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function NewItemForm() {
+  const shell = useShell();
+  const form = useSelected(({ library }) => library.newItem);
+  const change = (part: Partial<LibraryState['newItem']>) =>
+    shell.run(changeLibrary, { newItem: { ...form, ...part } });
+  return (
+    <Disclosure title="Add content" state={form.name}>
+      <Column>
+        <PublishScopeControl label="Save library item" />
+        <Row>
+          <Select
+            aria-label="Library item type"
+            value={form.type}
+            onChange={({ target: { value } }) => isItemType(value) && change({ type: value })}
+          >
+            <option value="song">Song</option>
+            <option value="bible">Bible</option>
+            <option value="media">Media</option>
+            <option value="announcement">Lower Third</option>
+          </Select>
+          <TextField
+            grow
+            aria-label="Library item name"
+            placeholder="Name"
+            value={form.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+          <TextField
+            grow
+            aria-label="Library item detail"
+            placeholder="Detail"
+            value={form.detail}
+            onChange={({ target }) => change({ detail: target.value })}
+          />
+        </Row>
+        <Row style={{ alignItems: 'end' }}>
+          <TextArea
+            grow
+            aria-label="Library item content"
+            placeholder="Reusable content"
+            value={form.content}
+            onChange={({ target }) => change({ content: target.value })}
+          />
+          <Button tone="primary" onClick={useRun(saveCustomLibraryItem, shell.account)}>
+            Save
+          </Button>
+        </Row>
+      </Column>
+    </Disclosure>
+  );
+}

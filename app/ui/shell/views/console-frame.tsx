@@ -1,0 +1,99 @@
+import { Activity, lazy, type ReactNode, Suspense, useMemo } from 'react';
+import { Spinner } from '../../kit/index.ts';
+import { workspaceTabs } from '../engine/workspace-tabs.ts';
+import { LOCAL_ADMIN_ID } from '../model/account.ts';
+import { isDockOnTop } from '../model/panels.ts';
+import { isLightingLayout } from '../model/tabs.ts';
+import { useEngine, useEngines } from '../use-engine.ts';
+import { useSelected, useShell } from '../use-shell.ts';
+import { ActivityLine } from './activity-line.tsx';
+import { Boundary } from './boundary.tsx';
+import css from './console-frame.module.css';
+import { ControlMenuHost } from './control-menu-host.tsx';
+import { RestoreStrip } from './restore-strip.tsx';
+import { Slot } from './slot.tsx';
+import { SnapshotBar } from './snapshot-bar.tsx';
+import { TopBar } from './top-bar.tsx';
+import { WorkspaceTabs } from './workspace-tabs.tsx';
+
+type ConsoleFrameProps = {
+  readonly onSignOut: () => void;
+  /** Notices that stand above whichever workspace is in front. */
+  readonly children: ReactNode;
+};
+
+/** What stands around the workspaces. */
+export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
+  const { areas } = useEngines();
+  const docked = useSelected(({ workspace }) => areas.find(({ dock }) => dock && isDockOnTop(workspace, dock)));
+  const serviceInFront = useSelected(({ workspace }) => !workspace.adminOpen && !isLightingLayout(workspace));
+
+  return (
+    <ControlMenuHost className={css.shell}>
+      <header className={css.bar}>
+        <TopBar onSignOut={onSignOut} />
+        <div className={css.lines}>
+          {/* Stays awake: the window's File menu may have a question to ask through it. */}
+          <div className={css.areaBars} hidden={!serviceInFront}>
+            {areas.map(({ name, bar: Bar }) => Bar && <Bar key={name} />)}
+          </div>
+          <SnapshotBar />
+          {serviceInFront && <ActivityLine />}
+        </div>
+      </header>
+      <WorkspaceTabs />
+      <div className={css.dock}>
+        {areas.map(
+          ({ name, dock }) =>
+            dock && (
+              <Shown key={name} when={name === docked?.name}>
+                <Boundary name="The monitors">
+                  <dock.view />
+                </Boundary>
+              </Shown>
+            ),
+        )}
+      </div>
+      <main className={css.main}>
+        {children}
+        <Slot name="banners" />
+        <Workspaces />
+        {serviceInFront && <RestoreStrip />}
+      </main>
+      <Slot name="overlays" />
+    </ControlMenuHost>
+  );
+}
+
+function Workspaces() {
+  const { account } = useShell();
+  const { tabs } = useEngine(workspaceTabs);
+  const views = useMemo(() => tabs.map((one) => ({ ...one, View: lazy(one.load) })), [tabs]);
+  const front = useSelected(({ workspace }) => (workspace.adminOpen ? 'admin' : workspace.active));
+  return (
+    <>
+      {views.map(({ id, tab, View }) => (
+        <Shown key={id} when={id === front}>
+          <Boundary name={tab}>
+            <Suspense fallback={<Spinner>Opening {tab}</Spinner>}>
+              <View />
+            </Suspense>
+          </Boundary>
+        </Shown>
+      ))}
+      {account.id === LOCAL_ADMIN_ID && (
+        <Shown when={front === 'admin'}>
+          <section className={css.admin}>
+            <h2>Admin Controls</h2>
+            <Slot name="admin-panels" />
+          </section>
+        </Shown>
+      )}
+    </>
+  );
+}
+
+/** Out of sight a view keeps what was typed into it, but hears nothing and draws nothing. */
+function Shown({ when, children }: { readonly when: boolean; readonly children: ReactNode }) {
+  return <Activity mode={when ? 'visible' : 'hidden'}>{children}</Activity>;
+}

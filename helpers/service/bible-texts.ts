@@ -1,0 +1,93 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { BibleBook } from '../../app/shared/bible-books.ts';
+import type { Verse } from '../../app/shared/scripture-reference.ts';
+import { Refusal } from './requests.ts';
+
+const PATIENCE_MS = 10_000;
+/** More than any service reads; the oldest makes room. */
+const KEPT_CHAPTERS = 200;
+
+/**
+ * The Bibles that are installed on this computer as SWORD modules, read through `diatheke`. Nothing that a request
+ * says reaches its command line: modules are named as it lists them itself, and books as our table does.
+ */
+export class BibleTexts {
+  readonly #chapters = new Map<string, Promise<readonly Verse[]>>();
+  #modules: readonly string[] = [];
+
+  /** The verses that have a text, their lines of poetry kept. */
+  async chapter(translation: string, book: BibleBook, chapter: number): Promise<readonly Verse[]> {
+    const module = await this.#moduleOf(translation);
+    const key = `${module} ${book.name} ${chapter}`;
+    let verses = this.#chapters.get(key);
+    if (!verses) {
+      // After the name of a book with one chapter, a number is taken for a verse.
+      const place = book.chapters === 1 ? book.name : `${book.name} ${chapter}`;
+      // Footnotes are asked for because they stand where a blank belongs: without them two words run together.
+      verses = diatheke('-b', module, '-f', 'internal', '-o', 'f', '-l', 'en', '-k', place).then((output) =>
+        readVerses(output, chapter),
+      );
+      verses.catch(() => this.#chapters.delete(key));
+      this.#chapters.set(key, verses);
+      for (const old of [...this.#chapters.keys()].slice(0, -KEPT_CHAPTERS)) this.#chapters.delete(old);
+    }
+    return verses;
+  }
+
+  /** Looks again before it refuses: a text may have been installed meanwhile. */
+  async #moduleOf(translation: string): Promise<string> {
+    const find = () => this.#modules.find((module) => isModuleOf(translation, module));
+    if (!find()) this.#modules = await installedModules();
+    const module = find();
+    if (module) return module;
+    throw new Refusal(
+      404,
+      this.#modules.length === 0
+        ? 'No Bible text is installed on this computer: install diatheke with sword-text-web or sword-text-kjv.'
+        : `The Bible version ${translation.toUpperCase()} is not installed on this computer.`,
+    );
+  }
+}
+
+/** A module is called by its code, as `KJV`, or by language, code and year, as `engWEB2015eb`. */
+function isModuleOf(translation: string, module: string): boolean {
+  const code = translation.replace(/[^a-z0-9]/gi, '');
+  return code !== '' && new RegExp(`^(${code}|([a-z]{3})?${code}(\\d{4})?eb)$`, 'i').test(module);
+}
+
+async function installedModules(): Promise<readonly string[]> {
+  try {
+    return (await diatheke('-b', 'system', '-k', 'modulelistnames')).split(/\s+/).filter(Boolean);
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return [];
+    throw error;
+  }
+}
+
+async function diatheke(...args: string[]): Promise<string> {
+  const { stdout } = await promisify(execFile)('diatheke', args, { timeout: PATIENCE_MS, maxBuffer: 2 ** 23 });
+  return stdout;
+}
+
+/** A line a verse: a heading perhaps, then `John 3:16: ` and the text in OSIS markup. */
+function readVerses(output: string, chapter: number): readonly Verse[] {
+  return [...output.matchAll(new RegExp(`^.*? ${chapter}:(\\d+): (.*)$`, 'gm'))]
+    .map(([, verse, markup = '']) => ({ verse: Number(verse), text: plainText(markup) }))
+    .filter(({ text }) => text);
+}
+
+function plainText(markup: string): string {
+  return markup
+    .replace(/<chapter eID.*/, '') // behind the last verse of all stands a glossary
+    .replace(/<title\b.*?<\/title>/g, ' ')
+    .replace(/<note\b.*?<\/note>/g, '\0')
+    .replace(/<(?:l|lb|div)\b[^>]*>/g, '\n')
+    .replace(/<[^>]*>|¶/g, '')
+    .replace(/(?<![—“‘(\0])\0+(?=[\p{L}\p{N}“‘(])/gu, ' ')
+    .replaceAll('\0', '')
+    .replaceAll('&amp;', '&')
+    .replace(/\s*\n\s*/g, '\n')
+    .replace(/ +/g, ' ')
+    .trim();
+}
