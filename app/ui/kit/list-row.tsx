@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react';
+import type { ComponentPropsWithRef, CSSProperties, MouseEventHandler, ReactNode } from 'react';
 import css from './list-row.module.css';
 import { names } from './names.ts';
 import { Badge } from './signs.tsx';
@@ -8,7 +8,12 @@ export function List(props: Omit<ComponentPropsWithRef<'ul'>, 'className'>) {
   return <ul {...props} className={css.list} />;
 }
 
-type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' | 'style' | 'children'> & {
+type ListRowProps = Omit<
+  ComponentPropsWithRef<'button'>,
+  'className' | 'title' | 'style' | 'children' | 'onContextMenu'
+> & {
+  /** Anywhere on the row. */
+  readonly onContextMenu?: MouseEventHandler;
   readonly title: ReactNode;
   readonly detail?: ReactNode;
   /** A short code before the title. */
@@ -22,14 +27,21 @@ type ListRowProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' 
   readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
   readonly actions?: ReactNode;
+  /** A number at the right end. */
+  readonly reading?: ReactNode;
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
-export function ListRow({ title, detail, code, color, selected, check, onAir, actions, ...rest }: ListRowProps) {
+export function ListRow(props: ListRowProps) {
+  const { title, detail, code, color, selected, onAir, actions, check, reading, onContextMenu, ...rest } = props;
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
-    <li className={names(css.row, selected && css.selected, edge && css[edge])} style={mark}>
+    <li
+      className={names(css.row, selected && css.selected, edge && css[edge])}
+      style={mark}
+      onContextMenu={onContextMenu}
+    >
       {check && <span className={css.check}>{check}</span>}
       <button type="button" aria-current={selected || undefined} {...rest} className={css.main}>
         {code !== undefined && (
@@ -43,6 +55,7 @@ export function ListRow({ title, detail, code, color, selected, check, onAir, ac
         </span>
       </button>
       {actions && <div className={css.actions}>{actions}</div>}
+      {reading !== undefined && <span className={css.reading}>{reading}</span>}
       {onAir && (
         <span className={css.air}>
           {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}

@@ -1,5 +1,7 @@
 import { PreviewProgramToolbar } from '../program/views/toolbar.tsx';
 import type { Area } from '../shell/area.ts';
+import { endUnusedCaptures } from '../video/engine/end-unused-captures.ts';
+import { screenCaptures } from '../video/engine/screen-captures.ts';
 import { LiveControls } from './views/live-controls.tsx';
 
 export const live: Area = {
@@ -8,10 +10,17 @@ export const live: Area = {
     workspace: 'live',
     fields: {
       queue: ['playlists', 'layerStack'],
-      program: ['liveLayerDraftLayers', 'textFormat', 'liveBackgroundSelection', 'previewMasterEffects'],
+      program: [
+        'liveLayerDraftLayers',
+        'liveLayerDuration',
+        'textFormat',
+        'liveBackgroundSelection',
+        'previewMasterEffects',
+      ],
     },
   },
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
+  start: (shell) => endUnusedCaptures(shell, screenCaptures),
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

@@ -1,12 +1,27 @@
+import { Slot } from '../../shell/views/slot.tsx';
+import { LayerStack } from './layer-stack.tsx';
 import css from './live-workspace.module.css';
 import { OutputPanel } from './output-panel.tsx';
-import { Rundown } from './rundown.tsx';
+import { QuickEdit } from './quick-edit/quick-edit.tsx';
+import { LiveSource } from './source/live-source.tsx';
+import { WirelessOutputs } from './wireless/wireless-outputs.tsx';
 
+/** Panels that come and go stand at the right, so that the running order never moves under the hand. */
 export default function LiveWorkspace() {
   return (
     <div className={css.live}>
-      <Rundown />
+      <LiveSource />
       <OutputPanel />
+      <div className={css.sides}>
+        <div className={css.side}>
+          <QuickEdit />
+        </div>
+        <div className={css.side}>
+          <LayerStack />
+          <WirelessOutputs />
+          <Slot name="live-panels" />
+        </div>
+      </div>
     </div>
   );
 }

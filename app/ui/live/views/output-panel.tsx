@@ -1,23 +1,49 @@
-import { NumberField, Panel, Row } from '../../kit/index.ts';
+import { NumberField, Row } from '../../kit/index.ts';
 import { PreviewProgramToolbar } from '../../program/views/toolbar.tsx';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { songPageLabel } from '../../queue/model/song-lines.ts';
 import { setLinesPerScroll } from '../../queue/operations/lyrics.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
-import css from './live-workspace.module.css';
-import { Lyrics } from './lyrics.tsx';
+import { Slot } from '../../shell/views/slot.tsx';
+import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { BackgroundDock } from './background/background-dock.tsx';
+import { CueWords } from './cue-words.tsx';
+import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 
+/** Stands in Live, and with its monitors and lyric settings alone in Library. */
 export function OutputPanel() {
   const docked = useSelected(({ workspace }) => workspace.monitorDockPinned);
+  const inLibrary = useSelected(({ workspace }) => workspace.active === 'library');
+  const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
   return (
-    <Panel aria-label="Output preview" title="Preview + Program" tools={<ScrollSettings />}>
-      <div className={css.output}>
-        {!docked && <PreviewProgramToolbar />}
-        <Lyrics />
-        <OutputRouting />
-      </div>
-    </Panel>
+    <WindowPanel
+      id="live-preview"
+      label="Preview"
+      aria-label="Output preview"
+      overline="Live"
+      title="Preview + Program"
+    >
+      {!docked && <PreviewProgramToolbar />}
+      <Slot name="live-stereo-capture" />
+      {inLibrary ? (
+        <ScrollSettings />
+      ) : (
+        <>
+          <div className={css.desk}>
+            <div className={css.halves}>
+              {!layered && (
+                <CueWords>
+                  <ScrollSettings />
+                </CueWords>
+              )}
+              <BackgroundDock />
+            </div>
+          </div>
+          <OutputRouting />
+        </>
+      )}
+    </WindowPanel>
   );
 }
 
@@ -35,17 +61,17 @@ function ScrollSettings() {
   if (!preview && !program) return null;
   return (
     <fieldset className={css.scroll} aria-label="Song lyric scroll settings">
-      {preview && <span>Preview {preview}</span>}
-      {program && <span>Live {program}</span>}
-      <Row>
-        Lines per scroll
-        <NumberField
-          aria-label="Lines per scroll"
-          min={2}
-          max={8}
-          value={lines}
-          onValue={(next) => shell.run(setLinesPerScroll, next)}
-        />
+      <NumberField
+        label="Lines per scroll"
+        style={{ width: 96 }}
+        min={2}
+        max={8}
+        value={lines}
+        onValue={(next) => shell.run(setLinesPerScroll, next)}
+      />
+      <Row gap={16}>
+        {preview && <span>Preview {preview}</span>}
+        {program && <span>Live {program}</span>}
       </Row>
     </fieldset>
   );

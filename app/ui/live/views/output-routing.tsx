@@ -1,4 +1,4 @@
-import { Button, Grid, Row, Tile } from '../../kit/index.ts';
+import { Button, Column, Disclosure, Grid, Row, Tile } from '../../kit/index.ts';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
 import { displayIdFor, displayLabel } from '../../outputs/model/displays.ts';
 import { outputFeedLabel } from '../../outputs/model/feed.ts';
@@ -7,7 +7,7 @@ import { programDisplay } from '../../outputs/model/program-display.ts';
 import { assignProgramDisplay } from '../../outputs/operations/windows.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
-import css from './live-workspace.module.css';
+import css from './parts.module.css';
 
 /** Which display Program goes to, and a window for each output. */
 export function OutputRouting() {
@@ -18,39 +18,38 @@ export function OutputRouting() {
   const chosen = useSelected(({ outputs }) => programDisplay(outputs)?.label ?? 'Display 2');
   const openLink = () => window.open(programWindowLink(window.location.href, Date.now()), '_blank');
   return (
-    <section className={css.routing} aria-label="Program monitor routing">
-      <Row wrap>
-        <h3 className={css.heading}>
-          Program Output <span>{chosen}</span>
-        </h3>
-        <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
-          Detect
-        </Button>
-        <Button onClick={openLink}>Open Program Link</Button>
-        <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
-      </Row>
-      <Grid least={220} gap={8}>
-        {channels.map((channel) => (
-          <Tile
-            key={channel.id}
-            title={channel.label}
-            detail={`${outputFeedLabel(channel.feed)} / Open output`}
-            onClick={() => void windows.openOutputChannelWindow(channel)}
-          />
-        ))}
-        {displays.map((display, index) => (
-          <Tile
-            key={displayIdFor(display, index)}
-            title={displayLabel(display, index)}
-            detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
-            chosen={displayLabel(display, index) === chosen}
-            onClick={() => shell.run(assignProgramDisplay, index)}
-          />
-        ))}
-      </Grid>
-      {displays.length === 1 && (
-        <p className={css.hint}>Display 2 is selected automatically as soon as the browser can see it.</p>
-      )}
-    </section>
+    <Disclosure aria-label="Program monitor routing" title="Program Output" state={chosen}>
+      <Column gap={8}>
+        <Row wrap>
+          <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
+            Detect
+          </Button>
+          <Button onClick={openLink}>Open Program Link</Button>
+          <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
+        </Row>
+        <Grid least={200}>
+          {channels.map((channel) => (
+            <Tile
+              key={channel.id}
+              title={channel.label}
+              detail={`${outputFeedLabel(channel.feed)} / Open output`}
+              onClick={() => void windows.openOutputChannelWindow(channel)}
+            />
+          ))}
+          {displays.map((display, index) => (
+            <Tile
+              key={displayIdFor(display, index)}
+              title={displayLabel(display, index)}
+              detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
+              chosen={displayLabel(display, index) === chosen}
+              onClick={() => shell.run(assignProgramDisplay, index)}
+            />
+          ))}
+        </Grid>
+        {displays.length === 1 && (
+          <p className={css.hint}>Display 2 is selected automatically as soon as the browser can see it.</p>
+        )}
+      </Column>
+    </Disclosure>
   );
 }

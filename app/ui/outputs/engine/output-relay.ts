@@ -1,19 +1,29 @@
 import type { OutputRelayMessage } from '../model/relay.ts';
+import { Pace } from './pace.ts';
 
 const REPEAT_MS = 60_000;
+
+/** A lost post is made once more after this time; from then on the repeats take over. */
+const RETRY_MS = 5000;
+
+/** Receivers ask once a second: a dragged slider needs no more posts than this lets through. */
+const REST_MS = 300;
 
 /** A post without an answer must not hold back the cues after it. */
 const PATIENCE_MS = 10_000;
 
 /**
  * Sends Program to the service for receivers on other computers. One post at a time and then the newest message, so
- * that no post overtakes a later one. What gets lost comes with the next change or repeat.
+ * that no post overtakes a later one.
  */
 export class OutputRelay {
   private readonly fetch: typeof globalThis.fetch;
+  private readonly pace = new Pace(REST_MS, () => void this.postLatest());
   private latest: OutputRelayMessage | undefined;
   private posting = false;
+  private wasLost = false;
   private repeat: ReturnType<typeof setTimeout> | undefined;
+  private isClosed = false;
 
   constructor(fetch: typeof globalThis.fetch) {
     this.fetch = fetch;
@@ -21,41 +31,49 @@ export class OutputRelay {
 
   send(message: OutputRelayMessage): void {
     this.latest = message;
-    clearTimeout(this.repeat);
-    this.repeat = setTimeout(() => this.send(message), REPEAT_MS);
-    if (!this.posting) void this.postLatest();
+    this.sendAgain(message, REPEAT_MS);
+    if (!this.posting) this.pace.ask();
   }
 
   close(): void {
+    this.isClosed = true;
     clearTimeout(this.repeat);
-    this.latest = undefined;
+    this.pace.cancel();
+  }
+
+  private sendAgain(message: OutputRelayMessage, afterMs: number): void {
+    clearTimeout(this.repeat);
+    this.repeat = setTimeout(() => this.send(message), afterMs);
   }
 
   private async postLatest(): Promise<void> {
-    this.posting = true;
-    for (let message = this.take(); message; message = this.take()) await this.post(message);
-    this.posting = false;
-  }
-
-  private take(): OutputRelayMessage | undefined {
-    const { latest } = this;
+    const message = this.latest;
+    if (!message) return;
     this.latest = undefined;
-    return latest;
+    this.posting = true;
+    const isLost = !(await this.post(message));
+    this.posting = false;
+    if (this.isClosed) return;
+    if (isLost && !this.wasLost && !this.latest) this.sendAgain(message, RETRY_MS);
+    this.wasLost = isLost && !this.latest;
+    if (this.latest) this.pace.ask();
   }
 
-  private async post(message: OutputRelayMessage): Promise<void> {
+  /** Whether the service took it. A console without the service still has its own windows. */
+  private async post(message: OutputRelayMessage): Promise<boolean> {
     const { fetch } = this;
     const patience = new AbortController();
     const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
     try {
-      await fetch('/api/output-relay', {
+      const reply = await fetch('/api/output-relay', {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
         body: JSON.stringify(message),
         signal: patience.signal,
       });
+      return reply.ok;
     } catch {
-      // A console without the service still has its own windows.
+      return false;
     } finally {
       clearTimeout(timer);
     }

@@ -8,6 +8,7 @@ import { channelLink, programWindowLink, receiverLink } from '../model/links.ts'
 import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
 import { detectDisplays, setDisplays } from '../operations/displays.ts';
+import { sendPreviewToOutput } from '../operations/send-preview.ts';
 import { refreshDisplays, reportOutput } from '../operations/windows.ts';
 import { OutputPages } from './output-pages.ts';
 import type { Standing } from './output-talk.ts';
@@ -88,6 +89,15 @@ export class OutputWindows {
     return true;
   }
 
+  /** Freezes Preview into one output, and opens its window unless it is open. */
+  async sendPreview(channel: OutputChannel): Promise<void> {
+    const { say } = this.shell.run(sendPreviewToOutput, channel);
+    const sent = this.shell.state.outputs.channels.find(({ id }) => id === channel.id) ?? channel;
+    const isOpen = await this.openOutputChannelWindow(sent);
+    // That the window opened is the lesser news.
+    if (isOpen && say && this.shell.state.activity.latest !== say) this.shell.say(say);
+  }
+
   async openReceiverWindow(feed: OutputFeed): Promise<void> {
     const { address } = await this.receiverWindow(feed);
     const label = receiverLabel(feed);
@@ -107,13 +117,23 @@ export class OutputWindows {
     );
   }
 
-  /** For a receiver on another device: the link names this computer as the network knows it. */
-  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+  /** Links for other devices name this computer as the network knows it. */
+  async networkAddress(): Promise<string> {
     const { body } = await askService(this.services.fetch, '/api/settings');
     const network = said(body?.networkAddress, '');
-    const address = network ? `${network}/` : this.page.location.href;
-    const link = receiverLink(address, feed, this.shell.state.outputs);
-    const label = receiverLabel(feed);
+    return network ? `${network}/` : this.page.location.href;
+  }
+
+  async copyReceiverLink(feed: OutputFeed): Promise<void> {
+    await this.copy(receiverLink(await this.networkAddress(), feed, this.shell.state.outputs), receiverLabel(feed));
+  }
+
+  async copyChannelLink(channel: OutputChannel): Promise<void> {
+    const link = channelLink(await this.networkAddress(), channel, this.shell.state.outputs, Date.now());
+    await this.copy(link, channel.label);
+  }
+
+  private async copy(link: string, label: string): Promise<void> {
     try {
       await this.page.navigator.clipboard.writeText(link);
       this.shell.run(reportOutput, `${label} link copied`, `${label} receiver link copied`);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setBackgroundParams } from '../../program/operations/background.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
@@ -7,25 +8,28 @@ import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY } from '../model/program-messag
 import { isOwnRelay, type OutputRelayMessage, RELAY_IDS_KEY } from '../model/relay.ts';
 import { publishProgram } from './publisher.ts';
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }));
 afterEach(() => void vi.useRealTimers());
 
 /** A service whose answers the test gives. */
 function openRelay() {
   const posted: string[] = [];
-  const answers: (() => void)[] = [];
+  const bodies: OutputRelayMessage[] = [];
+  const answers: ((status: number) => void)[] = [];
   const relay = (_: unknown, request?: RequestInit): Promise<Response> => {
-    posted.push((JSON.parse(String(request?.body)) as OutputRelayMessage).state.output.cue.title);
+    const body: OutputRelayMessage = JSON.parse(String(request?.body));
+    bodies.push(body);
+    posted.push(body.state.output.cue.title);
     return new Promise((resolve, reject) => {
-      answers.push(() => resolve(new Response()));
+      answers.push((status) => resolve(new Response(null, { status })));
       request?.signal?.addEventListener('abort', () => reject(new Error('aborted')));
     });
   };
-  const answer = async (): Promise<void> => {
-    answers.shift()?.();
+  const answer = async (status = 200): Promise<void> => {
+    answers.shift()?.(status);
     await vi.advanceTimersByTimeAsync(0);
   };
-  return { posted, answer, fetch: relay as typeof fetch };
+  return { posted, bodies, answer, fetch: relay as typeof fetch };
 }
 
 function start() {
@@ -42,9 +46,12 @@ test('quick takes reach receivers in order: one post in flight, then the newest 
   shell.run(stepCue, -1);
   shell.run(takeSelected);
   expect(relay.posted).toEqual(['Psalm 23:1-3']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(relay.posted).toEqual(['Psalm 23:1-3']);
   await relay.answer();
   expect(relay.posted).toEqual(['Psalm 23:1-3', 'Prayer Night']);
   await relay.answer();
+  await vi.advanceTimersByTimeAsync(1000);
   expect(relay.posted).toHaveLength(2);
   stop();
 });
@@ -71,6 +78,7 @@ test('a post that is never answered holds nothing back for long', async () => {
 
 test('open windows hear a take once, later ones find it stored', async () => {
   const { shell, storage, stop } = start();
+  await vi.advanceTimersByTimeAsync(1000);
   const projector = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
   const heard: unknown[] = [];
   const first = new Promise<void>((resolve) => {
@@ -87,5 +95,54 @@ test('open windows hear a take once, later ones find it stored', async () => {
   expect(heard).toMatchObject([{ cue: { title: 'Blessed Assurance' } }]);
   expect(isOwnRelay(storage.get(RELAY_IDS_KEY), shell.state.outputs.relayId)).toBe(true);
   projector.close();
+  stop();
+});
+
+test('a lost post is made again within seconds, and then with the repeats', async () => {
+  const { relay, stop } = start();
+  await relay.answer(503);
+  await vi.advanceTimersByTimeAsync(5000);
+  await relay.answer(503);
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(relay.posted).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(relay.posted).toHaveLength(3);
+  stop();
+});
+
+test('an unchanged TAKE writes and posts nothing', async () => {
+  const { shell, relay, storage, stop } = start();
+  await relay.answer();
+  shell.run(takeSelected);
+  await vi.advanceTimersByTimeAsync(1000);
+  await relay.answer();
+  const writes = vi.spyOn(storage, 'set');
+  shell.run(takeSelected);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(writes).not.toHaveBeenCalled();
+  expect(relay.posted).toHaveLength(2);
+  stop();
+});
+
+test('a slider dragged for two seconds: a message a frame, eight posts, and its last value everywhere', async () => {
+  const { shell, relay, storage, stop } = start();
+  await relay.answer();
+  await vi.advanceTimersByTimeAsync(1000);
+  const messages = vi.spyOn(BroadcastChannel.prototype, 'postMessage');
+  // A gaming mouse tells its place several times a frame.
+  for (let step = 1; step <= 500; step += 1) {
+    shell.run(setBackgroundParams, { speed: step / 250 });
+    await vi.advanceTimersByTimeAsync(4);
+    await relay.answer();
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+
+  const last = { programBackground: { proceduralParams: { speed: 2 } } };
+  expect(messages.mock.calls.length).toBeLessThanOrEqual(2 * 60 + 1);
+  expect(messages.mock.lastCall?.[0]).toMatchObject(last);
+  expect(storage.get(PROGRAM_STATE_KEY)).toMatchObject(last);
+  expect(relay.bodies.slice(1).length).toBeLessThanOrEqual(8);
+  expect(relay.bodies.at(-1)?.state.output).toMatchObject(last);
+  messages.mockRestore();
   stop();
 });

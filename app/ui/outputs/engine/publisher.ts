@@ -1,14 +1,13 @@
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import {
-  PROGRAM_CHANNEL_NAME,
-  PROGRAM_STATE_KEY,
-  type ProgramMessage,
-  programMessage,
-} from '../model/program-message.ts';
+import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY, programMessage } from '../model/program-message.ts';
 import { outputRelayMessage, RELAY_IDS_KEY, withRelayId } from '../model/relay.ts';
 import { ensureStreamOutputChannel } from '../operations/channels.ts';
 import { OutputRelay } from './output-relay.ts';
+import { Pace } from './pace.ts';
+
+/** No window shows more than one Program a frame. */
+const FRAME_MS = 17;
 
 /** Tells every output what Program is, from now on: open windows, windows that open later, and other computers. */
 export function publishProgram(shell: Shell, { storage, fetch }: Services): () => void {
@@ -17,19 +16,21 @@ export function publishProgram(shell: Shell, { storage, fetch }: Services): () =
   // A full disk must not keep Program from the windows that are open. The shell tells the operator about it.
   const store = (key: string, value: unknown): void => void storage.set(key, value).catch(() => {});
 
-  const publish = (message: ProgramMessage): void => {
+  const publishing = new Pace(FRAME_MS, () => {
+    const message = programMessage(shell.state);
     windows.postMessage(message);
     store(PROGRAM_STATE_KEY, message);
     relay.send(outputRelayMessage(shell.state.outputs, message));
-  };
+  });
 
   store(RELAY_IDS_KEY, withRelayId(storage.get(RELAY_IDS_KEY), shell.state.outputs.relayId));
   shell.run(ensureStreamOutputChannel);
-  publish(programMessage(shell.state));
-  const stop = shell.watch(programMessage, publish);
+  publishing.ask();
+  const stop = shell.watch(programMessage, () => publishing.ask());
 
   return () => {
     stop();
+    publishing.flush();
     relay.close();
     windows.close();
   };

@@ -1,6 +1,6 @@
 import type { Size } from '../model/layer-media.ts';
 import type { Picture } from '../scene/picture.ts';
-import type { LiveSource } from '../scene/scene-layer.ts';
+import type { CameraSource, LiveSource } from '../scene/scene-layer.ts';
 import { livePictures } from './live-pictures.ts';
 import { playCamera } from './play-camera.ts';
 import { shaderPicturesOf } from './shader-pictures.ts';
@@ -45,7 +45,7 @@ export class HeldPictures {
   }
 
   #heldAs(layerId: string, source: LiveSource): Held {
-    const what = source.type === 'camera' ? `camera ${source.deviceId}` : source.type;
+    const what = source.type === 'camera' ? `camera ${source.deviceId} ${source.captureId}` : source.type;
     const before = this.#held.get(layerId);
     if (before?.what === what) return before;
     before?.close();
@@ -63,7 +63,7 @@ function open(source: LiveSource, show: Show): Opened {
     case 'video':
       return openVideo(show);
     case 'camera':
-      return openCamera(source.deviceId, show);
+      return openCamera(source, show);
     case 'shader':
       return openPattern(show);
     case 'web':
@@ -88,21 +88,14 @@ function openVideo(show: Show): Opened {
   };
 }
 
-function openCamera(deviceId: string, show: Show): Opened {
+function openCamera(source: CameraSource, show: Show): Opened {
   const video = document.createElement('video');
   let hide: (() => void) | undefined;
-  video.onloadeddata = () => {
-    hide ??= show(video);
-  };
-  const stop = playCamera(video, deviceId);
-  return {
-    follow() {},
-    close() {
-      video.onloadeddata = null;
-      hide?.();
-      stop();
-    },
-  };
+  const close = playCamera(video, source, (isReady) => {
+    hide?.();
+    hide = isReady ? show(video) : undefined;
+  });
+  return { follow() {}, close };
 }
 
 function openPattern(show: Show): Opened {

@@ -7,8 +7,12 @@ import type { CompositeLayer } from './layer.ts';
 import { programBackgroundLayer } from './program-background.ts';
 import type { ProgramSlice, ProgramState } from './program-state.ts';
 
-/** The two slices that Preview and Program are made of. */
-export type Production = { readonly queue: QueueState; readonly program: ProgramSlice };
+/** The slices that Preview and Program are made of. */
+export type Production = {
+  readonly queue: QueueState;
+  readonly program: ProgramSlice;
+  readonly compositor: { readonly activeDeviceId: string };
+};
 
 /** The program background as it lies under the live layers. It is no layer of the operator's. */
 export const LAYER_BACKGROUND_ID = 'live-layer-mode-background';
@@ -28,7 +32,7 @@ type LayerStack = {
   readonly duration: number;
 };
 
-function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
+function layerCue({ program, compositor }: Production, stack: LayerStack): Cue {
   const { id, label, title, content, accent, name, layers, duration } = stack;
   const background = {
     ...programBackgroundLayer(program),
@@ -52,13 +56,15 @@ function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
       duration,
       loop: true,
       transport: program.liveLayerTransport,
+      activeDeviceId: compositor.activeDeviceId,
     },
   };
 }
 
 /** The live layers as they are being prepared. */
-export function layerPreviewCue(program: ProgramSlice): Cue {
-  return layerCue(program, {
+export function layerPreviewCue(production: Production): Cue {
+  const { program } = production;
+  return layerCue(production, {
     id: 'live-layer-preview-cue',
     label: 'LYR',
     title: 'Layer Mode Preview',
@@ -71,8 +77,9 @@ export function layerPreviewCue(program: ProgramSlice): Cue {
 }
 
 /** The live layers that the last TAKE put on Program. */
-export function layerProgramCue(program: ProgramSlice): Cue {
-  return layerCue(program, {
+export function layerProgramCue(production: Production): Cue {
+  const { program } = production;
+  return layerCue(production, {
     id: 'live-layer-program-cue',
     label: 'PGM',
     title: 'Layer Mode Program',
@@ -90,14 +97,16 @@ export function isLayerStack({ composition }: Cue): boolean {
 }
 
 /** The cue as the Preview monitor shows it: one page of a song. */
-export const previewCue = steady(({ queue, program }: Production): Cue => {
-  if (program.liveTabMode === 'layer') return layerPreviewCue(program);
+export const previewCue = steady((production: Production): Cue => {
+  const { queue, program } = production;
+  if (program.liveTabMode === 'layer') return layerPreviewCue(production);
   return songPage(selectedCue(queue), queue.selectedSongLineOffset, queue.linesPerScroll);
 });
 
 /** The cue as the audience sees it. */
-export const programCue = steady(({ queue, program }: Production): Cue => {
-  if (program.liveTabMode === 'layer') return layerProgramCue(program);
+export const programCue = steady((production: Production): Cue => {
+  const { queue, program } = production;
+  if (program.liveTabMode === 'layer') return layerProgramCue(production);
   return songPage(program.liveCue, program.liveSongLineOffset, queue.linesPerScroll);
 });
 

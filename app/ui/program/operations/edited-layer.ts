@@ -1,3 +1,6 @@
+import { templateDuration, titleTemplatePatch } from '../../compositor/model/title-layers.ts';
+import { updateCompositeLayer } from '../../compositor/operations/layers.ts';
+import type { TitleTemplate } from '../../library/model/title-templates.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { patchSelectedCue } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -32,7 +35,14 @@ export const updatePreviewLayer: Patch = (state, moment, id, fields) => {
 };
 
 export const updateEditedLayer: Patch = (state, moment, id, fields) => {
-  if (!isOnTimeline(state, id)) return updatePreviewLayer(state, moment, id, fields);
-  const layers = state.compositor.layers.map((layer) => (layer.id === id ? { ...layer, ...fields } : layer));
-  return { state: { ...state, compositor: { ...state.compositor, layers } } };
+  return (isOnTimeline(state, id) ? updateCompositeLayer : updatePreviewLayer)(state, moment, id, fields);
+};
+
+export const applyTitleTemplate: Operation<[id: string, template: TitleTemplate]> = (state, moment, id, template) => {
+  const { liveTabMode, liveLayerDuration } = state.program;
+  const duration = liveTabMode === 'layer' ? liveLayerDuration : templateDuration(template);
+  return {
+    ...updateEditedLayer(state, moment, id, titleTemplatePatch(template, duration, moment.newId)),
+    say: `${template.name} applied to layer preview`,
+  };
 };

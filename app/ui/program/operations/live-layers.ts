@@ -1,3 +1,4 @@
+import { withCompositor } from '../../compositor/operations/layers.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
@@ -10,10 +11,7 @@ import { changeProgram } from './change-program.ts';
 
 // The stack that layer mode prepares. Each of its layers lasts exactly one loop; TAKE copies it to Program.
 
-const withSelected = (state: State, selectedLayerId: string): State => ({
-  ...state,
-  compositor: { ...state.compositor, selectedLayerId },
-});
+const withSelected = (state: State, selectedLayerId: string): State => withCompositor(state, { selectedLayerId });
 
 const withDraft = (state: State, liveLayerDraftLayers: readonly CompositeLayer[]): State => ({
   ...state,
@@ -29,8 +27,6 @@ export const showLiveLayerPicker: Operation<[open: boolean]> = (state, _, liveLa
 /** From anywhere to the choice of a first layer. */
 export const beginLiveLayers: Operation = (state) =>
   changeProgram(state, { liveTabMode: 'layer', liveLayerPickerOpen: true });
-
-export const selectLayer: Operation<[id: string]> = (state, _, id) => ({ state: withSelected(state, id) });
 
 /** Selects a layer of what Preview shows, and opens Quick Edit on it. */
 export const quickEditLayer: Operation<[id: string]> = (state, moment, layerId) =>

@@ -2,7 +2,7 @@ import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue } from '../model/derived.ts';
+import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue, type Production } from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
 import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
@@ -30,7 +30,7 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
       ...state,
       program: {
         ...program,
-        ...(mode === 'layer' ? takenLayers(program, cue, now) : takenCue(program, cue, lineOffset, now)),
+        ...(mode === 'layer' ? takenLayers(state, cue, now) : takenCue(program, cue, lineOffset, now)),
         programMasterEffects: previewMasterEffects,
         blackout: false,
         graphicsCleared: false,
@@ -45,8 +45,9 @@ function takenCue({ liveCue }: ProgramSlice, cue: Cue, lineOffset: number, now: 
   return { liveCue: retimeLayersOnTake(cue, liveCue, now), liveSongLineOffset: lineOffset };
 }
 
-function takenLayers(program: ProgramSlice, cue: Cue, now: number): Partial<ProgramSlice> {
-  const onAir = { ...layerProgramCue(program), id: cue.id };
+function takenLayers(production: Production, cue: Cue, now: number): Partial<ProgramSlice> {
+  const { program } = production;
+  const onAir = { ...layerProgramCue(production), id: cue.id };
   const layers = retimeLayersOnTake(cue, onAir, now).composition?.layers ?? [];
   return {
     liveLayerProgramLayers: layers
@@ -66,7 +67,7 @@ const takePreviewCue: Operation = (state, moment) => {
 /** TAKE. */
 export const takeSelected: Operation = (state, moment) =>
   state.program.liveTabMode === 'layer'
-    ? takeToProgram(state, moment, layerPreviewCue(state.program), 'layer', 0)
+    ? takeToProgram(state, moment, layerPreviewCue(state), 'layer', 0)
     : takePreviewCue(state, moment);
 
 /** Takes any cue of the running order, and lets Preview follow to it. */

@@ -55,7 +55,10 @@ test('a camera runs on under a paused composition, and is let go afterwards', as
   const colorOf = stream();
   const camera = changingColors();
   const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(camera);
-  const output = composed([sample('video-feed', { deviceId: 'screen' }), sample('video-feed', { deviceId: 'pulpit' })]);
+  const output = composed([
+    sample('video-feed', { deviceId: 'guest:anna' }),
+    sample('video-feed', { deviceId: 'pulpit' }),
+  ]);
   await expectToMove(() => colorOf(output));
   expect(opened).toHaveBeenCalledOnce();
   colorOf(defaultProgramState);

@@ -2,11 +2,17 @@ import { colorTreatment } from '../../video/engine/color-treatment.ts';
 import { loadFaces } from '../looks/faces.ts';
 import { HeldPictures } from '../media/held-pictures.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import type { Size } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import { lastGood } from './last-good.ts';
 import { PicturePainter } from './picture-painter.ts';
+
+/** The size of the canvas for a resolution setting. */
+export function outputResolution(setting: string): Size {
+  return setting === '4k' ? { width: 2 * whole.width, height: 2 * whole.height } : whole;
+}
 
 /** Paints an output into a canvas, a frame with each call, and plays for itself what moves in it. The stream is one. */
 export class ProgramPainter {

@@ -82,32 +82,18 @@ type CameraProps = Omit<LiveProps, 'live'> & {
   readonly style: LiveStyle;
 };
 
-function CameraView({ live, source: { deviceId }, style, size, resolution }: CameraProps) {
+function CameraView({ live, source: { deviceId, captureId }, style, size, resolution }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
   useEffect(() => {
-    if (!video.current) return;
-    const stop = playCamera(video.current, deviceId);
-    return () => {
-      setReady(false);
-      stop();
-    };
-  }, [deviceId]);
+    if (video.current) return playCamera(video.current, { deviceId, captureId }, setReady);
+  }, [deviceId, captureId]);
   useRegistered(live.layerId, () => video.current, isReady);
   const { placeholder } = live;
   return (
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
-      <video
-        ref={video}
-        className={css.live}
-        style={style}
-        hidden={!isReady}
-        muted
-        playsInline
-        aria-hidden
-        onLoadedData={() => setReady(true)}
-      />
+      <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
     </>
   );
 }

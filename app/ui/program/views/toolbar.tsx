@@ -10,12 +10,13 @@ import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
-import { previewCue, programState } from '../model/derived.ts';
+import { programState } from '../model/derived.ts';
 import { toggleBlackout, toggleGraphicsCleared } from '../operations/overrides.ts';
 import { takeSelected } from '../operations/take.ts';
 import { MonitorDock } from './monitor-dock.tsx';
 import { MonitorFrame } from './monitor-frame.tsx';
 import { OutputPreview } from './output-preview.tsx';
+import { PreviewMonitor } from './preview-monitor.tsx';
 import css from './toolbar.module.css';
 
 /** The operator's place for the one step that counts: what Preview shows goes to the audience. */
@@ -44,12 +45,10 @@ export function PreviewProgramToolbar() {
 
 function Monitors() {
   const program = useSelected(programState);
-  const cue = useSelected(previewCue);
-  const masterEffects = useSelected((state) => state.program.previewMasterEffects);
   return (
     <div className={css.monitors}>
       <MonitorFrame>
-        <OutputPreview title="Preview" program={{ ...program, cue, masterEffects }} />
+        <PreviewMonitor />
       </MonitorFrame>
       <MonitorFrame>
         <OutputPreview title="Program" program={program} live />

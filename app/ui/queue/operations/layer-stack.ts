@@ -38,3 +38,8 @@ export const patchLayerStackEntry: Operation<[id: string, patch: Partial<LayerSt
   const layerStack = changeEntry(state.queue.layerStack, id, () => patch);
   return { state: { ...state, queue: { ...state.queue, layerStack } }, say: 'Live layer updated' };
 };
+
+export const soloLayerStackEntry: Operation<[id: string]> = (state, _, id) => {
+  const layerStack = state.queue.layerStack.map((entry) => ({ ...entry, enabled: entry.id === id }));
+  return { state: { ...state, queue: { ...state.queue, layerStack } } };
+};

@@ -22,6 +22,11 @@ export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ..
   say: `${cue.title} loaded in Preview`,
 });
 
+/** Only moves the selection: the page, cleared graphics and an open Quick Edit stay as they are. */
+export const setSelectedCueId: Operation<[id: string]> = (state, _, selectedCueId) => ({
+  state: { ...state, queue: { ...state.queue, selectedCueId } },
+});
+
 /** The next or the previous cue into Preview; behind the last comes the first. */
 export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction) => {
   const cues = activeCues(state.queue);

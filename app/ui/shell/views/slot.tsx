@@ -9,3 +9,8 @@ export function Slot({ name }: { readonly name: SlotName }) {
     return View && <View key={area} />;
   });
 }
+
+/** For a control that leads only to what a slot shows. */
+export function useSlotIsFilled(name: SlotName): boolean {
+  return useContext(EnginesContext)?.areas.some(({ slots }) => slots?.[name]) ?? false;
+}

@@ -28,6 +28,20 @@ export class CameraStreams {
     });
     return { stream: shared.stream, release };
   }
+
+  /** Tells the camera's stream once it is open, unless the returned function was called before. */
+  follow(deviceId: string, listener: (stream: MediaStream) => void): () => void {
+    const { stream, release } = this.acquire(deviceId);
+    let isWanted = true;
+    stream.then(
+      (opened) => isWanted && listener(opened),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+      release();
+    };
+  }
 }
 
 async function openCamera(deviceId: string): Promise<MediaStream> {

@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react';
+import { Button, Column, Row, Select } from '../../../kit/index.ts';
+import { chooseCameraBackground } from '../../../program/operations/background.ts';
+import { useEngine } from '../../../shell/use-engine.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSignal } from '../../../shell/use-signal.ts';
+import { Slot } from '../../../shell/views/slot.tsx';
+import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { cameraName } from '../../../video/model/video-device.ts';
+import css from '../parts.module.css';
+
+export function BackgroundCamera() {
+  const shell = useShell();
+  const engine = useEngine(videoDevices);
+  const cameras = useSignal(engine.devices).filter(({ deviceId }) => deviceId);
+  const { mode, deviceId, deviceLabel } = useSelected(({ program }) => program.liveBackgroundSelection);
+  const [looking, setLooking] = useState(false);
+  useEffect(() => engine.follow(), [engine]);
+
+  const chosen = (mode === 'camera' && deviceId) || '';
+  const choose = (id: string) => {
+    const camera = cameras.find((one) => one.deviceId === id);
+    if (camera) shell.run(chooseCameraBackground, camera);
+  };
+  const refresh = async () => {
+    setLooking(true);
+    await engine.detectVideoDevices(false);
+    setLooking(false);
+  };
+  return (
+    <Column gap={8}>
+      <Row style={{ alignItems: 'flex-end' }}>
+        <Select
+          grow
+          label="Camera"
+          aria-label="Background camera"
+          value={chosen}
+          onChange={({ target }) => choose(target.value)}
+        >
+          <option value="">Choose camera</option>
+          {chosen && !cameras.some((one) => one.deviceId === chosen) && (
+            <option value={chosen}>{`${deviceLabel || 'Saved camera'} (not connected)`}</option>
+          )}
+          {cameras.map((camera, index) => (
+            <option key={camera.deviceId} value={camera.deviceId}>
+              {cameraName(camera, index)}
+            </option>
+          ))}
+        </Select>
+        <Button busy={looking} onClick={refresh}>
+          Refresh cameras
+        </Button>
+      </Row>
+      {cameras.length === 0 && (
+        <p className={css.hint}>Connect a camera or USB video capture device, then allow camera access.</p>
+      )}
+      <Slot name="background-removal" />
+    </Column>
+  );
+}

@@ -1,0 +1,103 @@
+import { type CSSProperties, useEffect, useRef } from 'react';
+import { Row, Select, TextArea, TextField } from '../../../kit/index.ts';
+import { SongLines } from '../../../library/views/song-lines.tsx';
+import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
+import { type Cue, type CueType, cueAccentColors } from '../../../queue/model/cue.ts';
+import { activeCues } from '../../../queue/model/playlists.ts';
+import { parseSongLines, songPage } from '../../../queue/model/song-lines.ts';
+import { patchSelectedCue } from '../../../queue/operations/cues.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import parts from '../parts.module.css';
+import css from './quick-edit.module.css';
+import { TextFormatFields } from './text-format-fields.tsx';
+
+const types: readonly (readonly [CueType, string])[] = [
+  ['song', 'Song'],
+  ['bible', 'Bible'],
+  ['media', 'Media'],
+  ['announcement', 'Announcement'],
+];
+
+/** The cue in Preview. Its words reach Program with the next TAKE; their format does at once. */
+export function CueForm({ cue }: { readonly cue: Cue }) {
+  const shell = useShell();
+  const exists = useSelected(({ queue }) => activeCues(queue).length > 0);
+  const content = useRef<HTMLTextAreaElement>(null);
+  const patch = (part: Partial<Cue>) => shell.run(patchSelectedCue, part);
+  const chooseType = (value: string) => {
+    const [type] = types.find(([one]) => one === value) ?? [cue.type];
+    patch({ type, accent: cueAccentColors[type] });
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another cue is another text to write on
+  useEffect(() => {
+    const field = content.current;
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
+  }, [cue.id]);
+
+  return (
+    <>
+      <CueText cue={cue} />
+      <fieldset disabled={!exists} className={`${parts.group} ${css.fields}`}>
+        <TextField
+          aria-label="Selected cue title"
+          placeholder="Title"
+          value={cue.title}
+          onChange={({ target }) => patch({ title: target.value })}
+        />
+        <Row>
+          <TextField
+            grow
+            aria-label="Selected cue reference"
+            placeholder="Reference"
+            value={cue.reference}
+            onChange={({ target }) => patch({ reference: target.value })}
+          />
+          <Select aria-label="Selected cue type" value={cue.type} onChange={({ target }) => chooseType(target.value)}>
+            {types.map(([type, name]) => (
+              <option key={type} value={type}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        </Row>
+        <TextArea
+          ref={content}
+          grow
+          aria-label="Selected cue content"
+          placeholder="Words"
+          value={cue.content}
+          onChange={({ target }) => patch({ content: target.value })}
+        />
+      </fieldset>
+      <TextFormatFields />
+    </>
+  );
+}
+
+function CueText({ cue }: { readonly cue: Cue }) {
+  const format = useSelected(({ program }) => program.textFormat);
+  const page = useSelected(({ queue }) => songPage(cue, queue.selectedSongLineOffset, queue.linesPerScroll).content);
+  const style: CSSProperties = {
+    color: cueTextColor(cue.type, format),
+    fontFamily: cueFont(cue.type, format),
+    fontSize: format.size,
+    fontStyle: format.italic ? 'italic' : 'normal',
+    fontWeight: format.bold ? 900 : 600,
+    textAlign: format.align,
+    textTransform: format.uppercase ? 'uppercase' : 'none',
+  };
+  return (
+    <section aria-label="Selected cue text" className={css.text}>
+      <div style={style}>
+        {cue.type === 'song' ? (
+          <SongLines lines={parseSongLines(page)} emptyText="No lyrics on this page." />
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
+          page.split('\n').map((line, place) => <p key={place}>{line}</p>)
+        )}
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,50 @@
+import type { KeyboardEvent } from 'react';
+import { Badge } from '../../../kit/index.ts';
+import { editedLayer } from '../../../program/operations/edited-layer.ts';
+import { selectedCue } from '../../../queue/model/playlists.ts';
+import type { QuickEditTarget } from '../../../queue/model/queue-state.ts';
+import { hidePanel } from '../../../shell/operations/panels.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import { CueForm } from './cue-form.tsx';
+import { LayerForm } from './layer-form.tsx';
+import { StackEntryForm } from './stack-entry-form.tsx';
+
+const badges: Readonly<Record<QuickEditTarget['type'], string>> = {
+  cue: 'Cue',
+  'composition-layer': 'Composition Layer',
+  'live-layer': 'Live Layer',
+};
+
+/** Edits what is being prepared, without leaving Live. In the Compositor it shows only for a layer of the timeline. */
+export function QuickEdit() {
+  const shell = useShell();
+  const target = useSelected(({ queue }) => queue.quickEditTarget);
+  const inCompositor = useSelected(({ workspace }) => workspace.active === 'compositor');
+  const cue = useSelected(({ queue }) => (target.type === 'cue' ? selectedCue(queue) : undefined));
+  const layer = useSelected((state) =>
+    target.type === 'composition-layer' ? editedLayer(state, target.layerId) : undefined,
+  );
+  const entry = useSelected(({ queue }) =>
+    target.type === 'live-layer' ? queue.layerStack.find(({ id }) => id === target.layerId) : undefined,
+  );
+  if (inCompositor && !(target.type === 'composition-layer' && target.timeline)) return null;
+
+  // In a field the keys are the field's. Escape gives them back to the service.
+  const leave = ({ key }: KeyboardEvent) => key === 'Escape' && shell.run(hidePanel, 'live-text');
+  return (
+    <WindowPanel
+      id="live-text"
+      label="Quick Edit"
+      aria-label="Quick Edit"
+      overline="Quick Edit"
+      title={cue?.title ?? (layer ?? entry)?.name ?? 'Layer'}
+      tools={<Badge>{badges[target.type]}</Badge>}
+      onKeyDown={leave}
+    >
+      {cue && <CueForm cue={cue} />}
+      {layer && <LayerForm key={layer.id} layer={layer} />}
+      {entry && <StackEntryForm entry={entry} />}
+    </WindowPanel>
+  );
+}

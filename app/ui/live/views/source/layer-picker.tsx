@@ -1,0 +1,36 @@
+import { Grid, Tile } from '../../../kit/index.ts';
+import { layerKindLabel, layerKinds } from '../../../program/model/layer.ts';
+import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
+import { addLiveLayerOfKind } from '../../../program/operations/live-layers.ts';
+import { useShell } from '../../../shell/use-shell.ts';
+import { screenCaptures } from '../../../video/engine/screen-captures.ts';
+import css from '../parts.module.css';
+import { useInSight } from '../use-in-sight.ts';
+
+export function LayerPicker() {
+  const shell = useShell();
+  const addScreenCapture = () => {
+    shell.run(addLiveLayerOfKind, 'video-feed', true);
+    void screenCaptures.startScreenCapture(shell.state.compositor.selectedLayerId);
+  };
+  return (
+    <fieldset ref={useInSight<HTMLFieldSetElement>(true)} className={css.group} aria-label="Choose live layer type">
+      <Grid least={120}>
+        <Tile
+          title="Screen Capture"
+          detail="Share a screen, window or browser tab"
+          style={{ gridColumn: '1 / -1' }}
+          onClick={addScreenCapture}
+        />
+        {layerKinds.map((kind) => (
+          <Tile
+            key={kind}
+            title={layerKindDefaults[kind].name}
+            detail={layerKindLabel(kind)}
+            onClick={() => shell.run(addLiveLayerOfKind, kind)}
+          />
+        ))}
+      </Grid>
+    </fieldset>
+  );
+}

@@ -1,0 +1,45 @@
+import { Button, Row } from '../../../kit/index.ts';
+import type { LiveMode } from '../../../program/model/program-state.ts';
+import { setLiveMode } from '../../../program/operations/live-layers.ts';
+import { activeCues, activePlaylist } from '../../../queue/model/playlists.ts';
+import { useRun, useSelected } from '../../../shell/use-shell.ts';
+import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import css from '../parts.module.css';
+import { LayerMode } from './layer-mode.tsx';
+import { Rundown } from './rundown.tsx';
+
+/** Where Preview comes from: a running order of cues, or a stack of layers. */
+export function LiveSource() {
+  const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
+  const playlist = useSelected(({ queue }) => activePlaylist(queue)?.name ?? 'Playlist');
+  const count = useSelected(({ program, queue }) =>
+    layered ? `${program.liveLayerDraftLayers.length} layers` : `${activeCues(queue).length} cues`,
+  );
+  return (
+    <WindowPanel
+      id="live-playlist"
+      label="Live Source"
+      aria-label="Service rundown"
+      overline="Live Source"
+      title={layered ? 'Layer Mode' : playlist}
+      tools={<span className={css.count}>{count}</span>}
+    >
+      <Row>
+        <ModeButton mode="playlist" label="Playlist" hint="Preview and Program show cues" />
+        <ModeButton mode="layer" label="Layer" hint="Preview and Program show the layer stacks, at once" />
+      </Row>
+      {layered ? <LayerMode /> : <Rundown />}
+    </WindowPanel>
+  );
+}
+
+type ModeButtonProps = { readonly mode: LiveMode; readonly label: string; readonly hint: string };
+
+function ModeButton({ mode, label, hint }: ModeButtonProps) {
+  const current = useSelected(({ program }) => program.liveTabMode === mode);
+  return (
+    <Button pressed={current} title={hint} style={{ flex: 1 }} onClick={useRun(setLiveMode, mode)}>
+      {label}
+    </Button>
+  );
+}

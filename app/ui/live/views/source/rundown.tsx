@@ -1,0 +1,69 @@
+import { MonitorCheck, Pencil, Trash2 } from 'lucide-react';
+import { EmptyState, List, ListRow, withDeleteConfirmation } from '../../../kit/index.ts';
+import type { Cue } from '../../../queue/model/cue.ts';
+import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
+import { removeCueFromPlaylist } from '../../../queue/operations/cues.ts';
+import { openQuickEdit } from '../../../queue/operations/quick-edit.ts';
+import { selectCue } from '../../../queue/operations/select-cue.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { Slot } from '../../../shell/views/slot.tsx';
+import css from '../parts.module.css';
+import { RowAction } from '../row-action.tsx';
+import { useInSight } from '../use-in-sight.ts';
+import { useLiveMenus } from '../use-live-menus.ts';
+import { PlaylistDrawer } from './playlist-drawer.tsx';
+
+/** The running order. A click brings a cue into Preview. */
+export function Rundown() {
+  const cues = useSelected(({ queue }) => activeCues(queue));
+  return (
+    <>
+      <div className={css.scrolls}>
+        {cues.length === 0 ? (
+          <EmptyState title="No cues yet">Open another playlist, or add cues to this one from the library.</EmptyState>
+        ) : (
+          <List>
+            {cues.map((cue) => (
+              <CueRow key={cue.id} cue={cue} />
+            ))}
+          </List>
+        )}
+      </div>
+      <Slot name="live-rehearsal" />
+      <PlaylistDrawer />
+    </>
+  );
+}
+
+function CueRow({ cue }: { readonly cue: Cue }) {
+  const shell = useShell();
+  const { openCueMenu } = useLiveMenus();
+  const ready = useSelected(({ queue }) => selectedCue(queue).id === cue.id);
+  const live = useSelected(({ program }) => program.liveCue.id === cue.id);
+  const select = () => shell.run(selectCue, cue);
+  const edit = () => {
+    if (!ready) select();
+    shell.run(openQuickEdit, { type: 'cue' });
+  };
+  const remove = withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), 'Delete');
+  return (
+    <ListRow
+      ref={useInSight<HTMLButtonElement>(ready)}
+      code={cue.label}
+      title={cue.title}
+      detail={cue.reference}
+      color={cue.accent}
+      aria-current={ready || undefined}
+      onAir={live && ready ? 'both' : live ? 'live' : ready ? 'ready' : undefined}
+      onClick={({ detail: clicks }) => (clicks > 1 ? edit() : select())}
+      onContextMenu={(event) => openCueMenu(event, cue)}
+      actions={
+        <>
+          <RowAction icon={MonitorCheck} verb="Select" name={`Select ${cue.title}`} onClick={select} />
+          <RowAction icon={Pencil} verb="Edit" name={`Edit ${cue.title}`} onClick={edit} />
+          <RowAction icon={Trash2} verb="Delete" name={`Delete ${cue.title}`} onClick={remove} />
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,93 @@
+import { copyOf } from '../../compositor/model/clip.ts';
+import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts';
+import {
+  deleteCompositeLayer,
+  selectCompositeLayer,
+  updateCompositeLayer,
+} from '../../compositor/operations/layers.ts';
+import { openSongInBuilder } from '../../library/operations/song-builder.ts';
+import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
+import { quickEditLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
+import { takeCue } from '../../program/operations/take.ts';
+import { publishContent } from '../../project/operations/publish.ts';
+import { type Cue, cueCategoryLabel } from '../../queue/model/cue.ts';
+import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
+import { removeCueFromPlaylist } from '../../queue/operations/cues.ts';
+import { patchLayerStackEntry, soloLayerStackEntry } from '../../queue/operations/layer-stack.ts';
+import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
+import { setSelectedCueId } from '../../queue/operations/select-cue.ts';
+import type { RightClick } from '../../shell/engine/context-menus.ts';
+import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
+import type { MenuAction } from '../../shell/model/context-menu.ts';
+import { currentMoment } from '../../shell/moment.ts';
+import type { Operation } from '../../shell/operation.ts';
+import { useContextMenu } from '../../shell/use-context-menu.ts';
+import { useShell } from '../../shell/use-shell.ts';
+
+const hideOrShow = (enabled: boolean): string => (enabled ? 'Hide layer' : 'Show layer');
+const layerDetail = ({ kind, motion }: CompositeLayer): string => `${layerKindLabel(kind)} / ${motion}`;
+
+/** The right-click menus of the rows of this workspace. */
+export function useLiveMenus() {
+  const shell = useShell();
+  const open = useContextMenu();
+  const { account } = shell;
+  const entry = <A extends readonly unknown[]>(label: string, operation: Operation<A>, ...args: A): MenuAction => ({
+    label,
+    onSelect: () => void shell.run(operation, ...args),
+  });
+
+  return {
+    openCueMenu(event: RightClick, cue: Cue): void {
+      const { id, title, type, reference, content } = cue;
+      const quickEdit = () => {
+        shell.run(setSelectedCueId, id);
+        shell.run(openQuickEdit, { type: 'cue' });
+      };
+      const song = { id, name: title, detail: reference, content, type };
+      const actions = [
+        entry('Select cue', setSelectedCueId, id),
+        entry('Take live', takeCue, cue),
+        { label: 'Quick edit', onSelect: quickEdit },
+        ...(type === 'song' ? [entry('Edit song in builder', openSongInBuilder, song)] : []),
+        { ...entry('Delete cue', removeCueFromPlaylist, id), danger: true },
+      ];
+      open(event, title, actions, `${cueCategoryLabel(type)} / ${reference}`);
+    },
+
+    /** A cue's layers carry the ids of the compositor's: hiding, duplicating and deleting act on those. */
+    openCompositionLayerMenu(event: RightClick, layer: CompositeLayer): void {
+      const { id, name, kind, enabled } = layer;
+      const copy = { ...copyOf(layer, currentMoment().newId('layer-copy')), name: `${name} Copy` };
+      const publication = { kind: 'element', title: name, detail: layerKindLabel(kind), layer } as const;
+      const actions = [
+        entry('Select layer', selectCompositeLayer, id),
+        entry('Quick edit layer', quickEditLayer, id),
+        entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }),
+        entry('Duplicate layer', appendCompositeLayer, account, copy, `${name} duplicated`),
+        ...(account.id === LOCAL_ADMIN_ID ? [entry('Publish for everyone', publishContent, account, publication)] : []),
+        { ...entry('Delete layer', deleteCompositeLayer, id), danger: true },
+      ];
+      open(event, name, actions, layerDetail(layer));
+    },
+
+    openDraftLayerMenu(event: RightClick, layer: CompositeLayer): void {
+      const { id, name, enabled } = layer;
+      const actions = [
+        entry('Quick edit layer', quickEditLayer, id),
+        entry(hideOrShow(enabled), updateLiveLayer, id, { enabled: !enabled }),
+        { ...entry('Delete layer', removeLiveLayer, id), danger: true },
+      ];
+      open(event, name, actions, layerDetail(layer));
+    },
+
+    openLiveLayerMenu(event: RightClick, { id, name, kind, blend, enabled }: LayerStackEntry): void {
+      const actions = [
+        entry('Quick edit layer', openQuickEdit, { type: 'live-layer', layerId: id }),
+        entry(hideOrShow(enabled), patchLayerStackEntry, id, { enabled: !enabled }),
+        entry('Solo this layer', soloLayerStackEntry, id),
+      ];
+      open(event, name, actions, `${kind} / ${blend}`);
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import type { MouseEvent } from 'react';
+import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import { useContextMenu } from '../../shell/use-context-menu.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { previewCue, programState } from '../model/derived.ts';
+import { updatePreviewLayer } from '../operations/edited-layer.ts';
+import { quickEditLayer } from '../operations/live-layers.ts';
+import { OutputPreview } from './output-preview.tsx';
+
+/** What the next TAKE puts on Program. Its layers can be taken hold of; its menu sends it to one output alone. */
+export function PreviewMonitor() {
+  const shell = useShell();
+  const windows = useEngine(outputWindows);
+  const openContextMenu = useContextMenu();
+  const program = useSelected(programState);
+  const cue = useSelected(previewCue);
+  const masterEffects = useSelected((state) => state.program.previewMasterEffects);
+  const selectedLayerId = useSelected((state) => state.compositor.selectedLayerId);
+
+  const openSendPreviewMenu = (event: MouseEvent) =>
+    openContextMenu(
+      event,
+      'Send preview to output',
+      shell.state.outputs.channels.map((channel) => ({
+        label: channel.label,
+        onSelect: () => void windows.sendPreview(channel),
+      })),
+      'Choose a monitor-specific output for this preview cue.',
+    );
+
+  return (
+    <OutputPreview
+      title="Preview"
+      program={{ ...program, cue, masterEffects }}
+      editing={{
+        selectedLayerId,
+        onSelectLayer: (id) => shell.run(quickEditLayer, id),
+        onTransformLayer: (id, patch) => shell.run(updatePreviewLayer, id, patch),
+      }}
+      onContextMenu={openSendPreviewMenu}
+    />
+  );
+}
