@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { AgentControl } from './agent-control.ts';
 import { handleAppRequest } from './app-request.ts';
+import { AppUpdates, startAlone } from './app-updates.ts';
 import { ORIGIN, trusted } from './asset-router.ts';
+import { BackgroundPacks } from './background-packs.ts';
 import { BridgeServer } from './bridge-server.ts';
 import { ConsolePage } from './console-page.ts';
 import { FileDialogs } from './file-dialogs.ts';
@@ -26,12 +28,14 @@ import { PtzVideo } from './ptz-video.ts';
 import { Quit } from './quit.ts';
 import { RemoteMedia } from './remote-media.ts';
 import { agentRequests, agentWorkspace } from './requests/agents.ts';
+import { backgroundRequests } from './requests/backgrounds.ts';
 import { cameraVideoRequests, guardCameras, ptzRequests } from './requests/cameras.ts';
 import { menuRequests, permissionRequests } from './requests/desktop.ts';
 import { guestInvitationRequests } from './requests/guest-invitation.ts';
 import { outputRequests } from './requests/outputs.ts';
 import { projectDialogs, projectRequests } from './requests/projects.ts';
 import { captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
+import { updateRequests } from './requests/updates.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
@@ -85,6 +89,20 @@ const boxes = new MessageBoxes(page, showLoneBox);
 const dialogs = new FileDialogs({ system: async () => undefined, page, boxes });
 
 // Modules. Making one starts nothing.
+const service = serviceConnection(settings.servicePort);
+const backgrounds = new BackgroundPacks({
+  root: join(dataFolder, 'BackgroundPacks'),
+  catalogFile: join(program, 'ui', 'shared-backgrounds', 'catalog.json'),
+  enabled: !isSelfCheck,
+  service,
+});
+const updates = new AppUpdates({
+  version: settings.version,
+  folder: join(dataFolder, 'Updates'),
+  service,
+  platform: process.platform,
+  start: startAlone,
+});
 const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, settings);
 const permissions = permissionPolicy({
   trusted,
@@ -126,6 +144,15 @@ const bridge: BridgeServer = new BridgeServer({
     shareGuestInvitation: guestInvitationRequests(openWithSystem),
     projectFiles: projectRequests(projectFiles, boxes),
     outputs: outputRequests(outputWindows),
+    updates: updateRequests(updates, {
+      isSelfCheck,
+      hasOutputs: async () => (await outputWindows.capture()).length > 0,
+      // Before anybody has signed in, nobody answers and nothing runs.
+      prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
+      finishRecording: () => ending.finalise(),
+      quit: () => void ending.commit(),
+    }),
+    backgrounds: backgroundRequests(backgrounds),
     windowsAudio: captureRequests(windowsAudio, permissions),
     multitrack: multitrackRequests(recorder, dialogs),
     vst3: vst3Requests(plugins, children.effects),
@@ -138,7 +165,7 @@ const bridge: BridgeServer = new BridgeServer({
     cameraVideo: cameraVideoRequests(ptzVideo),
   },
 });
-const sources = { ui: join(program, 'ui'), phoneMedia: remoteMedia, service: serviceConnection(settings.servicePort) };
+const sources = { ui: join(program, 'ui'), phoneMedia: remoteMedia, backgrounds, service };
 
 // What the desktop tells
 function queueProject(args: readonly string[], folder?: string): void {
@@ -164,6 +191,7 @@ const isOpen = await modules.open([
     open: () => isSelfCheck || hideOnClose({ page, boxes, hasTray: () => false, isQuitting: () => ending.isCommitted }),
     close: () => platform.quit(),
   },
+  { name: 'backgrounds', open: () => backgrounds.init() },
   { name: 'permissions', open: () => permissions.open() },
   {
     name: 'service origin',

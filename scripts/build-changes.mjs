@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { findProgram } from './find-chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const stamp = `${root}build/sources`;
@@ -31,11 +32,12 @@ function readStamp() {
 
 /** Changes with every name, size and time. */
 function describeSources() {
-  const hash = createHash('sha256');
-  const folders = ['app', 'helpers'].flatMap((folder) =>
+  // What was built without ffmpeg lacks its backgrounds.
+  const hash = createHash('sha256').update(findProgram('ffmpeg') ?? '');
+  const folders = ['app', 'helpers', 'scripts'].flatMap((folder) =>
     readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
   );
-  for (const path of [...folders.sort(), 'scripts/build.mjs', 'scripts/find-chromium.mjs', 'package-lock.json']) {
+  for (const path of [...folders.sort(), 'package-lock.json']) {
     const { size, mtimeMs } = statSync(root + path);
     hash.update(`${path} ${size} ${mtimeMs}\n`);
   }

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { build } from 'vite';
+import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -23,6 +24,7 @@ const quiet = { configFile: false, logLevel: 'warn', root };
 const noteBuilt = noteSources();
 await rm(`${root}build`, { recursive: true, force: true });
 await Promise.all([
+  installBackgrounds({ shipped: `${root}build/ui/shared-backgrounds`, offered: `${root}build/background-packs` }),
   build({
     ...quiet,
     root: `${root}app/ui`,

@@ -1,4 +1,6 @@
+import type { UpdateState } from './app-update.ts';
 import type { MenuCommand } from './application-menu.ts';
+import type { BackgroundPackStatus } from './background-pack.ts';
 import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
 import type { Loose } from './record.ts';
 
@@ -94,6 +96,10 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  updates(request: { readonly op: 'status' | 'check' | 'download' | 'install' }): Promise<UpdateState>;
+  backgrounds(
+    request: { readonly op: 'status' | 'check' } | { readonly op: 'download'; readonly packId: string },
+  ): Promise<BackgroundPackStatus>;
   /** Native capture can be handed to a message port of the audio thread. */
   readonly windowsAudioTransport: 'worklet-port-v1';
   windowsAudio(request: ModuleRequest): Promise<unknown>;
@@ -150,6 +156,8 @@ export const requestRules = {
   shareGuestInvitation: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
+  updates: { from: 'console', refusal: 'Unavailable' },
+  backgrounds: { from: 'console', refusal: 'Unavailable' },
   windowsAudio: { from: 'console', refusal: 'Unavailable' },
   multitrack: { from: 'console', refusal: 'Unavailable' },
   vst3: { from: 'console', refusal: 'Unavailable' },

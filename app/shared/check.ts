@@ -8,6 +8,10 @@ export const isTextUpTo =
   (longest: number): Check<string> =>
   (value): value is string =>
     typeof value === 'string' && value.length <= longest;
+export const isTextLike =
+  (pattern: RegExp): Check<string> =>
+  (value): value is string =>
+    typeof value === 'string' && pattern.test(value);
 export const isFlag: Check<boolean> = (value) => typeof value === 'boolean';
 /** An endless one would keep whoever counts up to it busy for ever. */
 export const isNumber: Check<number> = (value): value is number => Number.isFinite(value);
@@ -20,6 +24,11 @@ export const isWithin =
   (least: number, most: number): Check<number> =>
   (value): value is number =>
     typeof value === 'number' && value >= least && value <= most;
+
+export const isWholeWithin =
+  (least: number, most: number): Check<number> =>
+  (value): value is number =>
+    Number.isInteger(value) && isWithin(least, most)(value);
 
 export const isOneOf =
   <const T>(choices: readonly T[]): Check<T> =>

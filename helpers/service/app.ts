@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { Hono } from 'hono';
 import { accountRoutes } from './accounts.ts';
 import { adminRoutes } from './admin.ts';
@@ -5,6 +6,7 @@ import { Attempts } from './attempts.ts';
 import { bibleRoutes } from './bible.ts';
 import { BibleTexts } from './bible-texts.ts';
 import { openDatabase } from './database.ts';
+import { downloadRoutes } from './downloads.ts';
 import { type Interference, interfere } from './interference.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
@@ -18,13 +20,15 @@ export type ServiceOptions = {
   readonly data: string;
   /** The folder of the built interface. */
   readonly ui: string;
+  /** The folder of the background packs on offer. */
+  readonly packs: string;
   readonly now?: () => number;
   /** For tests: what happens to a request in place of its answer. */
   readonly interfere?: (request: Request) => Interference | undefined;
 };
 
 /** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
-export function createService({ data, ui, now = Date.now, interfere: choose }: ServiceOptions) {
+export function createService({ data, ui, packs, now = Date.now, interfere: choose }: ServiceOptions) {
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
   const attempts = new Attempts(now);
@@ -52,6 +56,7 @@ export function createService({ data, ui, now = Date.now, interfere: choose }: S
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
+  app.route('/', downloadRoutes({ releases: join(data, 'releases'), packs }));
   app.route('/', pageRoutes(ui));
 
   return { fetch: app.fetch, close: () => database.close() };

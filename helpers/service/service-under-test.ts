@@ -8,19 +8,22 @@ import { startService } from './server.ts';
 /** A listening service with its own data folder and a clock that tests turn. Ends with its test. */
 export async function openService(options: Partial<ServiceOptions> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'));
-  const [data, ui] = [join(folder, 'data'), join(folder, 'ui')];
+  const [data, ui, packs] = [join(folder, 'data'), join(folder, 'ui'), join(folder, 'packs')];
   mkdirSync(ui);
   writeFileSync(join(ui, 'index.html'), '<title>Console</title>');
   const clock = { now: Date.UTC(2026, 2, 1, 9) };
-  const start = () => startService({ data, ui, port: 0, now: () => clock.now, ...options });
+  const start = () => startService({ data, ui, packs, port: 0, now: () => clock.now, ...options });
   let service = await start();
   onTestFinished(async () => {
     await service.close();
     rmSync(folder, { recursive: true });
   });
   return {
+    folder,
     data,
+    packs,
     clock,
+    port: () => Number(new URL(service.address).port),
     browser: () => new TestBrowser(() => service.address),
     async restart() {
       await service.close();

@@ -12,6 +12,7 @@ const portProblems: Readonly<Record<string, string>> = {
 const service = await startService({
   data: join(settings.dataFolder, 'service'),
   ui: fileURLToPath(new URL('../../ui', import.meta.url)),
+  packs: fileURLToPath(new URL('../../background-packs', import.meta.url)),
   port,
   openToNetwork: settings.networkAddress !== '',
 }).catch((error: NodeJS.ErrnoException) => {

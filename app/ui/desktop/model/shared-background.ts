@@ -1,11 +1,4 @@
-/** A looping video that every account may use, with its poster. */
-export type SharedBackground = {
-  readonly key: string;
-  readonly url: string;
-  readonly poster: string;
-  readonly name: string;
-  readonly collection: string;
-};
+import type { SharedBackground } from '../../../shared/background-pack.ts';
 
 /** The items of a collection, or of `All`, whose name holds the words. */
 export function foundBackgrounds(

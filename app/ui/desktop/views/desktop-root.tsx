@@ -1,7 +1,10 @@
+import { useState } from 'react';
 import { SettingsFromService } from '../../shell/settings.tsx';
 import { useServices } from '../../shell/use-services.ts';
 import { chosenRoute } from '../model/route.ts';
+import { AppUpdateNotice } from './app-update-notice.tsx';
 import { ApplicationMenu } from './application-menu.tsx';
+import { BackgroundUpdateNotice } from './background-update-notice.tsx';
 import css from './desktop-root.module.css';
 import { HostQuestions } from './host-questions.tsx';
 import { OfflineBackgrounds } from './offline-backgrounds.tsx';
@@ -17,9 +20,22 @@ export function DesktopRoot() {
       <div className={css.root}>
         {bridge && <ApplicationMenu bridge={bridge} />}
         <div className={css.page}>{route === 'backgrounds' ? <OfflineBackgrounds /> : <RouteSwitch />}</div>
-        <StatusPanel />
+        <StatusLines />
         {bridge && <HostQuestions bridge={bridge} />}
       </div>
     </SettingsFromService>
+  );
+}
+
+/** Apart from the page, which their news must not draw again. */
+function StatusLines() {
+  const { bridge } = useServices();
+  const [backgroundCount, setBackgroundCount] = useState<number>();
+  return (
+    <>
+      {bridge && <AppUpdateNotice updates={bridge.updates} />}
+      {bridge && <BackgroundUpdateNotice backgrounds={bridge.backgrounds} onCount={setBackgroundCount} />}
+      <StatusPanel backgroundCount={backgroundCount} />
+    </>
   );
 }

@@ -10,7 +10,7 @@ const STATUS_MS = 3_000;
 const raise = (event: string) => () => void window.dispatchEvent(new Event(event));
 
 /** How the programs beside this one are doing. Has its own place below the page, and so covers nothing. */
-export function StatusPanel() {
+export function StatusPanel({ backgroundCount }: { readonly backgroundCount: number | undefined }) {
   const { bridge } = useServices();
   const { version } = useSettings();
   const [shown, setShown] = useState(true);
@@ -39,7 +39,7 @@ export function StatusPanel() {
         <span>Corvellan Desktop · {version || 'Checking'}</span>
         <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
         <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
-        <span>Checking motion backgrounds installed locally</span>
+        <span>{backgroundCount ?? 'Checking'} motion backgrounds installed locally</span>
         {problem && <span className={css.problem}>{problem}</span>}
       </div>
       <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>

@@ -67,12 +67,14 @@ export function CompositeCanvas({
   return (
     <div className={css.stage}>
       <div ref={picture} className={css.picture}>
-        <PictureContext value={context}>
-          {scene.map((layer) => (
-            <LayerView key={layer.id} layer={layer} />
-          ))}
-          <MasterLutSurface picture={[{ kind: 'dark' }, ...scene]} effects={defaultMasterEffects} />
-        </PictureContext>
+        <div className={css.layers}>
+          <PictureContext value={context}>
+            {scene.map((layer) => (
+              <LayerView key={layer.id} layer={layer} />
+            ))}
+            <MasterLutSurface picture={[{ kind: 'dark' }, ...scene]} effects={defaultMasterEffects} />
+          </PictureContext>
+        </div>
         {showSafeLines && <div className={css.safeArea} />}
         {editable && (
           <LayerHandles

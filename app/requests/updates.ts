@@ -1,0 +1,48 @@
+import type { AppUpdates } from '../app-updates.ts';
+import type { UpdateState } from '../shared/app-update.ts';
+import { asRecord } from '../shared/record.ts';
+import { Refusal } from '../shared/refusal.ts';
+
+/** What an update needs of the running program. */
+export type RunningProgram = {
+  readonly isSelfCheck: boolean;
+  hasOutputs(): Promise<boolean>;
+  /** Whether the page has nothing running, and has saved its work. */
+  prepareForUpdate(): Promise<boolean>;
+  finishRecording(): Promise<void>;
+  /** Ends everything, without a question. */
+  quit(): void;
+};
+
+/** Answers the page's requests about updates. */
+export function updateRequests(updates: AppUpdates, program: RunningProgram) {
+  let preparing = false;
+
+  async function install(): Promise<void> {
+    if (await program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
+    await updates.verifiedInstaller();
+    if (!(await program.prepareForUpdate())) {
+      throw new Refusal('Save your work and stop streaming, recording, playback and lighting before updating.');
+    }
+    await program.finishRecording();
+    // The installer waits for the keeper, which ends last. Until it runs nothing is closed, so a failure costs nothing.
+    await updates.launchInstaller(process.execPath, process.ppid);
+    program.quit();
+  }
+
+  return async (request: unknown): Promise<UpdateState> => {
+    const { op } = asRecord(request);
+    if (op === 'status') return updates.status();
+    if (op === 'check') return program.isSelfCheck ? updates.status() : updates.check();
+    if (op === 'download') return updates.download();
+    if (op !== 'install') throw new Refusal('Invalid update action');
+    if (preparing) throw new Refusal('An update is already being prepared');
+    preparing = true;
+    try {
+      await install();
+      return updates.status();
+    } finally {
+      preparing = false;
+    }
+  };
+}
