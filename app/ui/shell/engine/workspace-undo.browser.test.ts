@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Refusal } from '../../../shared/refusal.ts';
 import { library } from '../../library/index.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
@@ -74,7 +75,7 @@ test('a slow restore is left alone, and one that fails is told and can be tried 
     subscribe: rack.subscribe,
     async restore(value) {
       await Promise.resolve();
-      if (!plugged) throw new Error('The plug-in is gone');
+      if (!plugged) throw new Refusal('The plug-in is gone');
       rack.set(value);
     },
   });
