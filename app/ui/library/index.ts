@@ -4,6 +4,7 @@ import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import type { State } from '../state.ts';
+import { mediaKinds } from '../studio/model/request.ts';
 import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
 import { isItemType, isLibraryItem } from './model/library-item.ts';
 import { ALL_FOLDERS, isNewItem, isNewTranslation } from './model/library-state.ts';
@@ -20,7 +21,11 @@ const translations = readStoredList(isBibleVersion, bibleVersionList);
 export const library: Area = {
   name: 'library',
   workspace: { id: 'library', tab: 'Library', load: () => import('./views/library-workspace.tsx') },
-  undo: { workspace: 'library', fields: { library: ['items', 'songDraft'], program: ['previewMasterEffects'] } },
+  // A draft goes back with the song that it belongs to, or saving it would overwrite another one.
+  undo: {
+    workspace: 'library',
+    fields: { library: ['items', 'songDraft', 'editingSongId'], program: ['previewMasterEffects'] },
+  },
   stored: [
     storedField(
       'library',
@@ -69,7 +74,7 @@ export const library: Area = {
     projectValue('library', 'editingSongId', isNullOr(isText), 'editingSongItemId'),
     projectValue('library', 'activeSongSectionId', isText, 'activeSongSectionId'),
     projectValue('library', 'aiPrompt', isText, 'aiLayerPrompt'),
-    projectValue('library', 'aiKind', isOneOf(['image', 'video']), 'aiGenerationKind'),
+    projectValue('library', 'aiKind', isOneOf(mediaKinds), 'aiGenerationKind'),
     projectValue('library', 'aiStyle', isText, 'aiGenerationStyle'),
     projectValue('library', 'aiSize', isText, 'aiGenerationSize'),
     projectValue('library', 'aiVideoDuration', isNumber, 'aiVideoDuration'),
