@@ -10,7 +10,7 @@ export default function LibraryWorkspace() {
   return (
     <div className={css.library}>
       <div className={css.output}>
-        <OutputPanel />
+        <OutputPanel inLibrary />
       </div>
       <section className={css.prep} aria-label="Library">
         <h2 className={css.heading}>

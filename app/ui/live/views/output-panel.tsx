@@ -12,9 +12,8 @@ import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 
 /** Stands in Live, and with its monitors and lyric settings alone in Library. */
-export function OutputPanel() {
+export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolean }) {
   const docked = useSelected(({ workspace }) => workspace.monitorDockPinned);
-  const inLibrary = useSelected(({ workspace }) => workspace.active === 'library');
   const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
   return (
     <WindowPanel
@@ -64,6 +63,7 @@ function ScrollSettings() {
       <NumberField
         label="Lines per scroll"
         style={{ width: 96 }}
+        loose
         min={2}
         max={8}
         value={lines}

@@ -72,7 +72,7 @@ function Choices({ category }: { readonly category: string }) {
     return <SharedBackgroundGallery onUse={(item) => shell.run(setLiveVideoBackground, videoAsset(item))} />;
   }
   return (
-    <Grid least={118}>
+    <Grid least={140}>
       {proceduralBackgroundPresets
         .filter((preset) => preset.category === category)
         .map((preset) => (
