@@ -1,6 +1,6 @@
 import type { Displays, PlatformWindow } from './platform/platform.ts';
 import type { Bounds, OutputWindowLayout, RestoreResult } from './shared/bridge.ts';
-import { isOutputWindowLayout, MOST_OUTPUT_WINDOWS, outputKey } from './shared/output-windows.ts';
+import { isOutputWindowLayout, isScreenKey, MOST_OUTPUT_WINDOWS, outputKey } from './shared/output-windows.ts';
 import { Refusal } from './shared/refusal.ts';
 import { parse } from './window-rules.ts';
 
@@ -34,7 +34,8 @@ export class OutputWindows {
   }
 
   async capture(): Promise<readonly OutputWindowLayout[]> {
-    const layouts = [...this.#windows].map(async ([key, window]) => {
+    const outputs = [...this.#windows].filter(([key]) => !isScreenKey(key));
+    const layouts = outputs.map(async ([key, window]) => {
       try {
         const display = await this.#displays.matching(await window.bounds());
         return [{ key, displayId: display.id, ...(await this.#placement(window)) }];

@@ -130,6 +130,11 @@ export class Desktop {
     return this.#page(({ searchParams }) => searchParams.get('output') === 'program' && !searchParams.has('channel'));
   }
 
+  /** A window that Screens has opened. */
+  get venueScreen(): Page {
+    return this.#page(({ searchParams }) => searchParams.has('screen'));
+  }
+
   /** Puts values where the console finds them when it opens, and opens it anew. */
   async keep(values: Readonly<Record<string, unknown>>): Promise<void> {
     const { console } = this;

@@ -93,6 +93,27 @@ export class Page {
     return this.#click('menuitem', name);
   }
 
+  /** Brings a tab to the front. */
+  open(name: string): Promise<void> {
+    return this.#click('tab', name);
+  }
+
+  /** Chooses the entry with these words from a labelled list. The list itself opens in no page that could be clicked. */
+  async select(label: string, words: string): Promise<void> {
+    const choose = `(() => {
+      const list = [...document.querySelectorAll('select')].find((it) =>
+        it.checkVisibility() && (it.ariaLabel ?? it.labels[0]?.firstChild.textContent) === ${JSON.stringify(label)});
+      const entry = [...(list?.options ?? [])].find(({ text }) => text.includes(${JSON.stringify(words)}));
+      if (!entry) return undefined;
+      if (entry.matches(':disabled')) return 'disabled';
+      entry.selected = true;
+      list.dispatchEvent(new Event('change', { bubbles: true }));
+      return 'chosen';
+    })()`;
+    const result = await until(`“${words}” in “${label}”`, () => this.evaluate<string | undefined>(choose));
+    if (result !== 'chosen') throw new Error(`“${words}” is ${result}`);
+  }
+
   async key(key: 'Enter'): Promise<void> {
     await this.#send('Input.dispatchKeyEvent', {
       type: 'keyDown',

@@ -1,7 +1,7 @@
 import type { OutputWindowLayout } from './bridge.ts';
 
 const feeds = ['program', 'stage', 'clean'];
-const KEY = /^(program|channel:[a-zA-Z0-9_-]{1,160}|receiver:(program|stage|clean))$/;
+const KEY = /^(program|(channel|screen):[a-zA-Z0-9_-]{1,160}|receiver:(program|stage|clean))$/;
 
 /** More saved windows than this is no layout of ours. */
 export const MOST_OUTPUT_WINDOWS = 32;
@@ -15,13 +15,17 @@ export type Address = {
   readonly searchParams: { get(name: string): string | null };
 };
 
-/** What an output address shows: `program`, `channel:<id>` or `receiver:<feed>`. Nothing for any other address. */
+/** A window that shows a channel on a screen of a venue. It is not the channel's own, and no snapshot holds it. */
+export const isScreenKey = (key: string): boolean => key.startsWith('screen:');
+
+/** Which output an address is: `program`, `channel:<id>`, `screen:<id>` or `receiver:<feed>`. Nothing for any other. */
 export function outputKey(address: Address | null, origin: string): string | undefined {
   if (address?.origin !== origin || address.pathname !== '/') return undefined;
   const program = address.searchParams.get('output') === 'program';
   const channel = address.searchParams.get('channel');
   const receiver = address.searchParams.get('receiver');
-  if (program && channel !== null) return `channel:${channel}`;
+  const screen = address.searchParams.get('screen');
+  if (program && channel !== null) return screen === null ? `channel:${channel}` : `screen:${screen}`;
   if (receiver !== null && feeds.includes(receiver)) return `receiver:${receiver}`;
   return program ? 'program' : undefined;
 }

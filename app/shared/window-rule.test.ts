@@ -7,6 +7,8 @@ const output = `${ORIGIN}/?output=program`;
 test.each([
   ['an effect', 'about:blank', 'corvellan-audio-fx-reverb_1', 'tool', undefined],
   ['the recorder', 'about:blank', 'corvellan-audio-recorder', 'tool', undefined],
+  ['a screen’s number', 'about:blank', 'corvellan-identify-0f8fad5b-d9cb-469f-a165-70867728950e', 'tool', undefined],
+  ['a number without its UUID', 'about:blank', 'corvellan-identify-1', undefined, undefined],
   ['a blank window of another name', 'about:blank', 'corvellan-audio-mixer', undefined, undefined],
   ['a blank window that carries more', 'about:blank#x', 'corvellan-audio-fx', undefined, undefined],
   ['an output', output, '', 'output', 'page'],

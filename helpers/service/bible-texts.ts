@@ -24,8 +24,8 @@ export class BibleTexts {
     if (!verses) {
       // After the name of a book with one chapter, a number is taken for a verse.
       const place = book.chapters === 1 ? book.name : `${book.name} ${chapter}`;
-      // Footnotes are asked for because they stand where a blank belongs: without them two words run together.
-      verses = diatheke('-b', module, '-f', 'internal', '-o', 'f', '-l', 'en', '-k', place).then((output) =>
+      // Notes are asked for because they stand where a blank belongs: without them two words run together.
+      verses = diatheke('-b', module, '-f', 'internal', '-o', 'fs', '-l', 'en', '-k', place).then((output) =>
         readVerses(output, chapter),
       );
       verses.catch(() => this.#chapters.delete(key));
@@ -80,13 +80,14 @@ function readVerses(output: string, chapter: number): readonly Verse[] {
 function plainText(markup: string): string {
   return markup
     .replace(/<chapter eID.*/, '') // behind the last verse of all stands a glossary
-    .replace(/<title\b.*?<\/title>/g, ' ')
+    .replace(/<(title|speaker)\b.*?<\/\1>/g, ' ')
     .replace(/<note\b.*?<\/note>/g, '\0')
-    .replace(/<(?:l|lb|div)\b[^>]*>/g, '\n')
+    .replace(/<(?:l|lb|div|item)\b[^>]*>/g, '\n')
     .replace(/<[^>]*>|¶/g, '')
     .replace(/(?<![—“‘(\0])\0+(?=[\p{L}\p{N}“‘(])/gu, ' ')
     .replaceAll('\0', '')
-    .replaceAll('&amp;', '&')
+    .replace(/\\nd /g, '') // a typesetter's mark that was left in the King James text
+    .replace(/ +(?=[,.;?!])/g, '')
     .replace(/\s*\n\s*/g, '\n')
     .replace(/ +/g, ' ')
     .trim();

@@ -1,3 +1,4 @@
+import { lazy } from 'react';
 import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
 import { keyframeParameters } from '../program/model/keyframe.ts';
 import { isLayer } from '../program/model/layer-check.ts';
@@ -11,6 +12,12 @@ import { withCompositor } from './operations/layers.ts';
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {
   name: 'compositor',
+  workspace: { id: 'compositor', tab: 'Compositor', load: () => import('./views/compositor-workspace.tsx') },
+  dock: {
+    workspaces: ['compositor'],
+    panel: 'compositor-preview',
+    view: lazy(() => import('./views/composition-dock.tsx')),
+  },
   undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [
     projectValue('compositor', 'layers', isListOf(isLayer), 'compositeLayers', 'keep'),

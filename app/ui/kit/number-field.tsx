@@ -5,6 +5,8 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
   readonly value: number;
   /** Hears a number within `min` and `max`, and only when it is another one. */
   readonly onValue: (value: number) => void;
+  /** `min` and `max` hold only for arrows and faders: a typed number may lie beyond them. */
+  readonly loose?: boolean;
   readonly size?: 'small' | 'large';
 };
 
@@ -13,13 +15,14 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { label, grow, style, size, value, onValue, onBlur, onKeyDown, ...rest } = props;
+  const { label, grow, style, size, loose, value, onValue, onBlur, onKeyDown, ...rest } = props;
   const [typed, setTyped] = useState<string>();
 
   const apply = (text: string | undefined) => {
     setTyped(undefined);
     if (!text) return;
-    const next = Math.min(Number(rest.max ?? Infinity), Math.max(Number(rest.min ?? -Infinity), Number(text)));
+    const { min = -Infinity, max = Infinity } = loose ? {} : rest;
+    const next = Math.min(Number(max), Math.max(Number(min), Number(text)));
     if (next !== value) onValue(next);
   };
 

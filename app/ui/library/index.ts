@@ -4,6 +4,7 @@ import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import type { State } from '../state.ts';
+import { mediaKinds } from '../studio/model/request.ts';
 import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
 import { isItemType, isLibraryItem } from './model/library-item.ts';
 import { ALL_FOLDERS, isNewItem, isNewTranslation } from './model/library-state.ts';
@@ -69,7 +70,7 @@ export const library: Area = {
     projectValue('library', 'editingSongId', isNullOr(isText), 'editingSongItemId'),
     projectValue('library', 'activeSongSectionId', isText, 'activeSongSectionId'),
     projectValue('library', 'aiPrompt', isText, 'aiLayerPrompt'),
-    projectValue('library', 'aiKind', isOneOf(['image', 'video']), 'aiGenerationKind'),
+    projectValue('library', 'aiKind', isOneOf(mediaKinds), 'aiGenerationKind'),
     projectValue('library', 'aiStyle', isText, 'aiGenerationStyle'),
     projectValue('library', 'aiSize', isText, 'aiGenerationSize'),
     projectValue('library', 'aiVideoDuration', isNumber, 'aiVideoDuration'),

@@ -3,6 +3,7 @@ import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValues, settingValues } from '../shell/project-data.ts';
+import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
 import { workspaceTemplates } from './engine/templates.ts';
@@ -23,10 +24,17 @@ export const project: Area = {
       readStoredList(isPublishedEntry, []),
     ),
   ],
-  start(shell, _, engines) {
-    engines.get(workspaceTemplates);
-    engines.get(projectFileMenu);
-    const rows = { project: projectValues(engines.areas), settings: settingValues(engines.areas) };
-    return engines.get(snapshotRegistry).register('workspace', workspaceSection(shell, engines.get(mixerEngine), rows));
-  },
+  start: startAll(
+    (shell, _, engines) => {
+      engines.get(workspaceTemplates);
+      const rows = { project: projectValues(engines.areas), settings: settingValues(engines.areas) };
+      return engines
+        .get(snapshotRegistry)
+        .register('workspace', workspaceSection(shell, engines.get(mixerEngine), rows));
+    },
+    (_, { bridge }, engines) => {
+      const menu = engines.get(projectFileMenu);
+      return bridge?.answer('prepare-update', () => menu.prepareForUpdate()) ?? (() => {});
+    },
+  ),
 };

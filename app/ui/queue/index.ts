@@ -2,6 +2,7 @@ import { isListOf, isNullOr, isNumber, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedValue } from '../shell/stored.ts';
+import { keepCueSelected } from './engine/keep-cue-selected.ts';
 import { isCue } from './model/cue.ts';
 import { isLayerStackEntry } from './model/layer-stack.ts';
 import { firstCueId, withPlaylistOpen } from './model/playlists.ts';
@@ -38,4 +39,5 @@ export const queue: Area = {
     projectValue('queue', 'newCue', isNewCueForm, 'newCue'),
     projectValue('queue', 'quickEditTarget', isQuickEditTarget, 'quickEditTarget'),
   ],
+  start: keepCueSelected,
 };

@@ -27,7 +27,13 @@ export type SlotName =
   | 'background-uploads'
   | 'quick-edit-layer'
   | 'user-uploads'
-  | 'ai-generation';
+  | 'ai-generation'
+  | 'ai-jobs'
+  | 'ai-library'
+  | 'camera-tools'
+  | 'compositor-panels'
+  | 'selected-layer-color'
+  | 'selected-layer-source';
 
 /** What an area gives to the shell. The order of the areas is the order on screen. */
 export type Area = {

@@ -7,6 +7,11 @@ export function createMemoryStore(kept: Readonly<Record<string, unknown>> = {}):
     keys: () => [...values.keys()],
     get: (key) => values.get(key),
     set: async (key, value) => void values.set(key, value),
+    async replace(key, expected, value) {
+      if (values.get(key) !== expected) return false;
+      values.set(key, value);
+      return true;
+    },
     delete: async (key) => void values.delete(key),
     onChange: () => () => {},
     close: () => {},

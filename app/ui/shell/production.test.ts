@@ -92,19 +92,25 @@ test.each([
   expect(state.activity.latest.includes('could not be read')).toBe(isSetAside);
 });
 
-test('whatever is broken is set aside, said once, and locks nobody out', async () => {
-  const whole = createMemoryStore();
-  signIn(whole).shell.run(selectCue, loop);
-  await vi.advanceTimersByTimeAsync(350);
-  const keys = whole.keys();
-  expect(keys.length).toBeGreaterThan(15);
+test.each([['garbage'], [[null, { id: 7 }]]])(
+  '%j under every key is set aside, said once, and locks nobody out',
+  async (garbage) => {
+    const whole = createMemoryStore();
+    signIn(whole).shell.run(selectCue, loop);
+    await vi.advanceTimersByTimeAsync(350);
+    const keys = whole.keys();
+    expect(keys.length).toBeGreaterThan(15);
 
-  const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, 'garbage'])));
-  expect(signIn(storage).shell.state.activity.latest).toContain('could not be read');
-  expect(keys.filter((key) => storage.get(`${key}:corrupt`) !== 'garbage')).toEqual([]);
-  await vi.advanceTimersByTimeAsync(350);
-  expect(signIn(storage).shell.state.activity.latest).toBe('Resumed Sunday Service');
-});
+    const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, garbage])));
+    const { state } = signIn(storage).shell;
+    expect(state.activity.latest).toContain('could not be read');
+    // A mixer without channels would refuse every project from now on.
+    expect(state.mixer.channels).toHaveLength(48);
+    expect(keys.filter((key) => storage.get(`${key}:corrupt`) !== garbage)).toEqual([]);
+    await vi.advanceTimersByTimeAsync(350);
+    expect(signIn(storage).shell.state.activity.latest).toBe('Resumed Sunday Service');
+  },
+);
 
 test('where the account left off comes back but for what is broken, which is set aside', async () => {
   const storage = createMemoryStore();

@@ -9,6 +9,11 @@ export interface KeyValueStore {
   keys(): readonly string[];
   get(key: string): unknown;
   set(key: string, value: unknown): Promise<void>;
+  /**
+   * Writes only while the disk still holds `expected`, a text or nothing: of two windows that write at the same moment,
+   * one hears `false`. A write that fails changes nothing.
+   */
+  replace(key: string, expected: unknown, value: string): Promise<boolean>;
   delete(key: string): Promise<void>;
   /** Changes made by other windows. */
   onChange(listener: (key: string, value: unknown) => void): () => void;
@@ -67,6 +72,19 @@ class BrowserStore implements KeyValueStore {
     this.channel.postMessage(key);
   }
 
+  async replace(key: string, expected: unknown, value: string): Promise<boolean> {
+    const written = await this.connected(async () => {
+      const { store, done } = this.database.transaction('values', 'readwrite');
+      const write = async () => (await store.get(key)) === expected && (await store.put(value, key)) === key;
+      const [isWritten] = await Promise.all([write(), done]);
+      return isWritten;
+    });
+    if (!written) return false;
+    this.remember(key, value);
+    this.channel.postMessage(key);
+    return true;
+  }
+
   async delete(key: string): Promise<void> {
     this.remember(key, undefined);
     await this.write((values) => values.delete(key));
@@ -83,14 +101,18 @@ class BrowserStore implements KeyValueStore {
     this.database.close();
   }
 
-  private async write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+  private write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
+    return this.connected(() => this.commit(change));
+  }
+
+  private async connected<T>(work: () => Promise<T>): Promise<T> {
     try {
-      await this.commit(change);
+      return await work();
     } catch (problem) {
       // A full disk ends the connection too: once there is room again, only a new one can write.
       if (!(problem instanceof DOMException) || problem.name !== 'InvalidStateError') throw problem;
       this.database = await openDatabase();
-      await this.commit(change);
+      return work();
     }
   }
 

@@ -1,6 +1,8 @@
 import { createMemoryStore } from './memory-storage.ts';
 import type { KeyValueStore } from './storage.ts';
 
+const NOTHING_KEPT = 'The browser keeps nothing on this computer';
+
 /** Stands in where the browser opens no store, on a full disk for one: the console works, and knows that nothing is kept. */
 export function createUnkeptStore(): KeyValueStore {
   const values = createMemoryStore();
@@ -8,7 +10,8 @@ export function createUnkeptStore(): KeyValueStore {
     ...values,
     async set(key, value) {
       await values.set(key, value);
-      throw new Error('The browser keeps nothing on this computer');
+      throw new Error(NOTHING_KEPT);
     },
+    replace: () => Promise.reject(new Error(NOTHING_KEPT)),
   };
 }

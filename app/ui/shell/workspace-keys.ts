@@ -17,11 +17,12 @@ const STEERED = '[role="tab"], [aria-haspopup]';
  */
 export function listenForKeys(shell: Shell, engines: Engines, page: Window): () => void {
   let walking = false;
+  const isAsking = () => [...page.document.querySelectorAll(QUESTIONS)].some((one) => one.checkVisibility());
 
   function workspaceKeyHandler(event: KeyboardEvent): void {
     const target = elementOf(event.target);
     if (event.defaultPrevented || event.isComposing) return;
-    if (target?.closest(POPUPS) || page.document.querySelector(QUESTIONS)) return;
+    if (target?.closest(POPUPS) || isAsking()) return;
     const inField = target?.isContentEditable || target?.closest(FIELDS);
     const pressesControl = walking && ['Enter', ' '].includes(event.key) && target?.closest(PRESSABLE);
     const action = inField || pressesControl ? undefined : keyAction(event);
@@ -43,9 +44,11 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
   }
 
   function beforeViews(event: KeyboardEvent): void {
-    if (event.key === 'Tab') walking = true;
+    const target = elementOf(event.target);
+    // Alt+Tab goes to another program, and a walk through a dialog ends with it.
+    if (event.key === 'Tab') walking ||= !(event.altKey || event.metaKey || target?.closest(POPUPS));
     // After a click on a tab or a menu's button, the next arrow is meant for the song.
-    else if (!walking && elementOf(event.target)?.closest(STEERED)) workspaceKeyHandler(event);
+    else if (!walking && target?.closest(STEERED)) workspaceKeyHandler(event);
   }
 
   const listening = new AbortController();

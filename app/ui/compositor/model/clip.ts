@@ -2,12 +2,15 @@ import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { hasImportedVideo } from '../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../program/model/new-layer.ts';
-import { endOf, hundredths, SHORTEST_CLIP } from './timeline.ts';
+import { endOf, hundredths, inSeconds, SHORTEST_CLIP } from './timeline.ts';
 
 export type ClipSide = 'start' | 'end';
 
 /** Seconds of the video file. */
 const SHORTEST_SOURCE = 0.1;
+
+export const clipSpan = (layer: Pick<CompositeLayer, 'start' | 'duration'>): string =>
+  `${inSeconds(layer.start)} - ${inSeconds(endOf(layer))}`;
 
 /** What the layer's video shows at a time of the composition. One that is shorter than its layer has begun again. */
 function sourceTimeAt({ start, videoTrimStart = 0, videoTrimEnd = Infinity }: CompositeLayer, time: number): number {
@@ -52,6 +55,18 @@ export function withEdgeAt(layer: CompositeLayer, side: ClipSide, time: number):
   const end = endOf(layer);
   const start = side === 'start' ? hundredths(Math.min(time, Math.max(0, end - SHORTEST_CLIP))) : layer.start;
   return { start, duration: hundredths(Math.max(SHORTEST_CLIP, (side === 'start' ? end : time) - start)) };
+}
+
+/** Other media: what was known of the last file, and where it was cut, doesn't hold for this one. */
+export function withSource({ kind, importedMediaType }: CompositeLayer, address: string): Partial<CompositeLayer> {
+  const type = kind === 'image' || kind === 'video' ? kind : importedMediaType;
+  return {
+    importedSource: address || undefined,
+    importedMediaType: address ? type : undefined,
+    mediaSourceDuration: undefined,
+    videoTrimStart: undefined,
+    videoTrimEnd: undefined,
+  };
 }
 
 export function withSourceIn(layer: CompositeLayer, seconds: number): Partial<CompositeLayer> {

@@ -8,9 +8,9 @@ import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '..
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
 import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
 import { publishContent } from '../../project/operations/publish.ts';
-import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
+import { restorePanel } from '../../shell/operations/panels.ts';
 import type { State } from '../../state.ts';
 import {
   elementLayer,
@@ -23,7 +23,7 @@ import {
 } from '../model/layer-makers.ts';
 import { readPrompt } from '../model/prompt.ts';
 import { titleLayer } from '../model/title-layers.ts';
-import { withCompositor } from './layers.ts';
+import { quickEditLayer, withCompositor } from './layers.ts';
 
 /** Adds a layer. It is told who asks: what the administrator makes can be meant for everyone. */
 type Maker<A extends readonly unknown[] = []> = Operation<[account: Account, ...A]>;
@@ -68,6 +68,11 @@ export const pickerLabel = (kind: CompositeLayerKind): string =>
 export const selectNewLayerKind: Operation<[kind: CompositeLayerKind]> = (state, _, kind) => ({
   state: withCompositor(state, { newLayer: newLayerOfKind(kind), layerPickerOpen: false }),
   say: `${pickerLabel(kind)} layer selected`,
+});
+
+export const openUserUploads: Operation = (state, moment) => ({
+  ...restorePanel(withCompositor(state, { layerPickerOpen: false }), moment, 'user-uploads'),
+  say: 'User uploads opened',
 });
 
 export const addLayerFromForm: Maker = (state, moment, account) => {
@@ -125,6 +130,6 @@ export const addScreenCaptureLayer: Maker = (state, moment, account) => {
     deviceId: SCREEN_DEVICE,
     opacity: 100,
   };
-  const editing = openQuickEdit(state, moment, { type: 'composition-layer', layerId: layer.id, timeline: true });
+  const editing = quickEditLayer(state, moment, layer.id);
   return appendCompositeLayer(editing.state ?? state, moment, account, layer, 'Screen capture layer added');
 };

@@ -1,5 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
@@ -21,6 +22,13 @@ export const changeCompositor: Operation<[part: Partial<CompositorState>]> = (st
 export const selectCompositeLayer: Operation<[id: string]> = (state, _, selectedLayerId) => ({
   state: withCompositor(state, { selectedLayerId }),
 });
+
+export const quickEditLayer: Operation<[id: string]> = (state, moment, layerId) =>
+  openQuickEdit(withCompositor(state, { selectedLayerId: layerId }), moment, {
+    type: 'composition-layer',
+    layerId,
+    timeline: true,
+  });
 
 export const updateCompositeLayer: Operation<[id: string, fields: Partial<CompositeLayer>]> = (
   state,

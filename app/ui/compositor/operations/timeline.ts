@@ -1,7 +1,8 @@
+import { clamp } from '../../../shared/clamp.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { type ClipSide, clipFrom, clipUntil, copyOf } from '../model/clip.ts';
+import { type ClipSide, clipFrom, clipUntil, copyOf, withEdgeAt } from '../model/clip.ts';
 import {
   endOf,
   fittingStart,
@@ -78,11 +79,23 @@ export const trimLayerToPlayhead = onLayer<[side: ClipSide]>((state, { now }, la
   };
 });
 
-export const moveLayerToPlayhead = onLayer<[]>((state, moment, layer) => {
-  const { compositor } = state;
-  const start = fittingStart(playheadAt(compositor, moment.now), layer, timelineExtent(compositor));
-  return { ...updateCompositeLayer(state, moment, layer.id, { start }), say: `${layer.name} moved to playhead` };
-});
+/** Keyframes stay where they are: they belong to the composition's time. A drag names the extent at which it began. */
+export const placeClip = onLayer<[start: number, extent?: number]>(
+  (state, moment, layer, start, extent = timelineExtent(state.compositor)) =>
+    updateCompositeLayer(state, moment, layer.id, { start: fittingStart(start, layer, extent) }),
+);
+
+export const placeClipEdge = onLayer<[side: ClipSide, time: number, extent?: number]>(
+  (state, moment, layer, side, wanted, extent = timelineExtent(state.compositor)) => {
+    const time = snapped(clamp(wanted, 0, extent), state.compositor.snap);
+    return updateCompositeLayer(state, moment, layer.id, withEdgeAt(layer, side, time));
+  },
+);
+
+export const moveLayerToPlayhead = onLayer<[]>((state, moment, { id, name }) => ({
+  ...placeClip(state, moment, id, playheadAt(state.compositor, moment.now)),
+  say: `${name} moved to playhead`,
+}));
 
 /** The stage has loaded a layer's video, and tells how long it is. */
 export const recordMediaDuration = onLayer<[seconds: number]>((state, moment, layer, seconds) => {

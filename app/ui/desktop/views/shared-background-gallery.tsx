@@ -1,6 +1,7 @@
+import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { SharedBackground } from '../../../shared/background-pack.ts';
-import { Button, EmptyState, Grid, Row, Select, TextField } from '../../kit/index.ts';
+import { Button, EmptyState, Icon, Row, Select, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/use-services.ts';
 import { foundBackgrounds } from '../model/shared-background.ts';
 import css from './shared-background-gallery.module.css';
@@ -17,7 +18,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
 
   return (
     <section className={css.gallery}>
-      <Row>
+      <Row wrap>
         <div className={css.words}>
           <h2>Shared background gallery</h2>
           <p role="status">{status} · Free for every user · 16:9</p>
@@ -40,7 +41,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
         </Select>
       </Row>
       {backgrounds.length > 0 && found.length === 0 && <EmptyState title="No backgrounds match your search." />}
-      <Grid least={240} gap={16}>
+      <div className={css.items}>
         {found.map((item) => (
           <article key={item.key}>
             {item.key === previewed ? (
@@ -55,7 +56,12 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
                 playsInline
               />
             ) : (
-              <button type="button" aria-label={`Preview ${item.name}`} onClick={() => setPreviewed(item.key)}>
+              <button
+                type="button"
+                className={css.poster}
+                aria-label={`Preview ${item.name}`}
+                onClick={() => setPreviewed(item.key)}
+              >
                 <img src={item.poster} alt="" loading="lazy" />
                 <span>▶ Preview</span>
               </button>
@@ -64,13 +70,14 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
             <p>{item.collection} · 8 seconds</p>
             <Row>
               {onUse && <Button onClick={() => onUse(item)}>Use background</Button>}
-              <a href={item.url} download={`${item.key}.mp4`}>
-                Download MP4
+              <a href={item.url} download={`${item.key}.mp4`} aria-label="Download MP4" title="Download MP4">
+                <Icon of={Download} />
+                <span>Download MP4</span>
               </a>
             </Row>
           </article>
         ))}
-      </Grid>
+      </div>
     </section>
   );
 }

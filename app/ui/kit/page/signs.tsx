@@ -1,13 +1,16 @@
 import { useState } from 'react';
 import {
+  askForNumber,
   Badge,
   Button,
   CheckBox,
   Dialog,
   EmptyState,
+  LinkButton,
   Menu,
   MenuItem,
   MenuLine,
+  MenuNote,
   Notice,
   Panel,
   Popover,
@@ -50,6 +53,7 @@ export function Popups() {
     <Panel title="Popups">
       <Row wrap>
         <Menu label="Menu">
+          <MenuNote title="Morning">A song</MenuNote>
           <MenuItem onClick={ignore} keys="Ctrl S">
             Save
           </MenuItem>
@@ -57,10 +61,16 @@ export function Popups() {
             Disabled
           </MenuItem>
           <MenuLine />
-          <MenuItem onClick={ignore}>Delete</MenuItem>
+          <MenuItem onClick={ignore} danger>
+            Delete
+          </MenuItem>
         </Menu>
         <Button onClick={() => setOpen(true)}>Dialog</Button>
         <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
+        <Button onClick={({ currentTarget }) => askForNumber(currentTarget, 'Size', '48', () => undefined)}>
+          Number
+        </Button>
+        <LinkButton href="/manual">Link</LinkButton>
         <Popover button={<Button>Popover</Button>} title="A few settings">
           <CheckBox label="Loop" />
         </Popover>

@@ -1,7 +1,7 @@
-import { Refusal } from '../../../shared/refusal.ts';
 import { type Cue, cueAccentColors, cueLabel } from '../../queue/model/cue.ts';
 import { activeCues } from '../../queue/model/playlists.ts';
 import { currentMoment } from '../../shell/moment.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -103,8 +103,7 @@ class Scripture {
       this.problem.set('');
       return this.#closed ? undefined : cue;
     } catch (error) {
-      if (!(error instanceof Refusal || error instanceof Unanswered)) console.error(error);
-      this.problem.set(error instanceof Refusal ? error.message : otherwise);
+      this.problem.set(error instanceof Unanswered ? otherwise : sentenceOf(error, otherwise));
       this.#shell.say(this.problem.get());
       return undefined;
     } finally {

@@ -1,5 +1,6 @@
 import { isRecordOf, isText } from '../../../shared/check.ts';
 import type { Cue, CueType } from '../../queue/model/cue.ts';
+import type { MediaKind } from '../../studio/model/request.ts';
 import { type BibleVersion, bibleVersionList } from './bible-version.ts';
 import { isItemType, type LibraryItem } from './library-item.ts';
 import type { PluginImport } from './plugin-import.ts';
@@ -31,7 +32,7 @@ export type LibraryState = {
   readonly activeSongSectionId: string;
   /** What the AI Studio is asked for next. */
   readonly aiPrompt: string;
-  readonly aiKind: 'image' | 'video';
+  readonly aiKind: MediaKind;
   readonly aiStyle: string;
   /** Pixels, `1536x1024`. */
   readonly aiSize: string;

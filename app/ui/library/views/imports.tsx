@@ -44,7 +44,7 @@ export function Imports() {
           ))}
         </Column>
       </div>
-      <Disclosure title="Scene macros" state="Straight to Program">
+      <Disclosure title="Scene macros" state="On air at once">
         <Column>
           {sceneMacros.map((macro) => (
             <Button key={macro.label} tone="air" onClick={() => shell.run(fireSceneMacro, macro)}>

@@ -1,6 +1,5 @@
 import { type DragEvent, type MouseEvent, useState } from 'react';
 import { Button, CheckBox, Column, EmptyState, ListRow, LongList, Row, TextField } from '../../kit/index.ts';
-import { cueAccentColors } from '../../queue/model/cue.ts';
 import { manageSelection } from '../../shell/manage-selection.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { randomUuid } from '../../shell/moment.ts';
@@ -49,7 +48,6 @@ export function LibraryItems({ items, folders, listing }: LibraryItemsProps) {
         key={id}
         title={<span title={type === 'song' ? 'Double-click to edit this song' : undefined}>{name}</span>}
         detail={placeOf(item, license)}
-        color={cueAccentColors[type]}
         selected={selected}
         draggable
         onDragStart={(event) => drag(event, id)}

@@ -14,9 +14,6 @@ import css from './library.module.css';
 
 const labelOptions = sectionLabels.map((label) => <option key={label}>{label}</option>);
 
-/** As high as its lyrics: the list scrolls, not each field. */
-const rowsFor = (text: string): number => Math.max(3, text.split('\n').length);
-
 /** The song's sections in their order, and below them the one that is added next. */
 export function SongSections({ draft, focusedId }: { readonly draft: SongDraft; readonly focusedId: string }) {
   const shell = useShell();
@@ -41,7 +38,6 @@ export function SongSections({ draft, focusedId }: { readonly draft: SongDraft; 
         <TextArea
           aria-label="Song section lyrics"
           placeholder="Section lyrics. Add #Lead, #Crowd, or #Music on its own line to mark the next lyrics."
-          rows={rowsFor(draft.sectionText)}
           value={draft.sectionText}
           onFocus={focus}
           onChange={({ target }) => shell.run(patchSongDraft, { sectionText: target.value })}
@@ -91,7 +87,6 @@ function Section({ section, focused }: { readonly section: SongSection; readonly
       <TextArea
         aria-label={`${label} lyrics`}
         placeholder="#Lead, #Crowd, or #Music can be placed on a line before lyrics"
-        rows={rowsFor(content)}
         value={content}
         onFocus={focus}
         onChange={({ target }) => shell.run(patchSongSection, id, { content: target.value })}

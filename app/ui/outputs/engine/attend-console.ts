@@ -14,6 +14,7 @@ export function attendConsole(page: Window = window): () => void {
 
   talk.onmessage = async ({ data }: MessageEvent<ToOutput | FromOutput>) => {
     if (!('to' in data) || data.to !== address) return;
+    if (data.close) return page.close();
     if (data.place) await take(page, data.place).catch(() => {});
     tell();
   };

@@ -34,6 +34,15 @@ export class OutputPages {
     return answer;
   }
 
+  /** Asks a page to close its window. `false`: it is still there. */
+  dismiss(address: string): Promise<boolean> {
+    this.talk.postMessage({ to: address, close: true } satisfies ToOutput);
+    // The page holds its lock to the last.
+    return navigator.locks
+      .request(address, { signal: AbortSignal.timeout(PATIENCE_MS) }, () => true)
+      .catch(() => false);
+  }
+
   close(): void {
     this.closed = true;
     this.talk.close();

@@ -1,4 +1,5 @@
 import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
+import { isScreenKey } from '../../../shared/output-windows.ts';
 import type { OutputPages } from './output-pages.ts';
 
 /** `loading`: its page has not told of itself yet. */
@@ -41,7 +42,7 @@ export function createPopupRegistry(pages: Pick<OutputPages, 'open' | 'opened' |
     },
 
     async snapshot(): Promise<readonly OutputWindowLayout[]> {
-      const open = [...(await openAddresses())];
+      const open = [...(await openAddresses())].filter(([key]) => !isScreenKey(key));
       const standings = await Promise.all(open.map(([, address]) => pages.ask(address)));
       return open.flatMap(([key], index) => {
         const standing = standings[index];

@@ -1,7 +1,7 @@
 import type { DetectedDisplay } from '../model/output-channel.ts';
 
 /** What a browser tells of all screens, after the person allowed it. */
-type ScreenDetails = EventTarget & { readonly screens: readonly DetectedDisplay[] };
+type ScreenDetails = EventTarget & { readonly screens: readonly (DetectedDisplay & EventTarget)[] };
 
 type ScreenWindow = { getScreenDetails?(): Promise<ScreenDetails> };
 
@@ -26,6 +26,14 @@ export class Screens {
   /** Fails when the person, or the host, refuses. */
   async detect(): Promise<readonly DetectedDisplay[]> {
     return (await this.details()).screens.map(recordOf);
+  }
+
+  /** The screens now. Until the signal ends it, `changed` hears when one comes, goes, moves or takes another size. */
+  async detectAndListen(changed: () => void, signal: AbortSignal): Promise<readonly DetectedDisplay[]> {
+    const details = await this.details();
+    details.addEventListener('screenschange', changed, { signal });
+    for (const screen of details.screens) screen.addEventListener('change', changed, { signal });
+    return details.screens.map(recordOf);
   }
 
   /** Tells the screens now and whenever one comes, goes or moves. Quiet where that is refused. */

@@ -34,8 +34,10 @@ export class ShaderView {
   height = 0;
   readonly #canvas: HTMLCanvasElement;
   readonly #pictures: ShaderPictures;
+  readonly #painted: (() => void) | undefined;
 
-  constructor(canvas: HTMLCanvasElement, pictures: ShaderPictures) {
+  constructor(canvas: HTMLCanvasElement, pictures: ShaderPictures, painted?: () => void) {
+    this.#painted = painted;
     this.#canvas = canvas;
     this.#pictures = pictures;
   }
@@ -59,6 +61,7 @@ export class ShaderView {
     if (!context) return;
     context.filter = blur > 0 ? `blur(${(blur * width) / 1920}px)` : 'none';
     context.drawImage(picture, 0, top, width, height, 0, 0, width, height);
+    this.#painted?.();
   }
 }
 
@@ -81,8 +84,9 @@ export class ShaderPictures {
     this.#frames = frames;
   }
 
-  open(canvas: HTMLCanvasElement): ShaderView {
-    return new ShaderView(canvas, this);
+  /** `painted` hears of each frame that reaches the canvas. */
+  open(canvas: HTMLCanvasElement, painted?: () => void): ShaderView {
+    return new ShaderView(canvas, this, painted);
   }
 
   /** Lets a view show another pattern, or none. */

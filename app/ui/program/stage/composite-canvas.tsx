@@ -65,11 +65,13 @@ export function CompositeCanvas({
   return (
     <div className={css.stage}>
       <div ref={picture} className={css.picture}>
-        <PictureContext value={context}>
-          {scene.map((layer) => (
-            <LayerView key={layer.id} layer={layer} />
-          ))}
-        </PictureContext>
+        <div className={css.layers}>
+          <PictureContext value={context}>
+            {scene.map((layer) => (
+              <LayerView key={layer.id} layer={layer} />
+            ))}
+          </PictureContext>
+        </div>
         {showSafeLines && <div className={css.safeArea} />}
         {editable && (
           <LayerHandles

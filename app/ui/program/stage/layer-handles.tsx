@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import { holdPointer } from '../../kit/hold-pointer.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import {
   type Corner,
@@ -13,7 +14,6 @@ import { applyKeyframes, applyLayerTransformDelta, type LayerPatch } from '../mo
 import type { Editing } from '../scene/composition-scene.ts';
 import { hasClock, layerTimer } from '../scene/placement.ts';
 import type { SceneLayer } from '../scene/scene-layer.ts';
-import { followPointer } from './layer-gesture.ts';
 import css from './layer-handles.module.css';
 
 /** A stage changes no layer: it asks their owner. */
@@ -60,14 +60,14 @@ export function LayerHandles({
     onPin({ layerId: base.id, time });
     const shown = applyKeyframes(base, time);
     const start = { x: event.clientX, y: event.clientY };
-    endDrag.current = followPointer({
-      stage: stage.current,
-      pointerId: event.pointerId,
-      base,
-      shown,
-      patch: patchFor(shown, start, stage.current, middleOf(handle ?? event.currentTarget)),
-      report: (patch) => onTransformLayer(base.id, patch),
-      onEnd: () => onPin(undefined),
+    const patch = patchFor(shown, start, stage.current, middleOf(handle ?? event.currentTarget));
+    // Exactly as it was, also where it had no place of its own: then there is nothing to undo.
+    const { id, x, y, scale, rotate, timer, keyframes } = base;
+    endDrag.current = holdPointer(stage.current, event, {
+      move: ({ clientX, clientY, shiftKey }) =>
+        onTransformLayer(id, applyLayerTransformDelta(base, shown, patch({ x: clientX, y: clientY }, shiftKey))),
+      giveBack: () => onTransformLayer(id, { x, y, scale, rotate, timer, keyframes }),
+      end: () => onPin(undefined),
     });
   };
 

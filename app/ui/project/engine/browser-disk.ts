@@ -1,4 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { downloadJson } from '../../shell/engine/download.ts';
 import { LONGEST_PROJECT, PROJECT_EXTENSION } from '../model/project-file.ts';
 import type { OpenedProject, ProjectDisk, ProjectToSave, SavedProject } from './project-disk.ts';
 
@@ -78,13 +79,7 @@ export class BrowserDisk implements ProjectDisk {
   }
 
   private download(text: string, name: string): SavedProject {
-    const { document, URL, setTimeout } = this.page as Window & typeof globalThis;
-    const address = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
-    const link = document.createElement('a');
-    link.href = address;
-    link.download = name.replace(/[^\p{L}\p{N} _-]/gu, '_') + PROJECT_EXTENSION;
-    link.click();
-    setTimeout(() => URL.revokeObjectURL(address), 1000);
+    downloadJson(text, name.replace(/[^\p{L}\p{N} _-]/gu, '_') + PROJECT_EXTENSION, this.page);
     return { said: 'Project saved' };
   }
 }

@@ -154,3 +154,16 @@ test('a snapshot that the computer can no longer read keeps no project from bein
   expect(menu.state.status).toBe('Project saved / Some snapshots could not be read on this computer');
   expect(JSON.parse(savedText()).snapshots).toMatchObject([{ id: 'snapshot-1' }, { id: 'snapshot-3' }]);
 });
+
+test.each([
+  ['nothing runs and the project is saved', [true, true], true, true],
+  ['a stream runs', [false, false], true, false],
+  ['the save is cancelled', [true, true], false, false],
+  ['a stream starts during the save', [true, false], true, false],
+])('asked before an update while %s', async (_, idle, saves, ready) => {
+  const { menu, disk, world } = all;
+  for (const answer of idle) world.maySwitch.mockReturnValueOnce(answer);
+  if (!saves) disk.save.mockResolvedValueOnce(undefined);
+  expect(await menu.prepareForUpdate()).toBe(ready);
+  expect(disk.save).toHaveBeenCalledTimes(Number(idle[0]));
+});

@@ -78,6 +78,12 @@ export class ProjectFileMenu {
     return this.run('save');
   }
 
+  /** Whether the program may be replaced now: nothing goes out or is being written, and the project is in its file. */
+  async prepareForUpdate(): Promise<boolean> {
+    const { maySwitch } = this.world;
+    return maySwitch() && (await this.save()) && maySwitch();
+  }
+
   /** Whether the command went through. */
   async run(command: ProjectCommand): Promise<boolean> {
     if (this.menu.busy) {
@@ -172,7 +178,12 @@ export class ProjectFileMenu {
   private use(project: ProjectFile | undefined, place: ProjectPlace | undefined): void {
     this.project = project;
     this.change({ place });
-    this.world.shell.run(chooseProject, { name: project?.name ?? UNTITLED, selectedProjectId: project?.id ?? '' });
+    this.world.shell.run(chooseProject, {
+      name: project?.name ?? UNTITLED,
+      selectedProjectId: project?.id ?? '',
+      // Saving a template of this project must not replace the one of the last.
+      selectedTemplateId: '',
+    });
   }
 
   /** What comes back when the other project can't be opened. */

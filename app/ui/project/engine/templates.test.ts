@@ -36,6 +36,10 @@ test('a template is recalled under its project’s name, and saved again in its 
   expect(open(storage).shell.state.project.templates).toMatchObject([
     { id: saved?.id, name: 'Sunday Service template' },
   ]);
+
+  await templates.recallWorkspaceTemplate('');
+  await templates.saveWorkspaceTemplate();
+  expect(shell.state.project.templates).toHaveLength(2);
 });
 
 test('a list that holds something unknown is never rewritten', async () => {

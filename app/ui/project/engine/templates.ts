@@ -72,8 +72,10 @@ export class Templates {
     });
   }
 
+  /** The empty id chooses none: the next template that is saved is a new one. */
   async recallWorkspaceTemplate(id: string): Promise<void> {
     const { shell } = this;
+    if (id === '') shell.run(chooseProject, { selectedTemplateId: '' });
     const template = shell.state.project.templates.find((known) => known.id === id);
     if (!template) return;
     // While an area still loads there is nothing to go back to; the template needs none of them.

@@ -1,28 +1,55 @@
-import { fixedOutputChannels } from '../../outputs/model/channels.ts';
-import { buildVenuePreset, type VenueLayout, type VenuePreset } from './venue.ts';
+import { isNumber, isOneOf, isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import {
+  buildVenuePreset,
+  type DefaultOutputs,
+  detectVenuePreset,
+  type PresetChoice,
+  presetChoices,
+} from './presets.ts';
+import { type DisplayMode, displayModes } from './screen-display.ts';
+import { activeVenue, collectionOf, isVenueLayoutCollection, type VenueLayoutCollection } from './venue.ts';
 
-const outputWith = (feed: string): string | null =>
-  fixedOutputChannels.find((channel) => channel.feed === feed)?.id ?? null;
+/** What snapshots and project files hold of the Screens workspace. */
+export type ScreensSnapshotSection = {
+  readonly collection: VenueLayoutCollection;
+  readonly selectedId: string;
+  readonly preset: PresetChoice;
+  readonly displayMode: DisplayMode;
+  readonly rehearsing: boolean;
+  readonly rehearsalId: string;
+  readonly timer: { readonly elapsedMilliseconds: number; readonly running: boolean };
+};
 
-function screensSection(preset: VenuePreset, venue: VenueLayout) {
+/** Venues, mode and time must be right; what only tells how the view stood falls back. */
+export function readScreensSection(value: unknown): ScreensSnapshotSection {
+  const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } = asRecord(value);
+  const { elapsedMilliseconds, running } = asRecord(timer);
+  if (!isVenueLayoutCollection(collection) || !isOneOf(displayModes)(displayMode) || !isNumber(elapsedMilliseconds)) {
+    throw new Refusal('Invalid Screens snapshot');
+  }
   return {
-    collection: { version: 1, activeId: venue.id, venues: [venue] },
+    collection,
+    selectedId: isText(selectedId) ? selectedId : '',
+    preset: isOneOf(presetChoices)(preset) ? preset : detectVenuePreset(activeVenue(collection)),
+    displayMode,
+    rehearsing: rehearsing === true,
+    rehearsalId: isText(rehearsalId) ? rehearsalId : '',
+    timer: { elapsedMilliseconds: Math.max(0, elapsedMilliseconds), running: running === true },
+  };
+}
+
+/** The screens of a new project. */
+export function newProjectScreens({ audience, stage }: DefaultOutputs): ScreensSnapshotSection {
+  const venue = buildVenuePreset('single', 'new-venue', 'New venue', audience, stage);
+  return {
+    collection: collectionOf(venue),
     selectedId: venue.screens[0]?.id ?? '',
-    preset,
+    preset: 'single',
     displayMode: 'virtual',
     rehearsing: false,
     rehearsalId: '',
     timer: { elapsedMilliseconds: 0, running: false },
   };
 }
-
-/** The screens of a room that nobody has drawn yet. */
-export const firstScreens = () =>
-  screensSection('3+2', buildVenuePreset('3+2', 'main-hall', 'Main hall', outputWith('program'), outputWith('stage')));
-
-/** The screens of a new project. */
-export const newProjectScreens = () =>
-  screensSection(
-    'single',
-    buildVenuePreset('single', 'new-venue', 'New venue', outputWith('program'), outputWith('stage')),
-  );

@@ -1,13 +1,40 @@
-/** A screen on the plan of a room. */
+import {
+  type Check,
+  isFlag,
+  isNullOr,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isWholeWithin,
+  isWithin,
+} from '../../../shared/check.ts';
+import { isRecord } from '../../../shared/record.ts';
+
+/** What a screen that faces the stage shows besides its feed. */
+export type StageWidgets = {
+  readonly clock: boolean;
+  readonly countdown: boolean;
+  readonly currentNext: boolean;
+  readonly message: string;
+  readonly countdownSeconds: number;
+};
+
+export const facings = ['audience', 'stage'] as const;
+export type Facing = (typeof facings)[number];
+
+/** A screen on the plan of a room. Places and spans are fractions of the plan. */
 export type VenueScreen = {
   readonly id: string;
   readonly name: string;
-  /** Its centre, 0 to 1 across and down the plan. */
+  /** Its centre, across and down. */
   readonly x: number;
   readonly y: number;
-  readonly facing: 'audience' | 'stage';
+  readonly width?: number;
+  readonly height?: number;
+  readonly facing: Facing;
   readonly outputId: string | null;
   readonly displayId: string | null;
+  readonly stageWidgets?: StageWidgets;
 };
 
 export type VenueLayout = {
@@ -18,51 +45,127 @@ export type VenueLayout = {
   readonly screens: readonly VenueScreen[];
 };
 
-type Place = readonly [id: string, name: string, x: number];
+/** All venues of an account, as they are stored and exported. */
+export type VenueLayoutCollection = {
+  readonly version: 1;
+  readonly activeId: string;
+  readonly venues: readonly VenueLayout[];
+};
 
-const presets = {
-  single: { audience: [['audience-1', 'Center Main', 0.5]], stage: [] },
-  '2+1': {
-    audience: [
-      ['audience-1', 'Left Main', 0.3],
-      ['audience-2', 'Right Main', 0.7],
-    ],
-    stage: [['stage-1', 'Stage Confidence', 0.5]],
-  },
-  '3+2': {
-    audience: [
-      ['audience-1', 'Left Main', 0.2],
-      ['audience-2', 'Center Main', 0.5],
-      ['audience-3', 'Right Main', 0.8],
-    ],
-    stage: [
-      ['stage-1', 'Stage Left', 0.3],
-      ['stage-2', 'Stage Right', 0.7],
-    ],
-  },
-} as const satisfies Record<string, { readonly audience: readonly Place[]; readonly stage: readonly Place[] }>;
+export const MOST_VENUES = 12;
+export const MOST_SCREENS = 64;
+export const LONGEST_NAME = 100;
+export const LONGEST_MESSAGE = 200;
+export const LONGEST_COUNTDOWN = 86_400;
+export const LEAST_WIDTH = 0.16;
+export const LEAST_HEIGHT = 0.24;
 
-export type VenuePreset = keyof typeof presets;
+export const defaultStageWidgets: StageWidgets = {
+  clock: true,
+  countdown: true,
+  currentNext: true,
+  message: '',
+  countdownSeconds: 300,
+};
 
-export function buildVenuePreset(
-  preset: VenuePreset,
-  id: string,
-  name: string,
-  audienceOutputId: string | null,
-  stageOutputId: string | null,
-): VenueLayout {
-  const hung = (facing: VenueScreen['facing'], y: number, outputId: string | null) =>
-    presets[preset][facing].map(
-      ([screenId, screenName, x]: Place): VenueScreen => ({
-        id: screenId,
-        name: screenName,
-        x,
-        y,
-        facing,
-        outputId,
-        displayId: null,
-      }),
-    );
-  const screens = [...hung('audience', 0.25, audienceOutputId), ...hung('stage', 0.75, stageOutputId)];
-  return { version: 1, id, name, locked: false, screens };
+export const withoutControls = (text: string): string =>
+  [...text].filter((character) => character >= ' ' && character !== '\x7f').join('');
+
+const isLineUpTo = (value: unknown, longest: number): value is string =>
+  typeof value === 'string' && value.length <= longest && withoutControls(value) === value;
+
+export const isVenueId: Check<string> = (value): value is string =>
+  isLineUpTo(value, 256) && !['', '__proto__', 'constructor', 'prototype'].includes(value);
+
+export const isVenueName: Check<string> = (value): value is string =>
+  isLineUpTo(value, LONGEST_NAME) && value.trim() !== '';
+
+export const areDistinct = (values: readonly unknown[]): boolean => new Set(values).size === values.length;
+
+const isUnitNumber = isWithin(0, 1);
+/** A span is the difference of two edges, and may come out a hair short. */
+const isScreenSpan = (least: number) => isOptional(isWithin(least - 1e-9, 1));
+const isList: Check<readonly unknown[]> = Array.isArray;
+
+/** A record with these members and no others. */
+function isExactly<T>(members: Parameters<typeof isRecordOf<T>>[0]): Check<T> {
+  const hasMembers = isRecordOf<T>(members);
+  return (value): value is T =>
+    isRecord(value) && Object.keys(value).every((name) => Object.hasOwn(members, name)) && hasMembers(value);
 }
+
+export const isValidStageWidgets = isExactly<StageWidgets>({
+  clock: isFlag,
+  countdown: isFlag,
+  currentNext: isFlag,
+  message: (value): value is string =>
+    typeof value === 'string' && isLineUpTo(value.replaceAll('\n', ' '), LONGEST_MESSAGE),
+  countdownSeconds: isWholeWithin(0, LONGEST_COUNTDOWN),
+});
+
+const isVenueScreen = isExactly<VenueScreen>({
+  id: isVenueId,
+  name: isVenueName,
+  x: isUnitNumber,
+  y: isUnitNumber,
+  width: isScreenSpan(LEAST_WIDTH),
+  height: isScreenSpan(LEAST_HEIGHT),
+  facing: isOneOf(facings),
+  outputId: isNullOr(isVenueId),
+  displayId: isNullOr(isVenueId),
+  stageWidgets: isOptional(isValidStageWidgets),
+});
+
+const isVenueFrame = isExactly<Omit<VenueLayout, 'screens'> & { readonly screens: readonly unknown[] }>({
+  version: isOneOf([1]),
+  id: isVenueId,
+  name: isVenueName,
+  locked: isFlag,
+  screens: isList,
+});
+
+/** What is wrong with a venue, a sentence each. */
+export function validateVenueLayout(venue: unknown): readonly string[] {
+  if (!isVenueFrame(venue) || venue.screens.length > MOST_SCREENS) return ['Invalid or unsupported venue layout'];
+  const [ids, displays] = [new Set<string>(), new Set<string>()];
+  const problems: string[] = [];
+  for (const [index, screen] of venue.screens.entries()) {
+    const report = (problem: string) => problems.push(`Screen ${index + 1} ${problem}`);
+    if (!isVenueScreen(screen)) {
+      report('has invalid settings');
+      continue;
+    }
+    if (ids.has(screen.id)) report('has a duplicate identity');
+    ids.add(screen.id);
+    if (screen.displayId === null) continue;
+    if (displays.has(screen.displayId)) report('shares a physical display; reassign it');
+    displays.add(screen.displayId);
+  }
+  return problems;
+}
+
+export const isVenueLayout = (value: unknown): value is VenueLayout => validateVenueLayout(value).length === 0;
+
+const isCollectionFrame = isExactly<VenueLayoutCollection>({
+  version: isOneOf([1]),
+  activeId: isVenueId,
+  venues: (value): value is VenueLayout[] => isList(value) && value.length <= MOST_VENUES && value.every(isVenueLayout),
+});
+
+export function isVenueLayoutCollection(value: unknown): value is VenueLayoutCollection {
+  if (!isCollectionFrame(value)) return false;
+  const ids = value.venues.map(({ id }) => id);
+  return areDistinct(ids) && ids.includes(value.activeId);
+}
+
+export function activeVenue({ venues, activeId }: VenueLayoutCollection): VenueLayout {
+  const venue = venues.find(({ id }) => id === activeId);
+  if (!venue) throw new Error('A collection was let in without its active venue');
+  return venue;
+}
+
+export const collectionOf = (venue: VenueLayout): VenueLayoutCollection => ({
+  version: 1,
+  activeId: venue.id,
+  venues: [venue],
+});

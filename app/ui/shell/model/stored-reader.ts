@@ -9,13 +9,13 @@ export type Reader<T> = {
   isWhole(stored: unknown): boolean;
 };
 
-/** A list with all entries that can be read. An empty one counts as none. */
+/** A list with all entries that can be read. One that has no such entry counts as none. */
 export function readStoredList<T>(isItem: Check<T>, fallback: readonly T[]): Reader<readonly T[]> {
   return {
     read(stored) {
       if (!Array.isArray(stored)) return undefined;
-      if (stored.every(isItem)) return stored.length > 0 ? stored : fallback;
-      return stored.filter(isItem);
+      const entries = stored.every(isItem) ? stored : stored.filter(isItem);
+      return entries.length > 0 ? entries : fallback;
     },
     isWhole: (stored) => Array.isArray(stored) && stored.every(isItem),
   };

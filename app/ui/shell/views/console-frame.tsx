@@ -48,7 +48,9 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
             dock && (
               <Shown key={name} when={name === docked?.name}>
                 <Boundary name="The monitors">
-                  <dock.view />
+                  <Suspense>
+                    <dock.view />
+                  </Suspense>
                 </Boundary>
               </Shown>
             ),

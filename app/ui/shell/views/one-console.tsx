@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button, Column, Notice, Spinner } from '../../kit/index.ts';
 import { ConsoleLock } from '../engine/console-lock.ts';
+import { useServices } from '../use-services.ts';
 import { Entrance } from './entrance.tsx';
 import css from './gate-panel.module.css';
 
@@ -8,6 +9,7 @@ type Control = 'asking' | 'here' | 'elsewhere' | 'refused';
 
 /** Shows the workspace in one window of this computer. The others say where it is, and can take it over. */
 export function OneConsole({ children }: { readonly children: ReactNode }) {
+  const { bridge } = useServices();
   const [lock, setLock] = useState<ConsoleLock>();
   const [control, setControl] = useState<Control>('asking');
 
@@ -22,6 +24,9 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
   useEffect(() => {
     if (control === 'elsewhere') lock?.giveUp();
   }, [control, lock]);
+
+  // The work is in another window, which an update would end unsaved.
+  useEffect(() => (control === 'here' ? undefined : bridge?.answer('prepare-update', () => false)), [control, bridge]);
 
   if (control === 'here') return children;
   const takeOver = async () => {

@@ -1,5 +1,5 @@
 import { isText } from '../../../shared/check.ts';
-import { asRecord } from '../../../shared/record.ts';
+import { asRecord, isRecord } from '../../../shared/record.ts';
 import { type Reader, readStoredList } from '../../shell/model/stored-reader.ts';
 import { isStreamDestination, type StreamDestination } from './destination.ts';
 import { type StreamPlatformTemplate, streamPlatform, streamPlatforms } from './platforms.ts';
@@ -39,7 +39,9 @@ export function normalizeStreamDestination(saved: unknown, position: number): St
 const { read, isWhole } = readStoredList(isStreamDestination, defaultStreamDestinations);
 
 const normalized = (stored: unknown): unknown =>
-  Array.isArray(stored) ? stored.map(normalizeStreamDestination) : stored;
+  Array.isArray(stored)
+    ? stored.map((saved, position) => (isRecord(saved) ? normalizeStreamDestination(saved, position) : saved))
+    : stored;
 
 export const readDestinations: Reader<readonly StreamDestination[]> = {
   read: (stored) => read(normalized(stored)),

@@ -1,0 +1,80 @@
+import { Badge, Button, Row, TextArea } from '../../../kit/index.ts';
+import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
+import { useEngine } from '../../../shell/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { Slot } from '../../../shell/views/slot.tsx';
+import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import { changeRequest } from '../../../studio/operations/request.ts';
+import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { timelineExtent } from '../../model/timeline.ts';
+import { buildLayerFromPrompt } from '../../operations/add-layers.ts';
+import { changeCompositor } from '../../operations/layers.ts';
+import { CameraSelect } from '../camera-select.tsx';
+import css from '../compositor.module.css';
+import { GeneratorButtons } from './generator-buttons.tsx';
+import { KindPicker } from './kind-picker.tsx';
+import { NewLayerForm } from './new-layer-form.tsx';
+
+/** What is asked for most stands first: the panel is seldom high enough for all. */
+export function AddLayerPanel() {
+  const extent = useSelected((state) => timelineExtent(state.compositor));
+  return (
+    <WindowPanel
+      id="compositor-tools"
+      label="Add Layer"
+      overline="Add Layer"
+      title="Media + Titles"
+      tools={<Badge>{extent}s</Badge>}
+    >
+      <PublishScopeControl label="Add layer" />
+      <GeneratorButtons />
+      <KindPicker />
+      <NewLayerForm />
+      <PromptCreator />
+      <Cameras />
+    </WindowPanel>
+  );
+}
+
+function PromptCreator() {
+  const shell = useShell();
+  const prompt = useSelected((state) => state.library.aiPrompt);
+  return (
+    <section aria-label="Prompt layer creator" className={css.group}>
+      <TextArea
+        label="From a few words"
+        rows={4}
+        placeholder="Describe a layer: golden worship background, glowing cross, animated welcome text, image with removed background..."
+        value={prompt}
+        onChange={({ target }) => shell.run(changeRequest, { aiPrompt: target.value })}
+      />
+      <Button onClick={useRun(buildLayerFromPrompt, shell.account)}>Create From Prompt</Button>
+      <p className={css.note}>
+        Quick local layer builder. Open AI Studio for real OpenAI image, animation, background, and video generation.
+      </p>
+    </section>
+  );
+}
+
+function Cameras() {
+  const shell = useShell();
+  const cameras = useEngine(videoDevices);
+  return (
+    <section aria-label="Cameras" className={css.group}>
+      <Row>
+        <CameraSelect
+          name="Default camera for new layers"
+          none="Default camera for new layers"
+          value={useSelected((state) => state.compositor.activeDeviceId)}
+          onChoose={(activeDeviceId) => shell.run(changeCompositor, { activeDeviceId })}
+        />
+      </Row>
+      <Row wrap>
+        <Slot name="camera-tools" />
+        <Button style={{ flex: 1 }} onClick={() => void cameras.detectVideoDevices()}>
+          Detect Cameras
+        </Button>
+      </Row>
+    </section>
+  );
+}

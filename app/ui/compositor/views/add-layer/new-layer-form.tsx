@@ -1,0 +1,78 @@
+import { Button, Select, TextField } from '../../../kit/index.ts';
+import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../../program/model/layer.ts';
+import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { addLayerFromForm, selectNewLayerKind } from '../../operations/add-layers.ts';
+import { changeCompositor } from '../../operations/layers.ts';
+import css from '../compositor.module.css';
+import { LayerColor, LayerNumber, MotionSelect } from '../layer-fields.tsx';
+
+const kinds: readonly CompositeLayerKind[] = [
+  'quiz',
+  'scoreboard',
+  'countdown',
+  'timer',
+  'animated-title',
+  'image',
+  'video',
+  'video-feed',
+  'background',
+  'element',
+  'lower-third',
+];
+
+export function NewLayerForm() {
+  const shell = useShell();
+  const name = useSelected((state) => state.compositor.name);
+  const layer = useSelected((state) => state.compositor.newLayer);
+  const onChange = (fields: Partial<CompositeLayer>) =>
+    shell.run(changeCompositor, { newLayer: { ...layer, ...fields } });
+  const form = { layer, onChange };
+  // A web link comes from the picker only; the field must not name another kind then.
+  const offered = kinds.includes(layer.kind) ? kinds : [...kinds, layer.kind];
+  return (
+    <section aria-label="New layer" className={css.group}>
+      <TextField
+        label="Composition name"
+        value={name}
+        onChange={({ target }) => shell.run(changeCompositor, { name: target.value })}
+      />
+      <div className={css.fields}>
+        <Select
+          label="Layer kind"
+          value={layer.kind}
+          onChange={({ target }) => shell.run(selectNewLayerKind, offered[target.selectedIndex] ?? layer.kind)}
+        >
+          {offered.map((kind) => (
+            <option key={kind} value={kind}>
+              {kind === 'background' ? 'Generator Background' : layerKindLabel(kind)}
+            </option>
+          ))}
+        </Select>
+        <TextField
+          label="Name"
+          placeholder="Layer name"
+          value={layer.name}
+          onChange={({ target }) => onChange({ name: target.value })}
+        />
+      </div>
+      <TextField
+        label="Content"
+        placeholder="Text, source name, image note, camera feed, or media URL"
+        value={layer.content}
+        onChange={({ target }) => onChange({ content: target.value })}
+      />
+      <div className={css.fields}>
+        <LayerNumber {...form} label="Start" of="start" min={0} />
+        <LayerNumber {...form} label="Length" of="duration" min={1} />
+        <LayerNumber {...form} label="Opacity" of="opacity" min={0} max={100} />
+      </div>
+      <div className={css.fields}>
+        <MotionSelect {...form} label="Motion" />
+        <LayerColor {...form} label="Color" />
+      </div>
+      <Button tone="primary" onClick={useRun(addLayerFromForm, shell.account)}>
+        Add Selected Type
+      </Button>
+    </section>
+  );
+}

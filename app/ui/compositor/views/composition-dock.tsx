@@ -1,0 +1,53 @@
+import { useCallback } from 'react';
+import { CompositeCanvas } from '../../program/stage/composite-canvas.tsx';
+import { MonitorDock } from '../../program/views/monitor-dock.tsx';
+import { pinMonitors } from '../../shell/operations/workspace.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { selectedLayer } from '../model/timeline.ts';
+import { selectCompositeLayer, updateCompositeLayer } from '../operations/layers.ts';
+import { recordMediaDuration } from '../operations/timeline.ts';
+import css from './compositor.module.css';
+import { Transport } from './transport.tsx';
+import { usePlayhead } from './use-playhead.ts';
+
+/** The picture that is being built, and what plays it. */
+export default function CompositionDock() {
+  const shell = useShell();
+  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  return (
+    <MonitorDock
+      label="Composition Preview"
+      storageKey="corvellan-compositor-dock-size-v1"
+      minimumHeight={320}
+      pinned={pinned}
+      onPinChange={(next) => shell.run(pinMonitors, next)}
+      tools={<span className={css.hint}>Drag a layer to place it. Space plays, J and L step.</span>}
+    >
+      <div className={css.stage}>
+        <EditingStage />
+      </div>
+      <Transport />
+    </MonitorDock>
+  );
+}
+
+function EditingStage() {
+  const shell = useShell();
+  const onMediaMetadata = useCallback(
+    (id: string, seconds: number) => void shell.run(recordMediaDuration, id, seconds),
+    [shell],
+  );
+  return (
+    <CompositeCanvas
+      layers={useSelected((state) => state.compositor.layers)}
+      currentTime={usePlayhead()}
+      // At its end a composition that doesn't loop is still marked as playing, but its picture rests.
+      playing={useSelected((state) => state.compositor.origin !== null)}
+      selectedLayerId={useSelected((state) => selectedLayer(state.compositor).id)}
+      activeDeviceId={useSelected((state) => state.compositor.activeDeviceId)}
+      onSelectLayer={(id) => shell.run(selectCompositeLayer, id)}
+      onTransformLayer={(id, patch) => shell.run(updateCompositeLayer, id, patch)}
+      onMediaMetadata={onMediaMetadata}
+    />
+  );
+}

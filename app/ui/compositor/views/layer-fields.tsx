@@ -1,0 +1,115 @@
+import { Diamond } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { ColorField, NumberField, Select } from '../../kit/index.ts';
+import { effectLabel, layerEffectCategories } from '../../library/model/layer-effects.ts';
+import type { KeyframeParameter } from '../../program/model/keyframe.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { motions, titleLayouts, titleShapes } from '../../program/model/layer-choices.ts';
+import { Choice } from '../../program/views/timer-controls.tsx';
+import type { NewLayer } from '../model/layer-makers.ts';
+import { hundredths } from '../model/timeline.ts';
+import css from './compositor.module.css';
+
+/** Fields of a layer, wherever it stands: they tell what was changed, and whoever shows them knows where it goes. */
+export type LayerFieldsProps<Layer = NewLayer> = {
+  readonly layer: Layer;
+  readonly onChange: (fields: Partial<CompositeLayer>) => void;
+};
+
+type Labelled = LayerFieldsProps & { readonly label: string };
+
+type NumberParameter = {
+  [Name in KeyframeParameter]: NonNullable<CompositeLayer[Name]> extends number ? Name : never;
+}[KeyframeParameter];
+
+type LayerNumberProps = Labelled &
+  Pick<ComponentProps<typeof NumberField>, 'min' | 'max' | 'step' | 'loose'> & {
+    readonly of: NumberParameter;
+    /** What a layer shows that names none. */
+    readonly absent?: number;
+  };
+
+export function LayerNumber({ layer, onChange, label, of, absent = 0, ...field }: LayerNumberProps) {
+  return (
+    <NumberField
+      {...field}
+      label={<ParameterLabel layer={layer} label={label} of={of} />}
+      value={hundredths(layer[of] ?? absent)}
+      onValue={(value) => onChange({ [of]: value })}
+    />
+  );
+}
+
+export function LayerColor({ layer, onChange, label }: Labelled) {
+  return (
+    <ColorField
+      label={<ParameterLabel layer={layer} label={label} of="color" />}
+      value={layer.color}
+      onChange={({ target }) => onChange({ color: target.value })}
+    />
+  );
+}
+
+/** Tells why a field seems to do nothing: keyframes overrule it. */
+function ParameterLabel({ layer, label, of }: Omit<Labelled, 'onChange'> & { readonly of: KeyframeParameter }) {
+  const isKeyed = layer.keyframes?.some(({ parameter }) => parameter === of);
+  return (
+    <>
+      {label}
+      {isKeyed && (
+        <span aria-hidden className={css.keyed} title="Keyframed: set a keyframe to show a new value">
+          <Diamond size={9} fill="currentColor" />
+        </span>
+      )}
+    </>
+  );
+}
+
+export function MotionSelect({ layer, onChange, label }: Labelled) {
+  return <Choice<string> label={label} of={motions} value={layer.motion} onChoose={(motion) => onChange({ motion })} />;
+}
+
+/** Made once: there are some two hundred, and the field is drawn with each step of a drag. */
+const effectOptions = layerEffectCategories.map(({ category, effects }) => (
+  <optgroup key={category} label={category}>
+    {effects.map((effect) => (
+      <option key={effect} value={effect}>
+        {effectLabel(effect)}
+      </option>
+    ))}
+  </optgroup>
+));
+
+export function EffectSelect({ layer, onChange, label }: Labelled) {
+  return (
+    <Select label={label} value={layer.effect} onChange={({ target }) => onChange({ effect: target.value })}>
+      {effectOptions}
+    </Select>
+  );
+}
+
+/** Values with their names, for a `Choice`. Most are their own. */
+export const named = <T extends string>(values: readonly T[], name = (value: T): string => value) =>
+  Object.fromEntries(values.map((value) => [value, name(value)])) as Readonly<Record<T, string>>;
+
+export function TitleLayoutSelect({ layer, onChange, label }: Labelled) {
+  return (
+    <Choice<string>
+      label={label}
+      of={named(titleLayouts)}
+      value={layer.titleLayout ?? titleLayouts[0]}
+      onChoose={(titleLayout) => onChange({ titleLayout })}
+    />
+  );
+}
+
+export function TitleShapeSelect({ layer, onChange, label }: Labelled) {
+  return (
+    <Choice<string>
+      label={label}
+      of={named(titleShapes)}
+      value={layer.titleShape ?? titleShapes[0]}
+      onChoose={(titleShape) => onChange({ titleShape })}
+    />
+  );
+}

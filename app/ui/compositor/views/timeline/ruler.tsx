@@ -1,0 +1,66 @@
+import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import type { Shell } from '../../../shell/shell.ts';
+import { useShell } from '../../../shell/use-shell.ts';
+import { inSeconds } from '../../model/timeline.ts';
+import { jumpPlayhead, nudgePlayhead } from '../../operations/playhead.ts';
+import { usePlayhead } from '../use-playhead.ts';
+import css from './timeline.module.css';
+
+const timelineRulerKeys: Readonly<Record<string, (shell: Shell) => void>> = {
+  ArrowLeft: (shell) => shell.run(nudgePlayhead, -1),
+  ArrowRight: (shell) => shell.run(nudgePlayhead, 1),
+  Home: (shell) => shell.run(jumpPlayhead, 'start'),
+  End: (shell) => shell.run(jumpPlayhead, 'end'),
+};
+
+const marks = [0, 1, 2, 3, 4, 5, 6];
+
+/** Moved, not laid out anew: nothing else of the timeline is painted while it plays. */
+const at = (time: number, extent: number): CSSProperties => ({ translate: `${(100 * time) / extent}%` });
+
+type RulerProps = { readonly extent: number; readonly onPress: (press: PointerEvent<HTMLElement>) => void };
+
+export function Ruler({ extent, onPress }: RulerProps) {
+  const shell = useShell();
+  const time = usePlayhead();
+  const pressKey = (event: KeyboardEvent): void => {
+    const action = timelineRulerKeys[event.key];
+    if (!action) return;
+    event.preventDefault();
+    action(shell);
+  };
+  return (
+    <div className={css.ruler}>
+      <span className={css.corner}>Layers, back to front</span>
+      <div
+        role="slider"
+        tabIndex={0}
+        aria-label="Timeline playhead"
+        aria-valuemin={0}
+        aria-valuemax={extent}
+        aria-valuenow={Number(time.toFixed(1))}
+        title="Drag to scrub; Shift snaps"
+        className={css.scale}
+        data-lane
+        onPointerDown={onPress}
+        onKeyDown={pressKey}
+      >
+        {marks.map((mark) => {
+          const seconds = Math.round((extent / 6) * mark);
+          return (
+            <span key={mark} className={css.mark} style={{ left: `${Math.min(100, (100 * seconds) / extent)}%` }}>
+              {seconds}s
+            </span>
+          );
+        })}
+        <div className={css.carriage} style={at(time, extent)}>
+          <span className={css.marker}>{inSeconds(time)}</span>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+export function PlayheadLine({ extent }: { readonly extent: number }) {
+  return <div className={css.line} style={at(usePlayhead(), extent)} />;
+}

@@ -1,0 +1,60 @@
+import { type CSSProperties, useRef } from 'react';
+import { Badge, EmptyState } from '../../../kit/index.ts';
+import { useSelected } from '../../../shell/use-shell.ts';
+import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import { selectedLayer, timelineExtent } from '../../model/timeline.ts';
+import { PlayheadLine, Ruler } from './ruler.tsx';
+import css from './timeline.module.css';
+import { TimelineTools } from './timeline-tools.tsx';
+import { Track } from './track.tsx';
+import { useTimelineDrags } from './use-timeline-drags.ts';
+
+export function TimelinePanel() {
+  const extent = useSelected((state) => timelineExtent(state.compositor));
+  return (
+    <WindowPanel
+      id="compositor-timeline"
+      label="Timeline"
+      overline="Timeline"
+      title={`${extent}s sequence`}
+      tools={<Badge>Composite</Badge>}
+    >
+      <TimelineTools />
+      <Tracks extent={extent} />
+    </WindowPanel>
+  );
+}
+
+function Tracks({ extent: present }: { readonly extent: number }) {
+  const layers = useSelected((state) => state.compositor.layers);
+  const selectedId = useSelected((state) => selectedLayer(state.compositor).id);
+  const parameter = useSelected((state) => state.compositor.keyframeParameter);
+  const tracks = useRef<HTMLOListElement>(null);
+  const { drags, held } = useTimelineDrags(tracks);
+  // The last layer may decide the extent. While it is pulled, the scale under the pointer holds still.
+  const extent = held?.extent ?? present;
+  return (
+    <div className={css.timeline}>
+      <div className={css.sheet} style={{ '--extent': extent } as CSSProperties}>
+        <Ruler extent={extent} onPress={drags.dragPlayhead} />
+        <ol ref={tracks} aria-label="Timeline tracks" className={css.tracks} data-held={held?.grip}>
+          {layers.map((layer) => (
+            <Track
+              key={layer.id}
+              layer={layer}
+              selected={layer.id === selectedId}
+              parameter={layer.id === selectedId ? parameter : undefined}
+              dragged={layer.id === held?.layerId}
+              drags={drags}
+            />
+          ))}
+        </ol>
+        {layers.length === 0 ? (
+          <EmptyState title="No layers yet">Begin with a background from Add Layer.</EmptyState>
+        ) : (
+          <PlayheadLine extent={extent} />
+        )}
+      </div>
+    </div>
+  );
+}

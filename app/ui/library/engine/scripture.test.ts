@@ -1,0 +1,130 @@
+import { describe, expect, test } from 'vitest';
+import { openService } from '../../../../helpers/service/service-under-test.ts';
+import { takeCue, takeSelected } from '../../program/operations/take.ts';
+import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
+import { starterSong } from '../../queue/model/starter.ts';
+import { selectCue } from '../../queue/operations/select-cue.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { changeLibrary } from '../operations/change-library.ts';
+import { scripture } from './scripture.ts';
+
+/** A console with the real service behind it. `line.answer` stands between them. */
+async function open() {
+  const browser = (await openService()).browser();
+  const { shell } = openTestShell();
+  const line: { answer?: (path: string) => Response | undefined } = {};
+  const bible = scripture(shell, {
+    fetch: async (path) => line.answer?.(decodeURIComponent(String(path))) ?? browser.fetch(String(path)),
+  });
+  const said = () => shell.state.activity.latest;
+  return { shell, bible, line, said, preview: () => selectedCue(shell.state.queue) };
+}
+
+const lose = (): never => {
+  throw new TypeError('Failed to fetch');
+};
+
+test.each([
+  ['John 3:16-18', 1, 'John 3:19'],
+  ['John 3:16-18', -1, 'John 3:15'],
+  ['John 3:36', 1, 'John 4:1'],
+  ['John 3', 1, 'John 3:2'],
+  ['John 3', -1, 'John 2:25'],
+  ['Jude 1:25', 1, 'Revelation 1:1'],
+  ['Revelation 22:21', 1, 'Genesis 1:1'],
+  ['Genesis 1:1', -1, 'Revelation 22:21'],
+  ['Acts 8:36', 1, 'Acts 8:38'],
+  ['Acts 8:38', -1, 'Acts 8:36'],
+] as const)('from %s a step of %i leads to %s, in the same cue', async (from, direction, title) => {
+  const { bible, preview, said } = await open();
+  await bible.addScriptureCue(from);
+  const { id, label } = preview();
+  await bible.stepScriptureVerse(direction, 'selected');
+  expect(preview()).toMatchObject({ id, label, title, reference: 'WEB / English' });
+  expect(said()).toBe(`${title} loaded`);
+});
+
+test('Program steps without a TAKE, and leaves Preview alone', async () => {
+  const { shell, bible, preview } = await open();
+  await bible.addScriptureCue('John 11:34');
+  shell.run(takeSelected);
+  await bible.stepScriptureVerse(1, 'live');
+  expect([shell.state.program.liveCue.content, preview().title]).toEqual(['Jesus wept.', 'John 11:34']);
+});
+
+test.each([
+  ['the chapter’s request is lost', (path: string) => (path.includes('John 3?') ? lose() : undefined)],
+  [
+    'the chapter comes without numbers',
+    (path: string) => (path.includes('John 3?') ? Response.json({ text: 'x' }) : undefined),
+  ],
+  ['the verse’s request is lost', (path: string) => (path.includes('John 3:17') ? lose() : undefined)],
+])('the verse on Program stays when %s', async (_, answer) => {
+  const { shell, bible, line, said } = await open();
+  await bible.addScriptureCue('John 3:16');
+  shell.run(takeSelected);
+  line.answer = answer;
+  await bible.stepScriptureVerse(1, 'live');
+  expect([shell.state.program.liveCue.title, said()]).toEqual(['John 3:16', 'Could not move to another verse']);
+});
+
+test('a verse that comes late overwrites neither the song in Preview nor the one on Program', async () => {
+  const { shell, bible, preview } = await open();
+  await bible.addScriptureCue('John 3:16');
+  shell.run(takeSelected);
+  const steps = [bible.stepScriptureVerse(1, 'selected'), bible.stepScriptureVerse(1, 'live')];
+  shell.run(selectCue, starterSong);
+  shell.run(takeCue, starterSong);
+  await Promise.all(steps);
+  expect([preview(), shell.state.program.liveCue]).toEqual([starterSong, starterSong]);
+  expect(activeCues(shell.state.queue).at(-1)?.title).toBe('John 3:17');
+});
+
+test('a failed lookup keeps the passage, and its sentence stands until one works', async () => {
+  const { shell, bible } = await open();
+  const lookUp = (bibleReference: string) => {
+    shell.run(changeLibrary, { bibleReference });
+    return bible.runBibleLookup();
+  };
+  await lookUp('ps 23:1');
+  await lookUp('Psalm 23:7');
+  expect([shell.state.library.passage?.title, bible.problem.get()]).toEqual([
+    'Psalm 23:1',
+    'Bible passage was not found',
+  ]);
+  await lookUp('Psalm 23:6');
+  expect([bible.problem.get(), bible.lookups.get()]).toEqual(['', 0]);
+});
+
+describe('the Swahili translation', () => {
+  const chapter = {
+    translation: { shortName: 'ULB' },
+    chapter: {
+      content: [
+        { type: 'heading', content: ['Kichwa'] },
+        { type: 'verse', number: 1, content: ['Moja ', { noteId: 0 }, { lineBreak: true }, { text: 'tena' }] },
+        { type: 'verse', number: 2, content: ['Mbili'] },
+      ],
+    },
+  };
+
+  test('asks once for a chapter, and again after a failure', async () => {
+    const { shell, bible, line, preview, said } = await open();
+    shell.run(changeLibrary, { bibleTranslation: 'swh_ulb' });
+    await bible.addScriptureCue('John 3');
+    expect(said()).toBe('The Bible version SWH_ULB is not installed on this computer.');
+
+    const asked: string[] = [];
+    line.answer = (path) => {
+      asked.push(path);
+      return Response.json(chapter);
+    };
+    await bible.addScriptureCue('jn 3');
+    expect(preview()).toMatchObject({ title: 'John 3', reference: 'ULB / Swahili', content: 'Moja\ntena\nMbili' });
+    await bible.stepScriptureVerse(1, 'selected');
+    expect(preview()).toMatchObject({ title: 'John 3:2', content: 'Mbili' });
+    await bible.addScriptureCue('John 3:99');
+    expect(said()).toBe('Swahili passage was not found');
+    expect(asked).toEqual(['/api/bible/chapters/api/swh_ulb/JHN/3.json']);
+  });
+});

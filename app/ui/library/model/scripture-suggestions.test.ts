@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { scriptureSuggestions } from './scripture-suggestions.ts';
+
+const verses = (chapter: string, ...numbers: number[]) => numbers.map((verse) => `${chapter}:${verse}`);
+
+test.each([
+  [' ', ['John 3:16', 'Psalm 23:1', 'Romans 8:28', 'Matthew 6:33', 'Philippians 4:13']],
+  ['ph', ['Zephaniah 1', 'Ephesians 1', 'Philippians 1', 'Philemon 1']],
+  ['jo', ['Joshua 1', 'Job 1', 'Joel 1', 'Jonah 1', 'John 1', '1 John 1']],
+  ['john:', ['John 1', '1 John 1', '2 John 1', '3 John 1']],
+  ['psalm 200', verses('Psalm 150', 1, 2, 3, 5, 10, 16)],
+  ['1 john 3:', verses('1 John 3', 1, 2, 3, 4, 5, 6)],
+  ['Eph 2:8', verses('Ephesians 2', 8, 9, 10, 11, 12, 13)],
+  ['john 3:abc', []],
+  ['john 3:16-18', []],
+])('“%s”', (typed, suggested) => expect(scriptureSuggestions(typed)).toEqual(suggested));

@@ -1,0 +1,182 @@
+import { describe, expect, test } from 'vitest';
+import { chooseProject } from '../../project/operations/choose-project.ts';
+import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
+import { hidePanel } from '../../shell/operations/panels.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { droppedIds, libraryDragData } from '../model/library-drag.ts';
+import type { LibraryItem } from '../model/library-item.ts';
+import { songSuggestions, visibleLibraryItems } from '../model/library-search.ts';
+import { libraryView } from '../model/library-view.ts';
+import { expandContentPack } from '../model/song-pack.ts';
+import { songPackCatalog } from '../model/song-pack-catalog.ts';
+import { changeLibrary } from './change-library.ts';
+import { addContentPack, removeContentPack } from './content-packs.ts';
+import { importLibraryFile } from './imports.ts';
+import { moveLibraryItems, saveCustomLibraryItem } from './items.ts';
+import { addBibleVersion } from './passages.ts';
+import {
+  addSingerRoleMarker,
+  openSongInBuilder,
+  patchSongDraft,
+  removeSongSection,
+  saveSongDraft,
+} from './song-builder.ts';
+
+const [hymnal, counterparts] = songPackCatalog;
+if (!hymnal || !counterparts) throw new Error('The catalog has lost its hymns');
+const [hymn, counterpart] = [expandContentPack(hymnal)[0], expandContentPack(counterparts)[0]];
+if (!hymn || !counterpart) throw new Error('The packs are empty');
+
+function open() {
+  const { shell } = openTestShell();
+  const { account } = shell;
+  const item = (id: string) => shell.state.library.items.find((one) => one.id === id);
+  const complete = (song: LibraryItem) => {
+    shell.run(openSongInBuilder, song);
+    shell.run(patchSongDraft, {
+      sections: [
+        { id: 'a', label: 'Verse', content: ' ' },
+        { id: 'b', label: 'Chorus', content: 'Our words\n' },
+      ],
+    });
+    return shell.run(saveSongDraft, account).say;
+  };
+  return { shell, account, administrator: { ...account, id: LOCAL_ADMIN_ID }, item, complete };
+}
+
+const songNamed = (name: string, more: Partial<LibraryItem> = {}): LibraryItem => ({
+  id: name,
+  name,
+  type: 'song',
+  detail: '',
+  content: '',
+  ...more,
+});
+
+describe('the Song Builder', () => {
+  test('comes to the front, and gives a song back as it got it', () => {
+    const { shell, account, item } = open();
+    const content = '[Verse 1]\n#Lead\nAll hail the power\n\n[Chorus 2]\n#Crowd\nLead us on';
+    shell.run(hidePanel, 'library-songs');
+    shell.run(openSongInBuilder, songNamed('Cue', { content }));
+    expect(shell.state.workspace.active).toBe('library');
+    expect(shell.state.workspace.hiddenWindows).not.toContain('library-songs');
+    expect(shell.run(saveSongDraft, account).say).toBe('Cue updated in Library');
+    expect(item('Cue')).toMatchObject({ content, detail: '2 sections', folder: 'Custom Songs' });
+    expect(shell.state.library).toMatchObject({ editingSongId: null, songDraft: { title: '' } });
+  });
+
+  test('refuses a song without words, and keeps what was typed', () => {
+    const { shell, account } = open();
+    shell.run(patchSongDraft, { title: 'Dawn' });
+    expect(shell.run(saveSongDraft, account)).toEqual({ say: 'Add a song title and at least one section' });
+  });
+
+  test('files a completed counterpart with its kind', () => {
+    const { item, complete } = open();
+    complete(counterpart);
+    expect(item(counterpart.id)).toMatchObject({ folder: counterparts.folder, content: '[Chorus 1]\nOur words' });
+  });
+
+  test('marks the section that it shows after the focused one was deleted', () => {
+    const { shell } = open();
+    shell.run(openSongInBuilder, songNamed('Dawn', { content: 'one\nChorus\ntwo' }));
+    shell.run(removeSongSection, shell.state.library.activeSongSectionId);
+    shell.run(addSingerRoleMarker, 'crowd');
+    expect(shell.state.library.songDraft.sections).toMatchObject([{ content: 'two\n#Crowd\n' }]);
+  });
+});
+
+describe('content packs', () => {
+  test('the administrator sees all 394 entries without installing them', () => {
+    const { shell, account, administrator } = open();
+    expect(libraryView(shell.state, administrator).counts.song - libraryView(shell.state, account).counts.song).toBe(
+      394,
+    );
+  });
+
+  test('installing again keeps completed lyrics, and removing leaves the own items', () => {
+    const { shell, item, complete } = open();
+    const before = shell.state.library;
+    shell.run(addContentPack, hymnal);
+    complete(hymn);
+    shell.run(addContentPack, hymnal);
+    expect(shell.state.library.items).toHaveLength(before.items.length + 360);
+    expect(item(hymn.id)).toMatchObject({ content: '[Chorus 1]\nOur words', packId: hymnal.id, folder: hymnal.folder });
+    shell.run(removeContentPack, hymnal);
+    expect(shell.state.library).toMatchObject({ items: before.items, installedPackIds: [], folder: 'All' });
+  });
+});
+
+test('a moved pack entry becomes an own item, and is listed once', () => {
+  const { shell, administrator, item } = open();
+  const { length } = libraryView(shell.state, administrator).items;
+  shell.run(moveLibraryItems, administrator, [hymn.id], 'x'.repeat(200));
+  expect(item(hymn.id)?.folder).toHaveLength(160);
+  expect(libraryView(shell.state, administrator).items).toHaveLength(length);
+  expect(shell.run(moveLibraryItems, administrator, [hymn.id, 'lib-song-1', 'gone'], '').say).toBe(
+    '2 library items moved to root',
+  );
+});
+
+test.each([
+  [libraryDragData('ours', ['a']), ['a']],
+  [libraryDragData('theirs', ['a']), []],
+  ['{"token":"ours","ids":[1]}', []],
+  ['', []],
+])('a drop of %s moves %j', (data, ids) => expect(droppedIds(data, 'ours')).toEqual(ids));
+
+test('what the administrator saves for everyone is found under Public Updates', () => {
+  const { shell, account, administrator } = open();
+  shell.run(chooseProject, { publishScope: 'public' });
+  shell.run(changeLibrary, { newItem: { name: ' Picnic ', detail: '', content: 'At noon', type: 'announcement' } });
+  expect(shell.run(saveCustomLibraryItem, administrator).say).toBe('Picnic published for everyone');
+  shell.run(changeLibrary, { items: [] });
+  expect(libraryView(shell.state, account)).toMatchObject({
+    items: [{ name: 'Picnic', detail: 'Custom', license: 'Public update' }],
+    folders: ['All', 'Public Updates'],
+  });
+});
+
+test('a search lists what holds its words, and suggests the eight best songs', () => {
+  const items = [
+    ...[...'hgfedc'].map((name) => songNamed(name, { content: 'by GRACE' })),
+    songNamed('Filed', { folder: 'Grace Church' }),
+    songNamed('Amazing Grace'),
+    songNamed('Grace Alone'),
+    songNamed('Grace'),
+    songNamed('Grace', { type: 'bible' }),
+    songNamed('Other'),
+  ];
+  expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: ' grace ' })).toEqual(items.slice(0, 10));
+  expect(songSuggestions(items, 'grace').map(({ name }) => name)).toEqual([
+    'Grace',
+    'Grace Alone',
+    'Amazing Grace',
+    'Filed',
+    ...'cdef',
+  ]);
+});
+
+test.each([
+  ['KJV', 'KJV is already in Bible versions', 'web'],
+  [' ', 'Add a Bible version code and name', 'web'],
+  ['My Version!', 'MY-VERSION- added to Bible versions', 'my-version-'],
+])('the version code “%s”', (id, say, chosen) => {
+  const { shell } = open();
+  shell.run(changeLibrary, { newTranslation: { id, name: 'Ours', language: '' } });
+  expect([shell.run(addBibleVersion).say, shell.state.library.bibleTranslation]).toEqual([say, chosen]);
+});
+
+test.each([
+  ['lines', 'WEB, Our Web\n\nswh_ulb', 'swh-ulb'],
+  ['JSON', '[{"id":"WEB","name":"Our Web"},{"id":"nameless"},{"id":"A_B","name":"AB"}]', 'a_b'],
+])('imported versions replace those of their code in place: %s', (_, text, last) => {
+  const { shell, account } = open();
+  expect(shell.run(importLibraryFile, account, { name: 'versions.txt', text }, 'bible').say).toBe(
+    '2 Bible versions imported',
+  );
+  const { translations } = shell.state.library;
+  expect(translations[0]).toEqual({ id: 'web', name: 'Our Web', language: 'Imported', imported: true });
+  expect(translations.slice(11).map(({ id }) => id)).toEqual([last]);
+});

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { drawConsole } from '../../testing/draw-console.tsx';
+import { library } from '../index.ts';
+import type { LibraryItem } from '../model/library-item.ts';
+import { changeLibrary } from '../operations/change-library.ts';
+
+const songs = (count: number): LibraryItem[] =>
+  Array.from({ length: count }, (_, index) => ({
+    id: `song-${index}`,
+    name: `Song ${index}`,
+    type: 'song',
+    detail: 'Hymn',
+    content: `[Verse 1]\nWords of number ${index}.`,
+    folder: index === 0 ? 'Advent' : 'Easter',
+  }));
+
+const list = page.getByRole('list', { name: 'Library items' });
+const row = (name: string) => list.getByText(name, { exact: true });
+const folder = (name: string) => page.getByRole('group', { name: 'Library folders' }).getByRole('button', { name });
+
+beforeEach(() => page.viewport(1440, 960));
+
+test('of 4,000 songs only those in sight are drawn, the last is reached, and Enter adds the best match', async () => {
+  const shell = drawConsole([library]);
+  shell.run(changeLibrary, { items: songs(4000) });
+  await expect.element(row('Song 0')).toBeVisible();
+  list.element().parentElement?.scrollTo(0, 1e6);
+  await expect.element(row('Song 3999')).toBeInViewport();
+  expect(list.getByRole('listitem').elements().length).toBeLessThan(50);
+
+  await userEvent.type(page.getByLabelText('Search song library'), 'number 2718.{Enter}');
+  await expect.element(page.getByText('1 visible')).toBeVisible();
+  expect(selectedCue(shell.state.queue).title).toBe('Song 2718');
+});
+
+test('selected rows are dragged into a folder, and the emptied folder is left', async () => {
+  const shell = drawConsole([library]);
+  shell.run(changeLibrary, { items: songs(3) });
+  await folder('Easter').click();
+  await page.getByLabelText('Select library item Song 1').click();
+  await page.getByLabelText('Select library item Song 2').click();
+  await userEvent.dragAndDrop(row('Song 1'), folder('Advent'));
+  await expect.element(page.getByText('0 items selected')).toBeVisible();
+  expect(shell.state.library).toMatchObject({ folder: 'All', items: Array(3).fill({ folder: 'Advent' }) });
+});
+
+test('a song is edited through the menus of its row and its section', async () => {
+  const shell = drawConsole([library]);
+  shell.run(changeLibrary, { items: songs(1) });
+  await row('Song 0').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Edit song' }).click();
+  await page.getByRole('list', { name: 'Song sections' }).click({ button: 'right', position: { x: 150, y: 20 } });
+  await page.getByRole('menuitem', { name: 'Add Crowd marker' }).click();
+  await userEvent.type(page.getByLabelText('Verse lyrics'), '{Control>}{End}{/Control}Amen');
+  await page.getByRole('button', { name: 'Save Edits' }).click();
+  expect(shell.state.library.items).toMatchObject([{ content: '[Verse 1]\nWords of number 0.\n#Crowd\nAmen' }]);
+});

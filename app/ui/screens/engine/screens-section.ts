@@ -1,0 +1,47 @@
+import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { defaultOutputs } from '../model/screen-feed.ts';
+import { newProjectScreens, readScreensSection, type ScreensSnapshotSection } from '../model/screens-section.ts';
+import type { ScreensDesk } from './screens-desk.ts';
+
+const RECALLED = 'Global snapshot recalled / screen assignments restored';
+
+/** The venues, and how the workspace stood, as a section of snapshots. */
+export function screensSection(
+  { venues, displays, rehearsal, message }: ScreensDesk,
+  shell: Shell,
+): SnapshotParticipant<ScreensSnapshotSection> {
+  return {
+    capture() {
+      const { collection, selectedId, preset } = venues.layouts.get();
+      const { start, elapsed } = rehearsal.runClock('tick');
+      return {
+        collection,
+        selectedId,
+        preset,
+        displayMode: displays.state.get().mode,
+        rehearsing: rehearsal.rehearsing.get(),
+        rehearsalId: rehearsal.cueId.get(),
+        timer: { elapsedMilliseconds: elapsed, running: start !== null },
+      };
+    },
+    validate: (section) => void readScreensSection(section),
+    blank: () => newProjectScreens(defaultOutputs(shell.state.outputs.channels)),
+    async restore(section) {
+      const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } =
+        readScreensSection(section);
+      venues.change({ collection, selectedId, preset, dirty: true });
+      displays.change({ mode: displayMode });
+      rehearsal.rehearsing.set(rehearsing);
+      rehearsal.cueId.set(rehearsalId);
+      rehearsal.clock.set({ start: null, elapsed: timer.elapsedMilliseconds });
+      if (timer.running) rehearsal.runClock('start');
+
+      const saving = await venues.store();
+      if (saving.ok) message.say(RECALLED);
+      else message.warn(`${RECALLED} / ${saving.message}`);
+      const unchecked = displayMode === 'physical' && !displays.state.get().detected;
+      return unchecked ? ['Screens: detect displays to restore unavailable physical assignments'] : [];
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { randomUuid } from '../../shell/moment.ts';
+import { type KeyValueStore, openKeyValueStore } from '../../shell/storage.ts';
+import { activeVenue } from '../model/venue.ts';
+import { renameVenue } from '../operations/edit-layouts.ts';
+import { MessageLine } from './message-line.ts';
+import { VenueEditor } from './venue-editor.ts';
+import { venueStorageKey } from './venue-store.ts';
+
+const setting = () => ({ outputs: { audience: null, stage: null }, newId: randomUuid });
+const editorOf = (store: KeyValueStore, key: string) => new VenueEditor(store, key, setting, new MessageLine());
+const nameIn = ({ layouts }: VenueEditor) => activeVenue(layouts.get().collection).name;
+
+async function openWindow(key: string): Promise<VenueEditor> {
+  const store = await openKeyValueStore([key]);
+  onTestFinished(() => store.close());
+  return editorOf(store, key);
+}
+
+test('an account finds its venues however its address is typed', () => {
+  expect(venueStorageKey(' Ruth A@Church.test ')).toBe('corvellan.screen-venues.v1.ruth%20a%40church.test');
+});
+
+test('of two windows that save at the same moment one wins, and the other keeps its edits', async () => {
+  const key = venueStorageKey(randomUuid());
+  const windows = [await openWindow(key), await openWindow(key)];
+  for (const [index, editor] of windows.entries()) editor.edit(renameVenue, `Hall ${index}`);
+  const savings = await Promise.all(windows.map((editor) => editor.store()));
+  const winner = savings.findIndex(({ ok }) => ok);
+  const loser = windows[1 - winner];
+  expect(savings[1 - winner]?.message).toContain('changed in another tab');
+  expect((await loser?.store())?.ok).toBe(false);
+  expect(loser && [nameIn(loser), loser.layouts.get().dirty]).toEqual([`Hall ${1 - winner}`, true]);
+  expect(nameIn(await openWindow(key))).toBe(`Hall ${winner}`);
+});
+
+test('a double press saves, and an edit during the save stays unsaved', async () => {
+  const editor = await openWindow(venueStorageKey(randomUuid()));
+  expect((await Promise.all([editor.store(), editor.store()])).map(({ ok }) => ok)).toEqual([true, true]);
+  const saving = editor.store();
+  await Promise.resolve();
+  editor.edit(renameVenue, 'Chapel');
+  await saving;
+  expect(editor.layouts.get().dirty).toBe(true);
+});
+
+test('venues that can’t be read are neither edited nor overwritten', async () => {
+  const store = createMemoryStore({ venues: '{"version":1,' });
+  const editor = editorOf(store, 'venues');
+  editor.edit(renameVenue, 'Chapel');
+  expect([nameIn(editor), editor.layouts.get().storageError]).toEqual([
+    'Main hall',
+    expect.stringContaining('preserved'),
+  ]);
+  expect((await editor.store()).message).toBe('Existing screen data could not be read; not overwritten');
+  expect(store.get('venues')).toBe('{"version":1,');
+});

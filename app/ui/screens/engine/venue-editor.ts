@@ -1,0 +1,101 @@
+import { keep } from '../../../shared/keep.ts';
+import { Signal } from '../../shell/signal.ts';
+import type { KeyValueStore } from '../../shell/storage.ts';
+import { alignGesture, type Guides, type Offset } from '../model/align.ts';
+import { isEditable, type Layouts, openLayouts } from '../model/layouts.ts';
+import type { ScreenGesture } from '../model/screen-box.ts';
+import { activeVenue, type VenueLayoutCollection, type VenueScreen } from '../model/venue.ts';
+import { type EditSetting, editScreen, type LayoutEdit, withVenue } from '../operations/edit-layouts.ts';
+import type { MessageLine } from './message-line.ts';
+import { readVenueCollection, type Saving, saveVenueCollection } from './venue-store.ts';
+
+export type ScreenDrag = {
+  /** By the distance from where it began. Within `reach` of a line of the plan it rests there. */
+  move(offset: Offset, reach: Offset): void;
+  drop(): void;
+  cancel(): void;
+};
+
+/** The venues of an account while they are edited, and their way to the store. */
+export class VenueEditor {
+  readonly layouts: Signal<Layouts>;
+  /** `null` while no screen is dragged. */
+  readonly guides = new Signal<Guides | null>(null);
+  readonly #store: KeyValueStore;
+  readonly #key: string;
+  readonly #setting: () => EditSetting;
+  readonly #message: MessageLine;
+  /** As it was last read or saved: whatever else the store holds is another window's work. */
+  #saved: VenueLayoutCollection | null;
+  #saving: Promise<unknown> = Promise.resolve();
+
+  constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: MessageLine) {
+    this.#store = store;
+    this.#key = key;
+    this.#setting = setting;
+    this.#message = message;
+    const stored = readVenueCollection(store, key);
+    this.#saved = stored.collection;
+    this.layouts = new Signal(openLayouts(stored, setting().outputs));
+  }
+
+  /** Screens that stay as they were keep their identity, and their tiles aren't drawn again. */
+  change(change: Partial<Layouts>): void {
+    const layouts = this.layouts.get();
+    this.layouts.set(keep(layouts, { ...layouts, ...change }));
+  }
+
+  edit<A extends readonly unknown[]>(edit: LayoutEdit<A>, ...args: A): void {
+    const layouts = this.layouts.get();
+    if (layouts.storageError) return;
+    try {
+      const edited = edit(layouts, this.#setting(), ...args);
+      this.change(this.guides.get() ? { ...edited, before: layouts.before } : edited);
+      this.#message.set(null);
+    } catch (problem) {
+      this.#message.fail(problem, 'Screen edit refused');
+    }
+  }
+
+  /** Nothing where the venue can't be changed, or another screen is being dragged. */
+  drag(screen: VenueScreen, gesture: ScreenGesture): ScreenDrag | undefined {
+    const layouts = this.layouts.get();
+    if (!isEditable(layouts) || this.guides.get()) return undefined;
+    const venue = activeVenue(layouts.collection);
+    const others = venue.screens.filter(({ id }) => id !== screen.id);
+    this.change({ before: venue });
+    this.guides.set({});
+    const drop = () => this.guides.set(null);
+    return {
+      move: (offset, reach) => {
+        const { box, guides } = alignGesture(screen, gesture, offset, others, reach);
+        this.edit(editScreen, screen.id, box);
+        this.guides.set(keep(this.guides.get(), guides));
+      },
+      drop,
+      cancel: () => {
+        this.edit((now) => withVenue(now, (active) => (active.id === venue.id ? venue : active)));
+        drop();
+      },
+    };
+  }
+
+  /** One after the other: a second press must not take the first for another window's. */
+  store(): Promise<Saving> {
+    const saving = this.#saving.then(async () => {
+      const { collection } = this.layouts.get();
+      const result = await saveVenueCollection(this.#store, this.#key, collection, this.#saved);
+      if (!result.ok) return result;
+      this.#saved = collection;
+      if (this.layouts.get().collection === collection) this.change({ dirty: false });
+      return result;
+    });
+    this.#saving = saving;
+    return saving;
+  }
+
+  async save(): Promise<void> {
+    const { ok, message } = await this.store();
+    this.#message.say(message, ok ? 'info' : 'warn');
+  }
+}

@@ -1,0 +1,41 @@
+import { Refusal } from '../../../shared/refusal.ts';
+import { isVenueLayoutCollection, type VenueLayoutCollection } from './venue.ts';
+
+export const VENUE_FILE_NAME = 'corvellan-screen-layouts.json';
+export const venueFileByteLimit = 262_144;
+
+export function checkVenueFileSize(bytes: number): void {
+  if (bytes > venueFileByteLimit) throw new Refusal('Screen layout file is too large');
+}
+
+function utf8Length(text: string): number {
+  let bytes = 0;
+  for (const character of text) {
+    bytes += character.length > 1 ? 4 : character < '\x80' ? 1 : character < '\u0800' ? 2 : 3;
+  }
+  return bytes;
+}
+
+export function venueLayoutFileText(collection: VenueLayoutCollection): string {
+  if (!isVenueLayoutCollection(collection)) throw new Refusal('Screen layouts are invalid; export refused');
+  const text = JSON.stringify(collection, null, 2);
+  checkVenueFileSize(utf8Length(text));
+  return text;
+}
+
+/** Displays belong to the computer that wrote the file: they are left behind. */
+export function parseVenueLayoutFile(text: string): VenueLayoutCollection {
+  checkVenueFileSize(utf8Length(text));
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw new Refusal('Screen layout file is not valid JSON');
+  }
+  if (!isVenueLayoutCollection(value)) throw new Refusal('Screen layout file has invalid or unsupported settings');
+  const venues = value.venues.map((venue) => ({
+    ...venue,
+    screens: venue.screens.map((screen) => ({ ...screen, displayId: null })),
+  }));
+  return { ...value, venues };
+}

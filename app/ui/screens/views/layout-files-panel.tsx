@@ -1,0 +1,39 @@
+import { Button, FileButton, Notice, Panel } from '../../kit/index.ts';
+import { useEngine } from '../../shell/use-engine.ts';
+import { useSignal } from '../../shell/use-signal.ts';
+import { screensDesk } from '../engine/screens-desk.ts';
+import css from './screens-workspace.module.css';
+import { useVenue } from './use-screens.ts';
+
+const bringIntoView = (element: HTMLElement | null): void => void element?.scrollIntoView({ block: 'nearest' });
+
+export function LayoutFilesPanel() {
+  const { files } = useEngine(screensDesk);
+  const review = useSignal(files.review);
+  const { layouts, editable } = useVenue();
+  return (
+    <Panel title="Layout files">
+      <div className={css.pair}>
+        <Button disabled={layouts.storageError !== null} onClick={() => files.export()}>
+          Export layouts
+        </Button>
+        <FileButton disabled={!editable} accept=".json,application/json" onFile={(file) => files.read(file)}>
+          Import layouts
+        </FileButton>
+      </div>
+      {review && (
+        <div ref={bringIntoView} className={css.fields}>
+          <Notice tone="warn">
+            {review.collection.venues.length} imported venues will replace {layouts.collection.venues.length} current
+            venues, including unsaved edits. Display assignments will be cleared. Existing saved layouts stay unchanged
+            until Save layouts.
+          </Notice>
+          <Button tone="warn" disabled={!editable} onClick={() => files.accept()}>
+            Use imported layouts
+          </Button>
+          <Button onClick={() => files.cancel()}>Cancel import</Button>
+        </div>
+      )}
+    </Panel>
+  );
+}

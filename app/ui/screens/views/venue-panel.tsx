@@ -1,0 +1,72 @@
+import { Button, Panel, Row, Select, Switch } from '../../kit/index.ts';
+import { type PresetChoice, presetChoices } from '../model/presets.ts';
+import { MOST_VENUES } from '../model/venue.ts';
+import { addVenue, applyPreset, chooseVenue, lockVenue, renameVenue } from '../operations/edit-layouts.ts';
+import { NameField } from './name-field.tsx';
+import { useVenue } from './use-screens.ts';
+
+const presetLabels: Readonly<Record<PresetChoice, string>> = {
+  '3+2': '3 audience + 2 stage',
+  '2+1': '2 audience + 1 stage',
+  single: 'Single screen',
+  custom: 'Custom layout',
+};
+
+export function VenuePanel() {
+  const { venues, layouts, venue, editable } = useVenue();
+  const { collection, preset, storageError } = layouts;
+  const blocked = storageError !== null;
+  return (
+    <Panel
+      title="Venue"
+      tools={
+        <Switch
+          label="Lock layout"
+          checked={venue.locked}
+          disabled={blocked}
+          onChange={({ target }) => venues.edit(lockVenue, target.checked)}
+        />
+      }
+    >
+      <Row>
+        <Select
+          grow
+          aria-label="Venue"
+          value={venue.id}
+          disabled={blocked}
+          onChange={({ target }) => venues.edit(chooseVenue, target.value)}
+        >
+          {collection.venues.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+        </Select>
+        <Button disabled={!editable || collection.venues.length >= MOST_VENUES} onClick={() => venues.edit(addVenue)}>
+          New venue
+        </Button>
+      </Row>
+      <NameField
+        label="Venue name"
+        name={venue.name}
+        disabled={!editable}
+        onName={(name) => venues.edit(renameVenue, name)}
+      />
+      <Select
+        label="Layout preset"
+        value={preset}
+        disabled={!editable}
+        onChange={({ target }) => venues.change({ preset: presetChoices[target.selectedIndex] ?? preset })}
+      >
+        {presetChoices.map((choice) => (
+          <option key={choice} value={choice}>
+            {presetLabels[choice]}
+          </option>
+        ))}
+      </Select>
+      <Button disabled={!editable || preset === 'custom'} onClick={() => venues.edit(applyPreset)}>
+        Apply preset
+      </Button>
+    </Panel>
+  );
+}

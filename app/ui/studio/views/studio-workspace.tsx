@@ -1,0 +1,53 @@
+import { Clapperboard, FolderDown, type LucideIcon, Wind } from 'lucide-react';
+import { EmptyState, Icon, Panel } from '../../kit/index.ts';
+import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { Generator } from './generator.tsx';
+import css from './studio.module.css';
+
+const cards: readonly (readonly [icon: LucideIcon, title: string, text: string])[] = [
+  [
+    FolderDown,
+    'Generated media lands in User Uploads',
+    'Images, animated stills, motion backgrounds, and completed videos are saved, then added as compositor layers automatically.',
+  ],
+  [
+    Wind,
+    'Animation mode',
+    'Creates an AI visual and adds broadcast motion keyframes so it can move immediately on the timeline.',
+  ],
+  [
+    Clapperboard,
+    'Motion backgrounds available now',
+    'Browse Shared Gallery in Live for ready-made AI motion backgrounds, or import your own videos. New video creation is unavailable while we connect a supported provider.',
+  ],
+];
+
+export default function StudioWorkspace() {
+  const hasLibrary = useSlotIsFilled('ai-library');
+  return (
+    <section aria-label="AI media generation workspace" className={css.studio}>
+      <Generator />
+      <div className={css.output}>
+        {cards.map(([icon, title, text]) => (
+          <article key={title} className={css.card}>
+            <Icon of={icon} />
+            <h3>{title}</h3>
+            <p>{text}</p>
+          </article>
+        ))}
+        <Slot name="ai-jobs" />
+      </div>
+      <aside className={css.library}>
+        <Panel overline="AI Library" title="Saved Results">
+          <Slot name="ai-library" />
+          {!hasLibrary && (
+            <EmptyState title="No generated media yet">
+              Generate or upload media to build your reusable library.
+            </EmptyState>
+          )}
+        </Panel>
+        <Slot name="user-uploads" />
+      </aside>
+    </section>
+  );
+}

@@ -1,0 +1,61 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WINDOWS_INSTALLER } from '../app/shared/app-update.ts';
+import { Desktop } from './desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'backgrounds-'));
+let desktop: Desktop;
+
+beforeAll(async () => {
+  desktop = await Desktop.open(folder);
+  await desktop.start();
+  await desktop.createAccount();
+});
+
+afterAll(async () => {
+  await desktop.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const video = (key: string) => `document.querySelector('video[src*="${key}"]')`;
+
+test('a pack is downloaded, previewed, and moves behind the words on the projector', async () => {
+  const { console, projector } = desktop;
+  await console.reads('12 motion backgrounds installed locally');
+  await console.reads('3 new or updated backgrounds available');
+  await console.select('Live background category', 'Shared Gallery');
+  await console.press('Download backgrounds');
+  await console.reads('15 shared motion backgrounds');
+  await console.reads('15 motion backgrounds installed locally');
+
+  await console.select('Shared background collection', 'Seasons');
+  await console.press('Preview First Snow');
+  const afterSeeking = await console.evaluate(`new Promise((resolve) => {
+    const video = ${video('first-snow')};
+    video.onseeked = () => resolve([Math.floor(video.currentTime), video.duration, video.videoHeight]);
+    video.pause();
+    video.currentTime = 5.5;
+  })`);
+  expect(afterSeeking).toEqual([5, 8, 1080]);
+
+  await console.press('Use background');
+  await desktop.choose('Blessed Assurance');
+  await desktop.take();
+  await desktop.sendProgram();
+  await projector.reads('Perfect submission, perfect delight,');
+  const frames = () => projector.evaluate(`${video('first-snow')}?.getVideoPlaybackQuality().totalVideoFrames ?? 0`);
+  await expect.poll(frames).toBeGreaterThan(10);
+  await desktop.photograph('backgrounds');
+});
+
+test('a release that the service offers is named', async () => {
+  const feeds = join(folder, 'data/service/releases/downloads/desktop');
+  mkdirSync(feeds, { recursive: true });
+  const release = { version: '99.0.0', url: WINDOWS_INSTALLER, size: 2 ** 20, sha256: '0'.repeat(64) };
+  writeFileSync(join(feeds, 'latest.json'), JSON.stringify(release));
+  await desktop.console.press('Check app updates');
+  await desktop.console.reads('Corvellan 99.0.0 is available');
+  await desktop.photograph('update');
+});

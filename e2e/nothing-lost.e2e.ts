@@ -1,0 +1,99 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
+import { STORE_NAME } from '../app/ui/shell/storage.ts';
+import { Desktop, operator } from './desktop.ts';
+
+const RESUME_KEY = `corvellan-halvane-auto-resume:${operator.email}`;
+const line = 'Amazing grace! how sweet the sound,\n';
+const times = <T>(length: number, make: (index: number) => T): T[] => Array.from({ length }, (_, index) => make(index));
+
+const hymn = (title: string, lines = 30) => ({
+  id: title,
+  label: 'S01',
+  title,
+  reference: '',
+  content: `Words of ${title}\n${line.repeat(lines)}`,
+  type: 'song',
+  accent: '#f6c85f',
+});
+
+/** Years of Sundays, with one song of 9 million characters and a lookup table of 7 million. */
+const church = {
+  [PLAYLIST_KEY]: times(60, (sunday) => ({
+    id: `playlist-${sunday}`,
+    name: `Sunday ${sunday}`,
+    cues: sunday === 59 ? [hymn('Endless', 250_000)] : times(5, (cue) => hymn(`Hymn ${sunday}-${cue}`)),
+  })),
+  'corvellan-halvane-library': times(4000, (song) => ({
+    id: `song-${song}`,
+    name: `Song ${song}`,
+    type: 'song',
+    detail: '',
+    content: line.repeat(10),
+  })),
+  'corvellan-halvane-streaming-settings': {
+    cameraLut: {
+      name: 'Sanctuary',
+      size: 65,
+      values: times(65 ** 3 * 3, () => 0.123456),
+      domainMin: [0, 0, 0],
+      domainMax: [1, 1, 1],
+      enabled: true,
+      strength: 1,
+    },
+  },
+};
+
+let desktop: Desktop;
+
+beforeAll(async () => {
+  desktop = await Desktop.open(mkdtempSync(join(tmpdir(), 'nothing-lost-')));
+  await desktop.start();
+  await desktop.keep(church);
+  await desktop.createAccount();
+});
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await desktop.photograph(`failed ${task.name.replaceAll(/\W+/g, ' ')}`);
+});
+
+afterAll(() => desktop.close());
+
+/** What the disk holds of the account's production. */
+const onDisk = () =>
+  desktop.console.evaluate(`new Promise((resolve) => {
+    indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
+      database.transaction('values').objectStore('values').get('${RESUME_KEY}').onsuccess = ({ target: { result } }) => {
+        database.close();
+        const data = result?.data;
+        resolve(data && {
+          selected: data.selectedCueId,
+          live: data.liveCue.id,
+          songs: data.libraryItems.length,
+          longest: data.playlists[59].cues[0].content.length,
+          table: data.streamingSettings.cameraLut.values.length,
+        });
+      };
+    };
+  })`);
+
+const whole = { songs: 4000, longest: hymn('Endless', 250_000).content.length, table: 65 ** 3 * 3 };
+
+test('a browser killed in mid-work comes back with all that a church has gathered', async () => {
+  await desktop.choose('Hymn 0-2');
+  await desktop.take();
+  await desktop.choose('Hymn 0-3');
+  await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-2', selected: 'Hymn 0-3' });
+  desktop.kill('browser');
+  await desktop.ended();
+
+  await desktop.start();
+  if (!(await desktop.isSignedIn())) await desktop.signIn();
+  await desktop.console.reads('Resumed Sunday Service');
+  await desktop.console.reads('Words of Hymn 0-2');
+  await desktop.take();
+  await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-3', selected: 'Hymn 0-3' });
+});

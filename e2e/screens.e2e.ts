@@ -1,0 +1,88 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { arrangeScreens } from './arrange-screens.ts';
+import { Desktop } from './desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'screens-'));
+const sizes = [
+  { width: 1600, height: 1000 },
+  { width: 1280, height: 720 },
+  { width: 1024, height: 768 },
+];
+let desktop: Desktop;
+
+beforeAll(async () => {
+  desktop = await Desktop.open(folder, sizes);
+  await desktop.start();
+});
+
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  console.log(readFileSync(desktop.log, 'utf8'));
+  await desktop.photograph('failed-screens');
+});
+
+afterAll(async () => {
+  await desktop.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** The titles of the windows whose middles lie on a screen. */
+async function windowsOn(screen: number): Promise<readonly string[]> {
+  const { screens } = desktop;
+  const { x, width } = screens.place(screen);
+  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'chromium')).split('\n').filter(Boolean);
+  const looks = await Promise.all(ids.map((id) => screens.operate('getwindowname', id, 'getwindowgeometry', id)));
+  return looks.flatMap((look) => {
+    const [, title = '', left, span] = look.match(/^(.*)\n.*\n.*Position: (-?\d+).*\n.*Geometry: (\d+)/) ?? [];
+    const middle = Number(left) + Number(span) / 2;
+    return middle > x && middle < x + width ? [title] : [];
+  });
+}
+
+const shows = (screen: number, ...titles: string[]) =>
+  expect.poll(() => windowsOn(screen), { timeout: 15_000 }).toEqual(titles);
+
+test('two screens show one feed, each on its display, until a display is unplugged', async () => {
+  await desktop.createAccount();
+  await desktop.choose('Blessed Assurance');
+  await desktop.take();
+  const { console } = desktop;
+  await console.open('Screens');
+  await console.select('Display mode', 'Physical displays');
+  await console.press('Detect physical displays');
+  await console.reads('Displays detected. No output windows opened.');
+  await expect(console.select('Physical display', '1600 x 1000 / Control display protected')).rejects.toThrow(
+    'disabled',
+  );
+
+  await console.fill('Screen name', '<b>Left</b>');
+  await console.select('Physical display', '1280 x 720');
+  await console.press('Identify selected display');
+  await shows(1, 'Screen 1 - <b>Left</b>');
+  await desktop.photograph('screens-identify');
+  await console.press('Close screen windows');
+  await shows(1);
+
+  await console.select('This screen shows', 'Projection output');
+  await console.press('Open assigned feed');
+  await console.reads('Output window opened for');
+  await console.press('Right Main');
+  await console.select('This screen shows', 'Projection output');
+  await console.select('Physical display', '1024 x 768');
+  await console.press('Open assigned feed');
+  await console.reads('Output window opened for');
+  await shows(1, 'Stage confidence');
+  await shows(2, 'Stage confidence');
+  await desktop.venueScreen.reads('Perfect submission, perfect delight,');
+  // They are not the channel's own window, which a snapshot would open again.
+  expect(await console.evaluate('corvellanDesktop.outputs({ op: "capture" })')).toEqual([]);
+  await desktop.photograph('screens');
+
+  await arrangeScreens(desktop.screens.viewerSocket, desktop.screens.screens.slice(0, 2));
+  await console.reads('Display configuration changed. Screen windows were closed');
+  await shows(1);
+  expect(await windowsOn(0)).toHaveLength(1);
+});

@@ -1,0 +1,52 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openService } from './service-under-test.ts';
+
+const passage = (reference: string, translation = 'web') =>
+  `/api/bible/passages/${encodeURIComponent(reference)}?translation=${encodeURIComponent(translation)}`;
+
+test.each([
+  ['a footnote between two words', 'jn3:16', 'web', 'John 3:16', /^For God so loved .* only born Son, .* life\.$/],
+  ['a cross reference between two words', 'Mark 10:8', 'web', 'Mark 10:8', /one flesh, so that/],
+  ['poetry under a heading', 'Ps 23:1', 'web', 'Psalm 23:1', /^Yahweh is my shepherd;\nI shall lack nothing\.$/],
+  ['a glossary behind the last verse', 'Rev 22:21', 'web', 'Revelation 22:21', /^The grace .* Amen\.$/],
+  ['a paragraph sign', 'John 3:16', 'kjv', 'John 3:16', /^For God so loved .* begotten Son/],
+  ['a typesetter’s mark', 'Ex 32:14', 'kjv', 'Exodus 32:14', /^And the LORD repented/],
+  ['a book of one chapter', 'Jude 1', 'kjv', 'Jude 1', /^Jude, the servant.*and ever\. Amen\.$/s],
+  ['a range beyond the chapter', 'John 3:35-40', 'web', 'John 3:35-36', /^The Father loves .*\n.* remains on him\.”$/],
+])('only scripture reaches the screen: %s', async (_, asked, translation, reference, text) => {
+  const { body } = await (await openService()).browser().get(passage(asked, translation));
+  expect(body).toMatchObject({ reference, translation_id: translation, text: expect.stringMatching(text) });
+});
+
+test.each([
+  [passage('John 3:99'), 404, 'Bible passage was not found'],
+  [passage('-b system -k modulelist'), 400, 'Use a reference like John 3:16'],
+  [passage('John 3:16', 'asv'), 404, 'The Bible version ASV is not installed on this computer.'],
+  [passage('John 3:16', '.*'), 404, 'The Bible version .* is not installed on this computer.'],
+  ['/api/bible/chapters/api/web/JHN/22.json', 404, 'Bible passage was not found'],
+  ['/api/bible/chapters/api/web/-k/1.json', 404, 'Bible passage was not found'],
+])('%s is refused', async (path, status, error) => {
+  expect(await (await openService()).browser().get(path)).toMatchObject({ status, body: { error } });
+});
+
+test('a chapter comes verse by verse', async () => {
+  const { body } = await (await openService()).browser().get('/api/bible/chapters/api/kjv/PSA/117.json');
+  expect(body).toMatchObject({
+    translation: { shortName: 'KJV' },
+    chapter: {
+      content: [
+        { type: 'verse', number: 1, content: ['O praise the LORD, all ye nations: praise him, all ye people.'] },
+        { type: 'verse', number: 2 },
+      ],
+    },
+  });
+});
+
+test('a computer without Bibles says so, and finds them once they are installed', async () => {
+  const service = await openService();
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('PATH', service.data);
+  expect((await service.browser().get(passage('John 3:16'))).body.error).toMatch(/^No Bible text is installed/);
+  vi.unstubAllEnvs();
+  expect((await service.browser().get(passage('John 3:16'))).status).toBe(200);
+});
