@@ -53,15 +53,16 @@ export function ListRow(props: ListRowProps) {
           <span className={css.title}>{title}</span>
           {detail !== undefined && <span className={css.detail}>{detail}</span>}
         </span>
+        {/* Inside the button: a badge that comes with the first click must not push an action under the second. */}
+        {onAir && (
+          <span className={css.air}>
+            {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}
+            {onAir !== 'live' && <Badge tone="ready">READY</Badge>}
+          </span>
+        )}
       </button>
       {actions && <div className={css.actions}>{actions}</div>}
       {reading !== undefined && <span className={css.reading}>{reading}</span>}
-      {onAir && (
-        <span className={css.air}>
-          {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}
-          {onAir !== 'live' && <Badge tone="ready">READY</Badge>}
-        </span>
-      )}
     </li>
   );
 }

@@ -12,7 +12,12 @@ const MOMENT = 12;
 export function BackgroundSwatch({ preset }: { readonly preset: ProceduralBackgroundPreset }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
-    const frame = { ...SIZE, style: preset.shaderStyle, params: behindWords(proceduralShaderParams(preset)), time: MOMENT };
+    const frame = {
+      ...SIZE,
+      style: preset.shaderStyle,
+      params: behindWords(proceduralShaderParams(preset)),
+      time: MOMENT,
+    };
     return canvas.current ? shaderStills.draw(canvas.current, frame) : undefined;
   }, [preset]);
   const { color1, color2, color3 } = preset;

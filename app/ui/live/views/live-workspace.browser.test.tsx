@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { restorePanel } from '../../shell/operations/panels.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
 import { live } from '../index.ts';
@@ -44,7 +44,10 @@ test('after the mouse has set a slider or a switch, the keys run the service aga
   await userEvent.keyboard('{ArrowDown}');
   await page.getByRole('switch', { name: 'Toggle Lower Third' }).click();
   await userEvent.keyboard('{ArrowDown}{Enter}');
-  expect(shell.state.program).toMatchObject({ liveCue: { id: 'media-1' }, liveBackgroundSelection: { params: { speed } } });
+  expect(shell.state.program).toMatchObject({
+    liveCue: { id: 'media-1' },
+    liveBackgroundSelection: { params: { speed } },
+  });
 });
 
 test.each([

@@ -32,5 +32,9 @@ test('three outputs always stay', () => {
   shell.run(addOutputChannel);
   shell.run(removeOutputChannel, 'output-aux-4');
   shell.run(removeOutputChannel, 'output-aux');
-  expect(shell.state.outputs.channels.map(({ id }) => id)).toEqual(['output-stream', 'output-projection', 'output-aux']);
+  expect(shell.state.outputs.channels.map(({ id }) => id)).toEqual([
+    'output-stream',
+    'output-projection',
+    'output-aux',
+  ]);
 });

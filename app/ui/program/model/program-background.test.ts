@@ -22,11 +22,19 @@ test.each<[string, object, object]>([
 
 test.each<[Partial<LiveBackgroundSelection>, Partial<CompositeLayer>]>([
   [{ presetId: 'space-galaxy-1' }, { effect: 'Nebula', proceduralShaderStyle: 2 }],
-  [{ mode: 'camera', deviceId: 'cam' }, { deviceId: 'cam', name: 'Camera Feed' }],
+  [
+    { mode: 'camera', deviceId: 'cam' },
+    { deviceId: 'cam', name: 'Camera Feed' },
+  ],
   [{ mode: 'camera' }, { backgroundStyle: 'procedural' }],
-  [{ mode: 'user-video', asset, deviceId: 'cam' }, { kind: 'background', importedSource: '/dawn.mp4' }],
+  [
+    { mode: 'user-video', asset, deviceId: 'cam' },
+    { kind: 'background', importedSource: '/dawn.mp4' },
+  ],
 ])('%o lies behind Program as %o', (part, layer) => {
-  expect(programBackgroundLayer({ liveBackgroundSelection: { ...defaultLiveBackground, ...part } })).toMatchObject(layer);
+  expect(programBackgroundLayer({ liveBackgroundSelection: { ...defaultLiveBackground, ...part } })).toMatchObject(
+    layer,
+  );
 });
 
 test("a background replaces the picture of a cue's own, or comes to lie beneath its layers", () => {
