@@ -1,5 +1,6 @@
 import { Button } from '../../kit/index.ts';
 import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
+import { areMonitorsPinned } from '../../shell/model/panels.ts';
 import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
@@ -10,7 +11,7 @@ export function PreviewPanel() {
   const shell = useShell();
   const name = useSelected((state) => state.compositor.name);
   const floating = useSelected((state) => state.workspace.floatingPanels);
-  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  const pinned = useSelected((state) => areMonitorsPinned(state.workspace));
   const float = (): void => {
     shell.run(toggleFloatingPanels);
     shell.say(floating ? 'Panels docked' : 'Panels floated; drag any title bar to move it');

@@ -22,12 +22,11 @@ export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolea
       aria-label="Output preview"
       overline="Live"
       title="Preview + Program"
+      tools={inLibrary && <ScrollSettings />}
     >
       {!docked && <PreviewProgramToolbar />}
       <Slot name="live-stereo-capture" />
-      {inLibrary ? (
-        <ScrollSettings />
-      ) : (
+      {!inLibrary && (
         <>
           <div className={css.desk}>
             <div className={css.halves}>
@@ -62,7 +61,6 @@ function ScrollSettings() {
     <fieldset className={css.scroll} aria-label="Song lyric scroll settings">
       <NumberField
         label="Lines per scroll"
-        style={{ width: 96 }}
         loose
         min={2}
         max={8}
