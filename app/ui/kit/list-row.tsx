@@ -27,18 +27,21 @@ type ListRowProps = Omit<
   readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
   readonly actions?: ReactNode;
+  /** For a title that is read in a hurry: nothing ever takes its room. Needs `code` and `detail`; holds three actions. */
+  readonly wholeTitle?: boolean;
   /** A number at the right end. */
   readonly reading?: ReactNode;
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
 export function ListRow(props: ListRowProps) {
-  const { title, detail, code, color, selected, onAir, actions, check, reading, onContextMenu, ...rest } = props;
+  const { title, detail, code, color, selected, onAir, actions, check, reading, wholeTitle, onContextMenu, ...rest } =
+    props;
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
     <li
-      className={names(css.row, selected && css.selected, edge && css[edge])}
+      className={names(css.row, selected && css.selected, edge && css[edge], wholeTitle && css.wholeTitle)}
       style={mark}
       onContextMenu={onContextMenu}
     >

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { Badge } from '../../../kit/index.ts';
+import { Badge, EmptyState } from '../../../kit/index.ts';
 import { editedLayer } from '../../../program/operations/edited-layer.ts';
 import { selectedCue } from '../../../queue/model/playlists.ts';
 import type { QuickEditTarget } from '../../../queue/model/queue-state.ts';
@@ -44,6 +44,9 @@ export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: bo
       {cue && <CueForm cue={cue} />}
       {layer && <LayerForm key={layer.id} layer={layer} />}
       {entry && <StackEntryForm entry={entry} />}
+      {!(cue ?? layer ?? entry) && (
+        <EmptyState title="This layer is not here any more">Double-click a cue or a layer to edit it.</EmptyState>
+      )}
     </WindowPanel>
   );
 }

@@ -56,6 +56,7 @@ function CueRow({ cue }: { readonly cue: Cue }) {
   return (
     <ListRow
       ref={useInSight<HTMLButtonElement>(ready)}
+      wholeTitle
       code={cue.label}
       title={cue.title}
       detail={cue.reference}
