@@ -110,6 +110,7 @@ test('the browser dies: after the next start everything is back', async () => {
   await desktop.sendProgram();
   await desktop.projector.reads('Yahweh is my shepherd');
   desktop.kill('browser');
+  await desktop.closeLastWord();
   expect(await desktop.ended()).toBe(1);
 
   await desktop.start();
