@@ -75,6 +75,11 @@ export class Desktop {
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
   }
 
+  /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
+  openToNetwork(): void {
+    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
+  }
+
   /** Starts the program and waits until its page is there. */
   async start(): Promise<void> {
     const program = this.launch();

@@ -22,6 +22,7 @@ let foyer: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.open(folder, [{ width: 1600, height: 1000 }, small, small, small]);
+  desktop.openToNetwork();
   await desktop.start();
   const channels = desktop.channelsOn({ 'output-projection': 2, 'output-aux': 3 });
   await desktop.keep({ [PLAYLIST_KEY]: [longerService], [CHANNELS_KEY]: channels });
@@ -71,6 +72,15 @@ async function runService(name: string, { take, nextPage, nextCue, black }: Hand
   await black();
   await Promise.all([showsNoWords(projector), showsNoWords(stage)]);
 }
+
+test('outputs that went to their screens leave the keyboard to the console', async () => {
+  await expect.poll(() => foyer.evaluate('screenX')).toBeGreaterThanOrEqual(desktop.screens.place(3).x);
+  // Until its page has named it, an output's window is called like the console.
+  for (const name of ['Program with graphics', 'Stage confidence', 'Clean feed']) {
+    await expect.poll(() => desktop.screens.operate('search', '--onlyvisible', '--name', name)).not.toBe('');
+  }
+  await expect.poll(() => desktop.screens.operate('getactivewindow', 'getwindowname')).toContain('Corvellan Halvane');
+});
 
 test('twenty cues by the keyboard alone', async () => {
   const key = (name: string) => () => desktop.pressKeys(name);
