@@ -125,6 +125,17 @@ export class Page {
     await this.#send('Input.dispatchKeyEvent', { type: 'keyUp', key, code: key, windowsVirtualKeyCode: 13 });
   }
 
+  /** Answers the file dialog of a button, which no test can reach: the file goes to the field behind it. */
+  async giveFile(button: string, path: string): Promise<void> {
+    const expression = `[...document.querySelectorAll('button + input[type="file"]')].find((it) =>
+      it.previousElementSibling.textContent === ${JSON.stringify(button)})`;
+    const objectId = await until(
+      `button “${button}”`,
+      async () => (await this.#send('Runtime.evaluate', { expression })).result.objectId,
+    );
+    await this.#send('DOM.setFileInputFiles', { objectId, files: [path] });
+  }
+
   async fill(label: string, text: string): Promise<void> {
     await this.#click('textbox', label);
     await this.#send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['selectAll'] });

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
 import css from './disclosure.module.css';
 import { Icon } from './icon.tsx';
 
@@ -9,11 +9,17 @@ type DisclosureProps = Omit<ComponentPropsWithRef<'details'>, 'className' | 'tit
   readonly state?: ReactNode;
 };
 
+/** At the foot of a panel it would open below the edge. */
+function bringIntoSight({ currentTarget: heading }: MouseEvent): void {
+  requestAnimationFrame(() => heading.parentElement?.scrollIntoView({ block: 'nearest' }));
+}
+
 /** A drawer for what is set once a service. */
 export function Disclosure({ title, state, children, ...rest }: DisclosureProps) {
   return (
     <details {...rest} className={css.disclosure}>
-      <summary className={css.heading}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is the drawer's button */}
+      <summary className={css.heading} onClick={bringIntoSight}>
         <Icon of={ChevronRight} />
         {title}
         <span className={css.state}>{state}</span>

@@ -21,7 +21,11 @@ const translations = readStoredList(isBibleVersion, bibleVersionList);
 export const library: Area = {
   name: 'library',
   workspace: { id: 'library', tab: 'Library', load: () => import('./views/library-workspace.tsx') },
-  undo: { workspace: 'library', fields: { library: ['items', 'songDraft'], program: ['previewMasterEffects'] } },
+  // A draft goes back with the song that it belongs to, or saving it would overwrite another one.
+  undo: {
+    workspace: 'library',
+    fields: { library: ['items', 'songDraft', 'editingSongId'], program: ['previewMasterEffects'] },
+  },
   stored: [
     storedField(
       'library',

@@ -2,6 +2,8 @@ import { useCallback } from 'react';
 import { Row } from '../../kit/index.ts';
 import { CompositeCanvas } from '../../program/stage/composite-canvas.tsx';
 import { MonitorDock } from '../../program/views/monitor-dock.tsx';
+import { areMonitorsPinned } from '../../shell/model/panels.ts';
+import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { PanelWindowControls } from '../../shell/views/window-panel.tsx';
@@ -16,14 +18,18 @@ import { usePlayhead } from './use-playhead.ts';
 /** The picture that is being built, and what plays it. */
 export default function CompositionDock() {
   const shell = useShell();
-  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  const pinned = useSelected((state) => areMonitorsPinned(state.workspace));
+  const pin = (next: boolean): void => {
+    if (next && shell.state.workspace.floatingPanels) shell.run(toggleFloatingPanels);
+    shell.run(pinMonitors, next);
+  };
   return (
     <MonitorDock
       label={previewPanel.label}
       storageKey="corvellan-compositor-dock-size-v1"
       minimumHeight={320}
       pinned={pinned}
-      onPinChange={(next) => shell.run(pinMonitors, next)}
+      onPinChange={pin}
       tools={pinned ? <Heading /> : <Row grow />}
     >
       <div className={css.stage}>

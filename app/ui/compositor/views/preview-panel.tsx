@@ -1,3 +1,4 @@
+import { areMonitorsPinned } from '../../shell/model/panels.ts';
 import { useSelected } from '../../shell/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import CompositionDock from './composition-dock.tsx';
@@ -6,7 +7,7 @@ import { PreviewTools, previewPanel } from './preview-tools.tsx';
 /** While the picture is pinned beside the top bar, its heading is up there too, and the timeline has the room. */
 export function PreviewPanel() {
   const name = useSelected((state) => state.compositor.name);
-  const pinned = useSelected((state) => state.workspace.monitorDockPinned);
+  const pinned = useSelected((state) => areMonitorsPinned(state.workspace));
   const minimized = useSelected((state) => state.workspace.minimizedWindows.includes(previewPanel.id));
   if (pinned && !minimized) return null;
   return (

@@ -80,13 +80,15 @@ function Lookup() {
           {busy ? 'Loading' : 'Lookup'}
         </Button>
       </Row>
-      <Row wrap role="group" aria-label="Bible reference suggestions" style={{ minHeight: 62, alignContent: 'start' }}>
-        {suggestions.map((text, index) => (
-          <Button key={text} title={`Add to the playlist${index === 0 ? '  Enter' : ''}`} onClick={() => add(text)}>
-            {text}
-          </Button>
-        ))}
-      </Row>
+      {suggestions.length > 0 && (
+        <Row wrap role="group" aria-label="Bible reference suggestions">
+          {suggestions.map((text, index) => (
+            <Button key={text} title={`Add to the playlist${index === 0 ? '  Enter' : ''}`} onClick={() => add(text)}>
+              {text}
+            </Button>
+          ))}
+        </Row>
+      )}
     </>
   );
 }

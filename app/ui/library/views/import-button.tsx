@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import { FileButton } from '../../kit/index.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
 import { useShell } from '../../shell/use-shell.ts';
 import { type ImportKind, importLibraryFile } from '../operations/imports.ts';
 
@@ -14,13 +16,21 @@ const imports: Readonly<Record<ImportKind, { readonly label: string; readonly ac
 export function ImportButton({ kind }: { readonly kind: ImportKind }) {
   const shell = useShell();
   const { label, accept } = imports[kind];
-  const read = (file: File) =>
-    file.text().then(
-      (text) => shell.run(importLibraryFile, shell.account, { name: file.name, text }, kind),
-      () => shell.say(`${file.name} could not be read`),
-    );
+  const [busy, setBusy] = useState(false);
+
+  async function read(file: File): Promise<void> {
+    setBusy(true);
+    try {
+      shell.run(importLibraryFile, shell.account, { name: file.name, text: await file.text() }, kind);
+    } catch (problem) {
+      shell.say(sentenceOf(problem, `${file.name} could not be read`));
+    } finally {
+      setBusy(false);
+    }
+  }
+
   return (
-    <FileButton accept={accept} title={accept.replaceAll(',', ' ')} onFile={(file) => void read(file)}>
+    <FileButton accept={accept} title={accept.replaceAll(',', ' ')} busy={busy} onFile={(file) => void read(file)}>
       {label}
     </FileButton>
   );

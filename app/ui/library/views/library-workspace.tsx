@@ -1,4 +1,5 @@
 import { OutputPanel } from '../../live/views/output-panel.tsx';
+import { useSelected } from '../../shell/use-shell.ts';
 import { BibleTools } from './bible-tools.tsx';
 import { ContentLibrary } from './content-library.tsx';
 import { Imports } from './imports.tsx';
@@ -7,22 +8,21 @@ import { SongBuilder } from './song-builder.tsx';
 
 /** Where a service is prepared. */
 export default function LibraryWorkspace() {
+  const pinned = useSelected(({ workspace }) => workspace.monitorDockPinned);
   return (
-    <div className={css.library}>
-      <div className={css.output}>
-        <OutputPanel />
-      </div>
-      <section className={css.prep} aria-label="Library">
+    <section className={css.library} aria-label="Library">
+      <div className={pinned ? css.beside : css.below}>
         <h2 className={css.heading}>
           <span className={css.muted}>Library</span> Content Prep
         </h2>
-        <div className={css.columns}>
-          <BibleTools />
-          <SongBuilder />
-          <ContentLibrary />
-          <Imports />
-        </div>
-      </section>
-    </div>
+        <OutputPanel />
+      </div>
+      <div className={css.columns}>
+        <BibleTools />
+        <SongBuilder />
+        <ContentLibrary />
+        <Imports />
+      </div>
+    </section>
   );
 }

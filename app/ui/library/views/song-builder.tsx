@@ -73,6 +73,8 @@ function FocusPreview({ section }: { readonly section: SongSection }) {
             tone="quiet"
             aria-label={singerRoleLabel(role)}
             title="Marks who sings the lines that you type next"
+            // The lyrics keep the keyboard.
+            onMouseDown={(press) => press.preventDefault()}
             onClick={() => shell.run(addSingerRoleMarker, role)}
           >
             <SingerRoleIcon role={role} />

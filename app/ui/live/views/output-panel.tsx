@@ -23,12 +23,11 @@ export function OutputPanel() {
       aria-label="Output preview"
       overline="Live"
       title="Preview + Program"
+      tools={inLibrary && <ScrollSettings />}
     >
       {!docked && <PreviewProgramToolbar />}
       <Slot name="live-stereo-capture" />
-      {inLibrary ? (
-        <ScrollSettings />
-      ) : (
+      {!inLibrary && (
         <>
           <div className={css.desk}>
             <div className={css.halves}>
@@ -63,7 +62,6 @@ function ScrollSettings() {
     <fieldset className={css.scroll} aria-label="Song lyric scroll settings">
       <NumberField
         label="Lines per scroll"
-        style={{ width: 96 }}
         min={2}
         max={8}
         value={lines}

@@ -63,12 +63,13 @@ export class VenueEditor {
     if (!isEditable(layouts) || this.guides.get()) return undefined;
     const venue = activeVenue(layouts.collection);
     const others = venue.screens.filter(({ id }) => id !== screen.id);
-    this.change({ before: venue });
     this.guides.set({});
     const drop = () => this.guides.set(null);
     return {
       move: (offset, reach) => {
         const { box, guides } = alignGesture(screen, gesture, offset, others, reach);
+        // Not before it moves: a click that only selects leaves the last change to be undone.
+        this.change({ before: venue });
         this.edit(editScreen, screen.id, box);
         this.guides.set(keep(this.guides.get(), guides));
       },

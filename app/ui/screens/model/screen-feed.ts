@@ -95,7 +95,7 @@ export const rehearsalCues = steady((state: Production): readonly ScreenRehearsa
 
 /** The chosen cue, else the first. */
 export const rehearsed = (cues: readonly ScreenRehearsalCue[], chosenId: string) =>
-  currentAndNextCue(cues, chosenId || cues[0]?.id);
+  currentAndNextCue(cues, cues.some(({ id }) => id === chosenId) ? chosenId : cues[0]?.id);
 
 /** The feeds as they would be with the rehearsed cue on all of them. None without a cue. */
 export function rehearsalFeeds(

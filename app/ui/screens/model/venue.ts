@@ -68,8 +68,7 @@ export const defaultStageWidgets: StageWidgets = {
   countdownSeconds: 300,
 };
 
-export const withoutControls = (text: string): string =>
-  [...text].filter((character) => character >= ' ' && character !== '\x7f').join('');
+export const withoutControls = (text: string): string => text.replace(/[^ -~\x80-\uffff]/g, '');
 
 const isLineUpTo = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.length <= longest && withoutControls(value) === value;

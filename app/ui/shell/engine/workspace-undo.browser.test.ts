@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { library } from '../../library/index.ts';
+import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { patchSelectedCue } from '../../queue/operations/cues.ts';
@@ -91,4 +92,13 @@ test('a slow restore is left alone, and one that fails is told and can be tried 
   await undo();
   await undo();
   expect(rack.get()).toBe('loaded');
+});
+
+test('a draft comes back as the edit of its own song', async () => {
+  const { shell, histories, show } = open();
+  show('library');
+  for (const id of ['Dawn', 'Noon'])
+    shell.run(openSongInBuilder, { id, name: id, type: 'song', detail: '', content: id });
+  await histories.undo();
+  expect(shell.state.library).toMatchObject({ editingSongId: 'Dawn', songDraft: { title: 'Dawn' } });
 });

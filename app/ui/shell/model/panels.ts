@@ -65,9 +65,16 @@ export const isCompositorPanel = (id: string): boolean => panelsIn('compositor')
 /** Where monitors belong: the workspaces that use them, and the panel that puts them away. */
 export type DockPlace = { readonly workspaces: readonly WorkspaceId[]; readonly panel: string };
 
+export const arePanelsFloating = ({ floatingPanels, active }: WorkspaceState): boolean =>
+  floatingPanels && active === 'compositor';
+
+/** Floating panels would cover a pinned picture, so it floats with them. */
+export const areMonitorsPinned = (workspace: WorkspaceState): boolean =>
+  workspace.monitorDockPinned && !arePanelsFloating(workspace);
+
 export function isDockOnTop(workspace: WorkspaceState, { workspaces, panel }: DockPlace): boolean {
   return (
-    workspace.monitorDockPinned &&
+    areMonitorsPinned(workspace) &&
     !workspace.adminOpen &&
     workspaces.includes(workspace.active) &&
     !workspace.hiddenWindows.includes(panel) &&

@@ -8,27 +8,33 @@ export function dockedStyle(placement: PanelPlacement | undefined, minimized: bo
   const height = !minimized && placement?.height;
   return {
     ...(width && { width, minWidth: width, maxWidth: width }),
+    ...(minimized && { minHeight: 0 }),
     ...(height && { height, minHeight: height, maxHeight: height }),
   };
 }
 
-const second = 'min(808px, 100vw - 480px)';
+type StartPlace = { readonly top: string; readonly left: string; readonly width: string; readonly height: string };
 
-const startPlaces: Readonly<Record<string, { readonly top: number; readonly left: string; readonly width: string }>> = {
-  'compositor-preview': { top: 112, left: '24px', width: '760px' },
-  'compositor-tools': { top: 112, left: second, width: '440px' },
-  'compositor-selected': { top: 520, left: second, width: '440px' },
-  'compositor-timeline': { top: 760, left: '24px', width: '760px' },
-  'user-uploads': { top: 112, left: 'calc(100vw - 384px)', width: '360px' },
+/** Below the tabs, which stay within reach. */
+const upper = { top: '184px', height: 'calc(100vh - 476px)' };
+const lower = { top: 'calc(100vh - 284px)', height: '268px' };
+const first = { left: '24px', width: 'min(760px, 100vw - 512px)' };
+const second = { left: 'min(808px, 100vw - 480px)', width: '440px' };
+
+const startPlaces: Readonly<Record<string, StartPlace>> = {
+  'compositor-preview': { ...first, ...upper },
+  'compositor-tools': { ...second, ...upper },
+  'compositor-selected': { ...second, ...lower },
+  'compositor-timeline': { ...first, ...lower },
+  'user-uploads': { ...upper, left: 'calc(100vw - 384px)', width: '360px' },
 };
 
 /** A place from a larger window is drawn inside this one. */
 export function floatingStyle(id: string, placement: PanelPlacement | undefined, minimized: boolean): CSSProperties {
   const start = startPlaces[id];
-  const top = placement?.top ? `min(${placement.top}, 100vh - 48px)` : `min(${start?.top}px, 100vh - 276px)`;
   return {
     position: 'fixed',
-    top,
+    top: `min(${placement?.top || start?.top}, 100vh - 48px)`,
     left: `min(${placement?.left || start?.left}, 100vw - 80px)`,
     zIndex: placement?.zIndex || FLOATING_Z_ORDER,
     width: placement?.width || start?.width,
@@ -36,10 +42,10 @@ export function floatingStyle(id: string, placement: PanelPlacement | undefined,
     maxWidth: 'calc(100vw - 32px)',
     borderColor: 'var(--line-strong)',
     boxShadow: '0 12px 32px var(--shade)',
+    minHeight: minimized ? 0 : 260,
     ...(!minimized && {
-      height: placement?.height || undefined,
-      minHeight: 260,
-      maxHeight: `min(100vh - 96px, 100vh - 16px - ${top})`,
+      height: placement?.height || start?.height,
+      maxHeight: 'calc(100vh - 96px)',
     }),
   };
 }

@@ -1,6 +1,7 @@
 import { Minus, Plus, X } from 'lucide-react';
 import type { ComponentProps, PointerEvent } from 'react';
 import { Button, Icon, Panel, Row } from '../../kit/index.ts';
+import { arePanelsFloating } from '../model/panels.ts';
 import { movedTo } from '../model/placement.ts';
 import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
 import { useRun, useSelected, useShell } from '../use-shell.ts';
@@ -23,7 +24,7 @@ export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelPr
   const shell = useShell();
   const hidden = useSelected(({ workspace }) => workspace.hiddenWindows.includes(id));
   const minimized = useSelected(({ workspace }) => workspace.minimizedWindows.includes(id));
-  const floats = useSelected(({ workspace }) => workspace.floatingPanels && workspace.active === 'compositor');
+  const floats = useSelected(({ workspace }) => arePanelsFloating(workspace));
   const placement = useSelected(({ workspace }) => workspace.panelLayout.find((one) => one.id === id));
   if (hidden) return null;
 
