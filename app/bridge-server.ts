@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { ORIGIN, trusted } from './asset-router.ts';
+import { Listeners } from './platform/listeners.ts';
 import type { Platform, PlatformWindow } from './platform/platform.ts';
 import { BRIDGE_PATH, type RequestName, requestRules } from './shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from './shared/bridge-message.ts';
@@ -9,10 +10,20 @@ import { outputKey } from './shared/output-windows.ts';
 import { Refusal } from './shared/refusal.ts';
 import { parse } from './window-rules.ts';
 
+/** The socket that a request came by, for what goes on after its answer. */
+export type PageLine = {
+  tell(name: string, value: unknown): void;
+  hear(name: string, listener: (value: unknown) => void): void;
+  onClosed(listener: () => void): void;
+  close(): void;
+};
+
 export type Handler = (request: unknown, window: PlatformWindow) => unknown;
 
+export type LineHandler = (request: unknown, window: PlatformWindow, line: PageLine) => unknown;
+
 /** What this host can do. A request without a handler is refused like one that isn't allowed. */
-export type Handlers = { readonly [name in RequestName]?: Handler };
+export type Handlers = { readonly [name in RequestName]?: LineHandler };
 
 export type BridgeOptions = {
   readonly platform: Pick<Platform, 'windows' | 'mainWindow'>;
@@ -54,6 +65,13 @@ export class BridgeServer {
   #serve(socket: WebSocket): void {
     const reader = new MessageReader();
     const patience = setTimeout(() => socket.terminate(), PATIENCE_MS);
+    const told = new Listeners<Record<string, (value: unknown) => void>>();
+    const line: PageLine = {
+      tell: (name, value) => sendAll(socket, toFrames({ kind: 'push', name, value })),
+      hear: (name, listener) => void told.on(name, listener),
+      onClosed: (listener) => void socket.once('close', listener),
+      close: () => socket.close(),
+    };
     let window: PlatformWindow | undefined;
     socket.binaryType = 'arraybuffer';
     socket.on('close', () => {
@@ -66,7 +84,8 @@ export class BridgeServer {
       try {
         const message = reader.read(isBinary ? (data as ArrayBuffer) : String(data));
         if (window && message?.kind === 'ask')
-          void this.#answer(message, window).then((frames) => sendAll(socket, frames));
+          void this.#answer(message, window, line).then((frames) => sendAll(socket, frames));
+        else if (window && message?.kind === 'push') told.emit(message.name, message.value);
         else if (!window && message?.kind === 'push' && message.name === 'secret') {
           window = this.#options.platform.windows.find(({ secret }) => secret === message.value);
           if (!window) return socket.terminate();
@@ -79,10 +98,10 @@ export class BridgeServer {
     });
   }
 
-  async #answer(ask: Extract<BridgeMessage, { kind: 'ask' }>, window: PlatformWindow): Promise<Frames> {
+  async #answer(ask: Extract<BridgeMessage, { kind: 'ask' }>, window: PlatformWindow, line: PageLine): Promise<Frames> {
     const { id, name, value } = ask;
     try {
-      return toFrames({ kind: 'answer', id, value: await this.#handlerFor(name, window)(value, window) });
+      return toFrames({ kind: 'answer', id, value: await this.#handlerFor(name, window)(value, window, line) });
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(`${name}:`, error);
       const { name: kind, message } = error instanceof Error ? error : new Error(String(error));
@@ -91,7 +110,7 @@ export class BridgeServer {
   }
 
   /** Looks at window and address anew each time: a page can go elsewhere while its socket lives. */
-  #handlerFor(name: string, window: PlatformWindow): Handler {
+  #handlerFor(name: string, window: PlatformWindow): LineHandler {
     if (!isRequestName(name)) throw new Refusal('Unavailable');
     const { from, refusal } = requestRules[name];
     const address = parse(window.url);

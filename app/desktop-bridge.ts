@@ -1,7 +1,8 @@
 import { openAnswerDoor } from './page-side/answer-door.ts';
 import { askBeforeDevices } from './page-side/ask-before-devices.ts';
+import { relayAudioPorts } from './page-side/audio-ports.ts';
+import { Road } from './page-side/road.ts';
 import {
-  BRIDGE_PATH,
   type DesktopBridge,
   type FrameBridge,
   PROJECT_COMMAND,
@@ -9,75 +10,13 @@ import {
   type RequestRule,
   requestRules,
 } from './shared/bridge.ts';
-import { type BridgeMessage, MessageReader, toFrames } from './shared/bridge-message.ts';
-import { Refusal } from './shared/refusal.ts';
 import { windowKind } from './shared/window-rule.ts';
 
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
 declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean };
 
-type Waiting = { resolve(value: unknown): void; reject(error: Error): void };
-
-/** One road to the host. It opens with the first request, and again after the host has been started anew. */
-class Road {
-  #socket: Promise<WebSocket> | undefined;
-  #lastId = 0;
-  readonly #waiting = new Map<number, Waiting>();
-  readonly #listeners = new Map<string, Set<(value: unknown) => void>>();
-
-  async ask(name: RequestName, value?: unknown): Promise<unknown> {
-    this.#socket ??= this.#open();
-    const socket = await this.#socket;
-    return new Promise((resolve, reject) => {
-      const id = ++this.#lastId;
-      this.#waiting.set(id, { resolve, reject });
-      send(socket, { kind: 'ask', id, name, value });
-    });
-  }
-
-  /** Hears what the host tells unasked, while the road is open. */
-  listen(name: string, listener: (value: unknown) => void): () => void {
-    const listeners = this.#listeners.get(name) ?? new Set();
-    this.#listeners.set(name, listeners.add(listener));
-    return () => void listeners.delete(listener);
-  }
-
-  #open(): Promise<WebSocket> {
-    const socket = new WebSocket(`wss://${location.host}${BRIDGE_PATH}`);
-    const reader = new MessageReader();
-    socket.binaryType = 'arraybuffer';
-    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.#settle(reader.read(data));
-    return new Promise((resolve, reject) => {
-      socket.onopen = () => {
-        send(socket, { kind: 'push', name: 'secret', value: host.secret });
-        resolve(socket);
-      };
-      socket.onclose = () => {
-        const failure = new Refusal('The desktop program is starting again. Try once more.');
-        this.#socket = undefined;
-        reject(failure);
-        for (const { reject } of this.#waiting.values()) reject(failure);
-        this.#waiting.clear();
-      };
-    });
-  }
-
-  #settle(message: BridgeMessage | undefined): void {
-    if (message?.kind === 'push') for (const hear of this.#listeners.get(message.name) ?? []) hear(message.value);
-    if (message?.kind !== 'answer' && message?.kind !== 'failure') return;
-    const waiting = this.#waiting.get(message.id);
-    this.#waiting.delete(message.id);
-    if (message.kind === 'answer') waiting?.resolve(message.value);
-    else waiting?.reject(message.name === 'Refusal' ? new Refusal(message.message) : new Error(message.message));
-  }
-}
-
-function send(socket: WebSocket, message: BridgeMessage): void {
-  for (const frame of toFrames(message)) socket.send(frame);
-}
-
 /** Pictures and whole projects travel apart, so that a button never waits behind them. */
-const roads = { control: new Road(), bulk: new Road(), files: new Road() };
+const roads = { control: new Road(host.secret), bulk: new Road(host.secret), files: new Road(host.secret) };
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
@@ -115,6 +54,7 @@ if (location.origin === host.origin) {
       windowsAudioTransport: 'worklet-port-v1',
       answer: openAnswerDoor(host.secret),
     });
+    relayAudioPorts(host.secret);
   }
   provide('corvellanFrames', requestsOf('console and outputs', roads.bulk));
   denyWindowsAtOnce();

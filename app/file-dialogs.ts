@@ -1,5 +1,5 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
-import { homedir, userInfo } from 'node:os';
+import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import type { ConsolePage } from './console-page.ts';
 import type { MessageBoxes } from './message-boxes.ts';
@@ -7,11 +7,11 @@ import type { FileWish, FolderEntry, FolderListing } from './shared/host-dialogs
 import { asRecord } from './shared/record.ts';
 import { Refusal } from './shared/refusal.ts';
 
-/** The desktop's own dialog, opened at a folder and a name. No answer: this desktop has none. */
-export type SystemFileDialog = (wish: FileWish, start: string) => Promise<{ readonly path?: string } | undefined>;
+type Start = { readonly folder: string; readonly name: string };
 
 type DialogOptions = {
-  readonly system: SystemFileDialog;
+  /** The desktop's own dialog. No answer: this desktop has none. */
+  readonly system: (wish: FileWish, start: Start) => Promise<{ readonly path?: string } | undefined>;
   readonly page: Pick<ConsolePage, 'ask' | 'show'>;
   readonly boxes: Pick<MessageBoxes, 'show'>;
 };
@@ -35,7 +35,7 @@ export class FileDialogs {
     try {
       const { suggestion = '' } = wish;
       const folder = this.#lastFolder ?? (await usualPlaces())[0]?.path ?? homedir();
-      const start = isAbsolute(suggestion) ? suggestion : `${folder}/${suggestion}`;
+      const start = isAbsolute(suggestion) ? startAt(suggestion) : { folder, name: suggestion };
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
       if (path) this.#lastFolder = dirname(path);
@@ -55,20 +55,18 @@ export class FileDialogs {
     return listFolder(resolve(path), wish).catch(refuse('This folder can’t be opened'));
   }
 
-  async #chooseOnConsole(wish: FileWish, start: string): Promise<string | undefined> {
+  async #chooseOnConsole(wish: FileWish, start: Start): Promise<string | undefined> {
     const { purpose, title, filter } = wish;
-    const cut = start.lastIndexOf('/');
-    const at = { folder: start.slice(0, cut) || '/', name: start.slice(cut + 1) };
     this.#wish = wish;
     const answer = await this.#options.page
-      .ask('choose-file', { purpose, title, filter, ...at, places: await usualPlaces() })
+      .ask('choose-file', { purpose, title, filter, ...start, places: await usualPlaces() })
       .finally(() => {
         this.#wish = undefined;
       });
     if (typeof answer !== 'string' || !isAbsolute(answer)) return;
     const path = resolve(answer);
     const mayWrite = purpose !== 'save' || !(await examine(path)) || (await this.#mayReplace(path));
-    return mayWrite ? path : this.#chooseOnConsole(wish, path);
+    return mayWrite ? path : this.#chooseOnConsole(wish, startAt(path));
   }
 
   async #mayReplace(path: string): Promise<boolean> {
@@ -83,6 +81,8 @@ export class FileDialogs {
     return answer === 'Replace';
   }
 }
+
+const startAt = (path: string): Start => ({ folder: dirname(path), name: basename(path) });
 
 const refuse = (sentence: string) => (): never => {
   throw new Refusal(sentence);
@@ -110,7 +110,7 @@ async function listFolder(path: string, { filter }: FileWish): Promise<FolderLis
 /** Those that exist; a dialog opens at the first. */
 async function usualPlaces(): Promise<readonly FolderEntry[]> {
   const home = homedir();
-  const { username } = userInfo();
+  const username = basename(home);
   const places = [
     { name: 'Documents', path: join(home, 'Documents') },
     { name: 'Home', path: home },

@@ -12,13 +12,25 @@ import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
-import { takeInstance } from './keeper/instance.ts';
+import { type Instance, takeInstance } from './keeper/instance.ts';
+import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches } from './platform/switches.ts';
 import { settings } from './settings.ts';
 
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
 const SAME_SIGNAL_MS = 2000;
 const LAST_WORD_MS = 5000;
+
+const NO_START = 'Corvellan could not start';
+
+let instance: Instance | undefined;
+/** Whoever reads the box may start the program again at once. */
+function fail(message: string, detail: string): Promise<never> {
+  instance?.release();
+  return endWith(message, detail);
+}
+const failStart = (failure: unknown) => fail(NO_START, explain(failure));
+process.once('uncaughtException', failStart);
 
 const dataFolder = resolve(settings.dataFolder);
 const tlsFolder = join(dataFolder, 'tls');
@@ -30,16 +42,16 @@ const args = process.argv.slice(2);
 /** npm runs its scripts in the project's folder, and notes here where the person stood. */
 const folder = process.env.INIT_CWD ?? process.cwd();
 const host = new HostRunner();
-const isAlone = await takeInstance(join(dataFolder, 'instance'), { args, folder }, (start) =>
+instance = await takeInstance(join(dataFolder, 'instance'), { args, folder }, (start) =>
   host.tell({ type: 'second-start', ...start }),
 );
-if (!isAlone) {
+if (!instance) {
   console.log('Corvellan is open already: its window comes to the front.');
   process.exit();
 }
 
 const browserProgram =
-  findChromium() ?? end('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.');
+  findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
 prepareProfile(profileFolder);
 const port = await freePort();
 const switches = chromiumSwitches({
@@ -54,7 +66,7 @@ const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
 
 const browserLog = join(diagnostics, 'browser.log');
-const log = openSync(browserLog, 'w');
+const log = openLog(browserLog);
 // Host and browser are groups of their own: Ctrl+C in a terminal reaches this process alone, which passes it on once.
 const browser = spawn(browserProgram, switches, {
   env: { ...process.env, ...chromiumEnvironment },
@@ -62,7 +74,8 @@ const browser = spawn(browserProgram, switches, {
   stdio: ['ignore', log, log, 'pipe', 'pipe'],
 });
 const browserEnded = once(browser, 'exit');
-await once(browser, 'spawn').catch((error: Error) => end(`The browser can't be started: ${error.message}`));
+await once(browser, 'spawn').catch((error: Error) => fail(NO_START, `The browser can't be started: ${error.message}`));
+process.off('uncaughtException', failStart);
 
 let endingSince = 0;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -88,14 +101,19 @@ if (isRunning(browser)) {
   browser.kill('SIGKILL');
 }
 if (endingSince) process.exit();
-if (!hasStarted)
-  end(
-    `Corvellan could not start. ${host.failure ?? ''}${hasCrashed ? ` What the browser said stands in ${browserLog}` : ''}`,
-  );
-if (hasCrashed) end('The browser ended unexpectedly. Start Corvellan again: it opens where you left off.');
+const seeLog = `What the browser said stands in ${browserLog}`;
+if (!hasStarted) {
+  const cause = host.failure ?? 'Its host ended at once. Install Corvellan again.';
+  await fail(NO_START, hasCrashed ? `The browser ended at once. Is there a screen? ${seeLog}` : explain(cause));
+}
+if (hasCrashed) await fail('Corvellan ended unexpectedly', `Start it again: it opens where you left off. ${seeLog}`);
 process.exit();
 
-function end(sentence: string): never {
-  console.error(sentence);
-  process.exit(1);
+/** A service can do without this log. */
+function openLog(path: string): number | 'ignore' {
+  try {
+    return openSync(path, 'w');
+  } catch {
+    return 'ignore';
+  }
 }

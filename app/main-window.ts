@@ -6,7 +6,7 @@ type HidingOptions = {
   readonly page: ConsolePage;
   readonly boxes: Pick<MessageBoxes, 'show'>;
   /** Whether the desktop shows an icon that brings the window back. */
-  readonly hasTray: () => boolean;
+  readonly hasTray: () => Promise<boolean>;
   readonly isQuitting: () => boolean;
 };
 
@@ -18,7 +18,7 @@ export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions)
   let isHiding = false;
 
   async function hide(): Promise<void> {
-    if (!hasTray() && !knowsWayBack) {
+    if (!knowsWayBack && !(await hasTray())) {
       const answer = await boxes.show({
         kind: 'question',
         message: 'Corvellan keeps running',

@@ -20,6 +20,8 @@ import { openOriginServer } from './origin-server.ts';
 import { OutputWindows } from './output-windows.ts';
 import { pageScripts } from './page-scripts.ts';
 import { permissionPolicy, permissionPrompt } from './permissions.ts';
+import { askFilePortal } from './platform/bus/file-portal.ts';
+import { Tray } from './platform/bus/tray.ts';
 import { connectChromium } from './platform/chromium.ts';
 import { showLoneBox } from './platform/lone-box.ts';
 import { isProjectPath, ProjectFiles } from './project-files.ts';
@@ -34,7 +36,7 @@ import { menuRequests, permissionRequests } from './requests/desktop.ts';
 import { guestInvitationRequests } from './requests/guest-invitation.ts';
 import { outputRequests } from './requests/outputs.ts';
 import { projectDialogs, projectRequests } from './requests/projects.ts';
-import { captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
+import { audioPortRequests, captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
 import { updateRequests } from './requests/updates.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
@@ -86,7 +88,11 @@ const mainWindow = await platform.openMainWindow({
 });
 const page = new ConsolePage(mainWindow);
 const boxes = new MessageBoxes(page, showLoneBox);
-const dialogs = new FileDialogs({ system: async () => undefined, page, boxes });
+const dialogs = new FileDialogs({
+  system: async (wish, start) => askFilePortal(wish, { ...start, parent: await mainWindow.nativeHandle() }),
+  page,
+  boxes,
+});
 
 // Modules. Making one starts nothing.
 const service = serviceConnection(settings.servicePort);
@@ -103,7 +109,7 @@ const updates = new AppUpdates({
   platform: process.platform,
   start: startAlone,
 });
-const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, settings);
+const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, { ...settings, simulation: isSelfCheck });
 const permissions = permissionPolicy({
   trusted,
   file: join(dataFolder, 'permissions.json'),
@@ -121,6 +127,15 @@ const ptzCameras = new PtzCameras();
 const ptzVideo = new PtzVideo();
 const agents = new AgentControl(agentWorkspace(page));
 const ending = new Quit({ page, boxes, recorder, isSelfCheck, end: () => modules.close().then(() => process.exit()) });
+const showConsole = () => void page.show().catch(console.error);
+const tray = new Tray({
+  tooltip: 'Corvellan Halvane Desktop',
+  activate: showConsole,
+  menu: [
+    { label: 'Open Corvellan', choose: showConsole },
+    { label: 'Quit Corvellan', choose: () => void ending.quit() },
+  ],
+});
 
 // What pages and menus may ask
 const sendProjectCommand = (command: ProjectCommand) => bridge.tell(mainWindow, PROJECT_COMMAND, command);
@@ -143,7 +158,7 @@ const bridge: BridgeServer = new BridgeServer({
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
     shareGuestInvitation: guestInvitationRequests(openWithSystem),
     projectFiles: projectRequests(projectFiles, boxes),
-    outputs: outputRequests(outputWindows),
+    outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
       hasOutputs: async () => (await outputWindows.capture()).length > 0,
@@ -154,6 +169,7 @@ const bridge: BridgeServer = new BridgeServer({
     }),
     backgrounds: backgroundRequests(backgrounds),
     windowsAudio: captureRequests(windowsAudio, permissions),
+    audioPort: audioPortRequests(windowsAudio),
     multitrack: multitrackRequests(recorder, dialogs),
     vst3: vst3Requests(plugins, children.effects),
     status: () => runtime.status(),
@@ -174,7 +190,7 @@ function queueProject(args: readonly string[], folder?: string): void {
 queueProject(process.argv.slice(2));
 platform.onSecondStart((args, folder) => {
   queueProject(args, folder);
-  page.show().catch(console.error);
+  showConsole();
 });
 platform.onAccelerator((keys, window) => {
   const entry = menuEntries.find((entry) => entry.keys === keys);
@@ -188,7 +204,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(si
 const isOpen = await modules.open([
   {
     name: 'windows',
-    open: () => isSelfCheck || hideOnClose({ page, boxes, hasTray: () => false, isQuitting: () => ending.isCommitted }),
+    open: () =>
+      isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), isQuitting: () => ending.isCommitted }),
     close: () => platform.quit(),
   },
   { name: 'backgrounds', open: () => backgrounds.init() },
@@ -205,6 +222,8 @@ const isOpen = await modules.open([
         takeSocket: (request, socket, head) => bridge.take(request, socket, head),
       }),
   },
+  // Not waited for: a desktop that is slow to answer holds no service up.
+  { name: 'tray', open: () => isSelfCheck || void tray.open(), close: () => tray.close() },
   {
     name: 'agent control',
     open: () => page.onLeave(() => void agents.stop().catch(console.error)),

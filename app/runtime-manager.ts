@@ -1,89 +1,53 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ORIGIN } from './asset-router.ts';
+import { endHelper, findLeftOver, type HelperProcess, ownChild } from './runtime/helper-process.ts';
+import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './runtime/helpers.ts';
+import { isIntact } from './runtime/integrity.ts';
 import type { HelperState, HelperStatus } from './shared/bridge.ts';
 
-type Key = 'service' | 'encoder' | 'lighting';
-
-/** A program outside this one that answers over HTTP on this computer. */
-type Helper = {
-  readonly port: number;
-  readonly path: string;
-  /** Inside the runtime folder. A script is run by our own Node. */
-  readonly program: string;
-  readonly isHealthy: (body: Readonly<Record<string, unknown>>) => boolean;
-  readonly env?: NodeJS.ProcessEnv;
-};
-
-type Run = { state: string; restarts: number; child: ChildProcess | undefined; busy: boolean; restartAt: number };
-
-export type RuntimeOptions = {
-  readonly servicePort: number;
-  readonly encoderPort?: number;
-  readonly lightingPort?: number;
-};
+type Run = { state: string; restarts: number; process: HelperProcess | undefined; busy: boolean; restartAt: number };
 
 const TICK_MS = 2000;
 const PROBE_MS = 1200;
-const LAST_WORD_MS = 4000;
 const SERVICE_START_MS = 10_000;
 
-/** Keeps the helper programs available: looks every two seconds, starts what is missing, ends what it started. */
+/** For the rest of the run. */
+const BROKEN = 'Package integrity failed · reinstall';
+
+const keys: readonly HelperKey[] = ['encoder', 'lighting', 'service'];
+
+/**
+ * Keeps the helper programs available: looks every two seconds, starts what is missing, ends what it started. Helpers
+ * outlive a host that crashes, and with them stream and lights; the next host takes them over.
+ */
 export class RuntimeManager {
   readonly #folder: string;
   readonly #diagnostics: string;
-  readonly #helpers: Readonly<Record<Key, Helper>>;
-  readonly #runs: Readonly<Record<Key, Run>> = { service: newRun(), encoder: newRun(), lighting: newRun() };
+  readonly #helpers: Readonly<Record<HelperKey, Helper>>;
+  readonly #runs: Readonly<Record<HelperKey, Run>> = { encoder: newRun(), lighting: newRun(), service: newRun() };
   #timer: NodeJS.Timeout | undefined;
   #stopping = false;
 
-  constructor(
-    folder: string,
-    diagnostics: string,
-    { servicePort, encoderPort = 19777, lightingPort = 19408 }: RuntimeOptions,
-  ) {
+  constructor(folder: string, diagnostics: string, options: RuntimeOptions) {
     this.#folder = folder;
     this.#diagnostics = diagnostics;
-    mkdirSync(diagnostics, { recursive: true });
-    this.#helpers = {
-      service: {
-        port: servicePort,
-        path: '/api/settings',
-        program: 'service/service.js',
-        isHealthy: ({ version }) => typeof version === 'string',
-        env: { PORT: String(servicePort) },
-      },
-      encoder: {
-        port: encoderPort,
-        path: '/health',
-        program: 'encoder/corvellan-audio-bridge.exe',
-        isHealthy: ({ ok, encoderVersion }) => ok === true && typeof encoderVersion === 'string',
-      },
-      lighting: {
-        port: lightingPort,
-        path: '/discovery',
-        program: 'lighting/desktop-entry.js',
-        isHealthy: ({ version, url, token }) =>
-          version === 1 &&
-          url === `http://127.0.0.1:${lightingPort}` &&
-          typeof token === 'string' &&
-          token.length >= 32,
-      },
-    };
+    this.#helpers = helperTable(options);
   }
 
   log(message: string): void {
     try {
+      mkdirSync(this.#diagnostics, { recursive: true });
       appendFileSync(join(this.#diagnostics, 'desktop-runtime.log'), `${new Date().toISOString()} ${message}\n`);
     } catch (error) {
       // A full disk must not end a service.
-      console.error(message, error);
+      console.error(`${message} (not in the helper log: ${(error as NodeJS.ErrnoException).code})`);
     }
   }
 
-  async probe(key: Key): Promise<boolean> {
+  async probe(key: HelperKey): Promise<boolean> {
     const { port, path, isHealthy } = this.#helpers[key];
     try {
       const response = await fetch(`http://127.0.0.1:${port}${path}`, {
@@ -98,17 +62,18 @@ export class RuntimeManager {
   }
 
   /** Looks after one helper once. */
-  async tick(key: Key): Promise<void> {
+  async tick(key: HelperKey): Promise<void> {
     const run = this.#runs[key];
     if (this.#stopping || run.busy) return;
     run.busy = true;
     try {
-      if (await this.probe(key)) run.state = run.child ? 'Ready' : 'Ready · existing helper';
-      else if (this.#stopping) return;
+      const answers = await this.probe(key);
+      if (this.#stopping) return;
+      if (answers) run.state = run.process ? 'Ready' : 'Ready · existing helper';
       // Neither ended nor started again: it may be in the middle of a stream.
-      else if (run.child) run.state = 'Starting or unresponsive · see diagnostics';
+      else if (run.process) run.state = 'Starting or unresponsive · see diagnostics';
       else if (Date.now() < run.restartAt) run.state = 'Restarting';
-      else this.#launch(key, run);
+      else this.#launch(key);
     } catch (error) {
       // Node throws some failures at once: no memory, or a program that is still being written.
       this.#fail(key, error as NodeJS.ErrnoException);
@@ -117,15 +82,17 @@ export class RuntimeManager {
     }
   }
 
-  /** Resolves when the service answers; the page that loads next needs it. */
+  /** Resolves when the service answers, or has given up: the page that loads next needs it. */
   async start(): Promise<void> {
-    const keys = Object.keys(this.#helpers) as Key[];
-    await Promise.all(keys.map((key) => this.tick(key)));
+    for (const key of keys) this.#takeOver(key);
+    const supervised = await this.#mayRun();
+    await Promise.all(supervised.map((key) => this.tick(key)));
+    if (this.#stopping) return;
     this.#timer = setInterval(() => {
-      for (const key of keys) void this.tick(key);
+      for (const key of supervised) void this.tick(key);
     }, TICK_MS);
     const latest = Date.now() + SERVICE_START_MS;
-    while (!this.#stopping && Date.now() < latest && !(await this.probe('service'))) await wait(50);
+    while (this.#runs.service.process && Date.now() < latest && !(await this.probe('service'))) await wait(50);
   }
 
   status(): HelperStatus {
@@ -135,57 +102,79 @@ export class RuntimeManager {
   async stop(): Promise<void> {
     this.#stopping = true;
     clearInterval(this.#timer);
-    for (const { child } of Object.values(this.#runs)) {
-      if (!child) continue;
-      const ended = new Promise((resolve) => child.once('exit', resolve));
-      child.kill('SIGTERM');
-      await Promise.race([ended, wait(LAST_WORD_MS, undefined, { ref: false })]);
-      child.kill('SIGKILL');
+    for (const key of keys) {
+      const { process } = this.#runs[key];
+      if (process) await endHelper(process);
     }
   }
 
-  #launch(key: Key, run: Run): void {
-    const { port, program, env } = this.#helpers[key];
+  /** The service runs in any case: without it nobody could sign in and put words on the screen. */
+  async #mayRun(): Promise<readonly HelperKey[]> {
+    if (await isIntact(this.#folder)) return keys;
+    for (const key of ['encoder', 'lighting'] as const) this.#runs[key].state = BROKEN;
+    this.log('Bundled runtime integrity verification failed; helpers not started');
+    return ['service'];
+  }
+
+  #takeOver(key: HelperKey): void {
+    const program = join(this.#folder, this.#helpers[key].program);
+    const left = findLeftOver(program, `CORVELLAN_DESKTOP_DATA=${this.#diagnostics}`);
+    if (!left) return;
+    this.#hold(key, left);
+    this.log(`${key} helper taken over`);
+  }
+
+  #launch(key: HelperKey): void {
+    const { program, args, hasChannel, lastWord } = this.#helpers[key];
     const file = join(this.#folder, program);
     if (!existsSync(file)) {
-      run.state = 'Missing bundled runtime';
+      this.#runs[key].state = 'Missing bundled runtime';
       return;
     }
-    const command = program.endsWith('.js') ? [process.execPath, file] : [file];
-    const child = spawn(command[0] ?? file, [...command.slice(1), '--port', String(port)], {
+    const isScript = program.endsWith('.js');
+    const child = spawn(isScript ? process.execPath : file, isScript ? [file, ...args] : args, {
       cwd: dirname(file),
-      env: { ...process.env, ...env },
-      // The channel closes when this program dies: then the helper ends too.
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      env: {
+        ...process.env,
+        // A program that begins with "#!" finds the Node that runs the host.
+        PATH: `${dirname(process.execPath)}${delimiter}${process.env.PATH}`,
+        FFMPEG_PATH: join(this.#folder, 'encoder', 'ffmpeg.exe'),
+        CORVELLAN_DESKTOP_DATA: this.#diagnostics,
+      },
+      stdio: ['ignore', 'ignore', key === 'service' ? 'inherit' : 'ignore', hasChannel ? 'ipc' : 'ignore'],
       windowsHide: true,
     });
-    run.child = child;
-    run.state = 'Starting';
-    child.once('spawn', () => this.log(`${key} helper started`));
     child.on('error', (error) => {
       if (!child.pid) this.#fail(key, error);
     });
-    child.once('exit', (code, signal) => {
-      run.child = undefined;
+    if (!child.pid) return;
+    this.#hold(key, ownChild(child, lastWord));
+    this.#runs[key].state = 'Starting';
+    this.log(`${key} helper started`);
+  }
+
+  #hold(key: HelperKey, process: HelperProcess): void {
+    const run = this.#runs[key];
+    run.process = process;
+    void process.exited.then(({ code, signal }) => {
+      run.process = undefined;
       run.restarts += 1;
-      run.restartAt = Date.now() + Math.min(15_000, 1000 * 2 ** Math.min(run.restarts, 4));
-      run.state = this.#stopping ? 'Stopped' : 'Restarting';
+      run.restartAt = Date.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
+      if (run.state !== BROKEN) run.state = this.#stopping ? 'Stopped' : 'Restarting';
       this.log(`${key} helper exited: code ${code}, signal ${signal}`);
     });
   }
 
-  #fail(key: Key, { code = 'unknown' }: NodeJS.ErrnoException): void {
-    const run = this.#runs[key];
-    run.child = undefined;
-    run.state = 'Launch failed · see diagnostics';
+  #fail(key: HelperKey, { code = 'unknown' }: NodeJS.ErrnoException): void {
+    this.#runs[key].state = 'Launch failed · see diagnostics';
     this.log(`${key} launch failed: ${code}`);
   }
 }
 
 function newRun(): Run {
-  return { state: 'Checking', restarts: 0, child: undefined, busy: false, restartAt: 0 };
+  return { state: 'Checking', restarts: 0, process: undefined, busy: false, restartAt: 0 };
 }
 
-function stateOf({ state, child, restarts }: Run): HelperState {
-  return { state, owned: child !== undefined, restarts };
+function stateOf({ state, process, restarts }: Run): HelperState {
+  return { state, owned: process !== undefined, restarts };
 }

@@ -4,6 +4,11 @@ import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
+import { menuEntries } from '../app/shared/application-menu.ts';
+import { fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
+import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
+import { outputFeedLabel } from '../app/ui/outputs/model/feed.ts';
+import type { OutputChannel, OutputFeed } from '../app/ui/outputs/model/output-channel.ts';
 import { STORE_NAME } from '../app/ui/shell/storage.ts';
 import { Door, type Page } from './door.ts';
 import { until } from './patience.ts';
@@ -22,6 +27,16 @@ const search = ['search', '--onlyvisible', '--name', 'Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
 
+/** The processes of the program, by their command lines. */
+const parts = {
+  keeper: /scripts\/start\.mjs/,
+  host: /build\/main\.js/,
+  browser: /^(?!.*--type=).*--remote-debugging-pipe/,
+  encoder: /corvellan-audio-bridge/,
+  lighting: /desktop-entry/,
+  service: /service\/service\.js/,
+};
+
 /** Each copy has helpers of its own: many run on one computer. */
 type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
 
@@ -30,6 +45,8 @@ export class Desktop {
   readonly screens: VirtualDesktop;
   readonly ports: Ports;
   readonly log: string;
+  /** The program's data folder. */
+  readonly data: string;
   readonly #folder: string;
   readonly #env: NodeJS.ProcessEnv;
   #program: ChildProcess | undefined;
@@ -40,9 +57,10 @@ export class Desktop {
     this.ports = ports;
     this.#folder = folder;
     this.log = join(folder, 'program.log');
+    this.data = join(folder, 'data');
     this.#env = {
       ...screens.env,
-      CORVELLAN_DATA: join(folder, 'data'),
+      CORVELLAN_DATA: this.data,
       CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
       PORT: String(ports.service),
       CORVELLAN_ENCODER_PORT: String(ports.encoder),
@@ -55,6 +73,11 @@ export class Desktop {
     mkdirSync(folder, { recursive: true });
     const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
+  }
+
+  /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
+  openToNetwork(): void {
+    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
   }
 
   /** Starts the program and waits until its page is there. */
@@ -100,16 +123,12 @@ export class Desktop {
 
   /** Every process that works for this copy of the program. */
   processes(): readonly Process[] {
-    return processesOf(this.#env.CORVELLAN_DATA ?? '');
+    return processesOf(this.data);
   }
 
   /** An accident: the process ends without a last word. */
-  kill(part: 'host' | 'browser'): void {
-    const isIt = (command: string) =>
-      part === 'host'
-        ? command.includes('build/main.js')
-        : command.includes('--remote-debugging-pipe') && !command.includes('--type=');
-    const victims = this.processes().filter(({ command }) => isIt(command));
+  kill(part: keyof typeof parts): void {
+    const victims = this.processes().filter(({ command }) => parts[part].test(command));
     if (victims.length === 0) throw new Error(`No ${part} runs`);
     for (const { pid } of victims) process.kill(pid, 'SIGKILL');
   }
@@ -133,6 +152,11 @@ export class Desktop {
   /** A window that Screens has opened. */
   get venueScreen(): Page {
     return this.#page(({ searchParams }) => searchParams.has('screen'));
+  }
+
+  /** The window of an output channel. */
+  output(channelId: string): Page {
+    return this.#page(({ searchParams }) => searchParams.get('channel') === channelId);
   }
 
   /** Puts values where the console finds them when it opens, and opens it anew. */
@@ -187,8 +211,9 @@ export class Desktop {
 
   /** Chooses an entry of the program's own menus. */
   async menu(title: string, entry: string): Promise<void> {
+    const keys = menuEntries.find(({ label }) => label === entry)?.keys;
     await this.console.pick(title);
-    await this.console.pick(entry);
+    await this.console.pick(keys ? `${entry} ${keys}` : entry);
   }
 
   /** Chooses an entry of the project bar's File menu. */
@@ -212,6 +237,26 @@ export class Desktop {
     return this.console.press('Send Program');
   }
 
+  /** Opens an output's window by its tile, in the drawer below the backgrounds. */
+  async openOutput(label: string, feed: OutputFeed): Promise<void> {
+    const drawer = await this.console.evaluate<string>(
+      `document.querySelector('[aria-label="Program monitor routing"] summary').innerText.replace(/\\s+/g, ' ')`,
+    );
+    await this.console.unfold(drawer);
+    await this.console.press(`${label} ${outputFeedLabel(feed)} / Open output`);
+    await this.console.unfold(drawer);
+  }
+
+  /** The outputs of a first start, each on the screen that is named for it. */
+  channelsOn(screenOf: Readonly<Record<string, number>>): readonly OutputChannel[] {
+    return fixedOutputChannels.map((channel) => {
+      const screen = screenOf[channel.id];
+      if (screen === undefined) return channel;
+      const { x: left, y: top, width, height } = this.screens.place(screen);
+      return { ...channel, displayId: displayIdFor({ label: '', left, top, width, height, isPrimary: false }, screen) };
+    });
+  }
+
   /**
    * How many points of the projector's screen differ from the page of its window: a frame around it, a message over it
    * or a mouse pointer.
@@ -232,6 +277,16 @@ export class Desktop {
   /** Closes the main window as people do, by the window manager. Without a tray, the first time brings a question. */
   closeConsole(): Promise<void> {
     return this.pressKeys('alt+F4');
+  }
+
+  /** Waits for the box in which the program says why it has ended, and closes it. */
+  async closeLastWord(): Promise<void> {
+    const box = ['search', '--onlyvisible', '--name', '^Corvellan$'];
+    await until('a last word', async () => (await this.screens.operate(...box)) !== '');
+    await until('the box to close', async () => {
+      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Escape').catch(() => {});
+      return (await this.screens.operate(...box)) === '';
+    });
   }
 
   async showsConsole(): Promise<boolean> {

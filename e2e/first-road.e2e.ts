@@ -11,6 +11,8 @@ let desktop: Desktop;
 beforeAll(async () => {
   desktop = await Desktop.open(folder);
   await desktop.start();
+  // Two pictures of the projector can be compared only while its background stands still.
+  await desktop.keep({ 'corvellan-halvane-live-background': { params: { speed: 0 } } });
 });
 
 afterEach(async ({ task }) => {
@@ -110,6 +112,7 @@ test('the browser dies: after the next start everything is back', async () => {
   await desktop.sendProgram();
   await desktop.projector.reads('Yahweh is my shepherd');
   desktop.kill('browser');
+  await desktop.closeLastWord();
   expect(await desktop.ended()).toBe(1);
 
   await desktop.start();

@@ -77,6 +77,8 @@ async function rates(browser) {
   print('Song over a moving background, of the empty rate', song.rate / song.empty, 'at least 0.75');
   const starter = await rateOf('show=Starter composition');
   print('Starter composition, of the empty rate', starter.rate / starter.empty, 'at least 0.60');
+  const glass = await rateOf('show=Glass over a moving background');
+  print('Glass over a moving background, of the empty rate', glass.rate / glass.empty, '');
   const [one, twelve] = [await patternRate(browser, 1), await patternRate(browser, 12)];
   print('12 moving backgrounds, of the rate of one', twelve / one, 'at least 0.80');
 }

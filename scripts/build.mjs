@@ -1,10 +1,11 @@
-// Builds everything that runs: the interface, the host, the service and the scripts that the host gives to pages.
+// Builds everything that runs: the interface, the host, its helpers and the scripts that the host gives to pages.
 import { rm } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { build } from 'vite';
 import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
+import { buildHelpers, writeInventory } from './build-runtime.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -24,6 +25,7 @@ const quiet = { configFile: false, logLevel: 'warn', root };
 const noteBuilt = noteSources();
 await rm(`${root}build`, { recursive: true, force: true });
 await Promise.all([
+  buildHelpers(`${root}build/runtime`),
   installBackgrounds({ shipped: `${root}build/ui/shared-backgrounds`, offered: `${root}build/background-packs` }),
   build({
     ...quiet,
@@ -50,7 +52,7 @@ await Promise.all([
         output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name]-[hash].js' },
       },
     },
-    ssr: { noExternal: true, external: ['libsql'] },
+    ssr: { noExternal: true, external: ['libsql', 'abstract-socket'] },
   }),
   build({
     ...quiet,
@@ -68,4 +70,5 @@ await Promise.all([
     },
   }),
 ]);
+await writeInventory(`${root}build/runtime`);
 noteBuilt();

@@ -17,14 +17,15 @@ function socketPath(): string {
 test('a second program hands over how it was started', async () => {
   const path = socketPath();
   const heard = vi.fn();
-  expect(await takeInstance(path, first, heard)).toBe(true);
-  expect(await takeInstance(path, second, vi.fn())).toBe(false);
+  expect(await takeInstance(path, first, heard)).toBeDefined();
+  expect(await takeInstance(path, second, vi.fn())).toBeUndefined();
   expect(heard).toHaveBeenCalledExactlyOnceWith(second);
 });
 
-test('a program that was killed holds nobody up', async () => {
+test('a program that was killed holds nobody up, and of those that follow at once one runs', async () => {
   const path = socketPath();
   const killed = `require('net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', killed]);
-  expect(await takeInstance(path, first, vi.fn())).toBe(true);
+  const starts = await Promise.all([first, second, second].map((start) => takeInstance(path, start, vi.fn())));
+  expect(starts.filter(Boolean)).toHaveLength(1);
 });

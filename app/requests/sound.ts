@@ -1,13 +1,15 @@
 import { trusted } from '../asset-router.ts';
-import type { Handler } from '../bridge-server.ts';
+import type { Handler, LineHandler } from '../bridge-server.ts';
 import type { FileDialogs } from '../file-dialogs.ts';
 import type { MultitrackRecorder } from '../multitrack-recorder.ts';
 import type { PermissionPolicy } from '../permissions.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
+import { AUDIO_PORT_STATUS, type AudioPortStatus, isCaptureToken } from '../shared/audio-port.ts';
+import { PORT_MESSAGE } from '../shared/bridge.ts';
 import { asRecord, isRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { Vst3Manager } from '../vst3-manager.ts';
-import type { WindowsAudio } from '../windows-audio.ts';
+import type { AudioPort, WindowsAudio } from '../windows-audio.ts';
 
 const TOKEN_LENGTH = 32;
 const LONGEST_PATH = 4096;
@@ -30,6 +32,27 @@ export function captureRequests(audio: WindowsAudio, permissions: Pick<Permissio
     if (op === 'read') return audio.read(token);
     if (op === 'stop') return audio.stop(token);
     throw new Refusal('Invalid capture action');
+  };
+}
+
+/** A port of the audio thread, which reaches the host as a line of its own. */
+export function audioPortRequests(audio: Pick<WindowsAudio, 'attachPort'>): LineHandler {
+  return (request, _, { tell, hear, onClosed, close }): AudioPortStatus => {
+    const { token, running } = asRecord(request);
+    if (!isCaptureToken(token)) throw new Refusal('Invalid capture session');
+    const failed = (text: string) => ({ token, ok: false, error: text.slice(0, 300) || 'Audio transport unavailable' });
+    const port: AudioPort = {
+      post: (message) => tell(PORT_MESSAGE, message),
+      onMessage: (listener) => hear(PORT_MESSAGE, listener),
+      onClosed,
+      close,
+    };
+    try {
+      audio.attachPort(token, port, (text) => tell(AUDIO_PORT_STATUS, failed(text)), running !== false);
+      return { token, ok: true };
+    } catch (error) {
+      return failed(error instanceof Error ? error.message : '');
+    }
   };
 }
 

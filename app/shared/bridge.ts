@@ -137,6 +137,9 @@ declare global {
   }
 }
 
+/** The name under which the messages of a port travel, either way. */
+export const PORT_MESSAGE = 'port-message';
+
 /** Where pages find the host, at the service origin. */
 export const BRIDGE_PATH = '/desktop-bridge';
 
@@ -159,6 +162,7 @@ export const requestRules = {
   updates: { from: 'console', refusal: 'Unavailable' },
   backgrounds: { from: 'console', refusal: 'Unavailable' },
   windowsAudio: { from: 'console', refusal: 'Unavailable' },
+  audioPort: { from: 'console', refusal: 'Unavailable', isInternal: true },
   multitrack: { from: 'console', refusal: 'Unavailable' },
   vst3: { from: 'console', refusal: 'Unavailable' },
   status: { from: 'console', refusal: 'Unavailable' },

@@ -25,7 +25,6 @@ const service = await startService({
 console.log(`Corvellan Halvane: ${service.address}`);
 if (settings.networkAddress) console.log(`For other devices: ${settings.networkAddress}`);
 
-// The channel to the desktop program, if that started us, closes when it dies.
-for (const ending of ['SIGINT', 'SIGTERM', 'disconnect'] as const) {
+for (const ending of ['SIGINT', 'SIGTERM'] as const) {
   process.once(ending, () => service.close().then(() => process.exit(0)));
 }

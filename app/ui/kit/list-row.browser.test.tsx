@@ -16,6 +16,8 @@ async function press({ left, top, width, height }: DOMRect): Promise<void> {
 
 test('a quick click counts where the row’s actions come under the pointer in the middle of it', async () => {
   const clicks: string[] = [];
+  // The test before may have left the pointer where the row will stand.
+  await cdp().send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 });
   draw(
     <List>
       <ListRow

@@ -8,6 +8,8 @@ import {
   EmptyState,
   LinkButton,
   Menu,
+  MenuBar,
+  MenuBarMenu,
   MenuItem,
   MenuLine,
   MenuNote,
@@ -65,6 +67,13 @@ export function Popups() {
             Delete
           </MenuItem>
         </Menu>
+        <MenuBar aria-label="Menu bar">
+          {['File', 'Edit'].map((label) => (
+            <MenuBarMenu key={label} label={label}>
+              <MenuItem onClick={ignore}>An entry</MenuItem>
+            </MenuBarMenu>
+          ))}
+        </MenuBar>
         <Button onClick={() => setOpen(true)}>Dialog</Button>
         <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
         <Button onClick={({ currentTarget }) => askForNumber(currentTarget, 'Size', '48', () => undefined)}>

@@ -1,5 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { composed, kinds } from '../../program/gallery/scenes.ts';
+import { keyframeParameters } from '../../program/model/keyframe.ts';
 import { defaultProgramState } from '../../program/model/program-state.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
@@ -73,4 +75,44 @@ test('black is black: no ground, no words', async () => {
   openOutput({ ...program('Hidden'), blackout: true });
   expect(picture.element().textContent).toBe('');
   expect(picture.element().querySelector('canvas')).toBeNull();
+});
+
+/** Every kind of layer with the same odd fields, which the check at the door lets pass. */
+const withLayers = (odd: object) => ({
+  cue: composed(
+    Object.values(kinds).map((layer) => ({ ...layer, ...odd })),
+    { playing: true, position: 5, startedAt: Date.now() },
+  ).cue,
+});
+const keyframes = (value: unknown) =>
+  keyframeParameters
+    .filter((parameter) => parameter !== 'start' && parameter !== 'duration')
+    .map((parameter) => ({ id: parameter, parameter, time: 0, value }));
+
+test.each<[string, object]>([
+  [
+    'letters without end',
+    { cue: { ...saying('Holy'), type: 'song' }, textFormat: { ...defaultProgramState.textFormat, size: 1.7e308 } },
+  ],
+  [
+    'names that every object has',
+    withLayers({ motion: '__proto__', backgroundStyle: 'constructor', effect: 'toString' }),
+  ],
+  ['styles in place of colours', withLayers({ color: 'url(/x);top:0', titleAccent: 'red;' })],
+  ['a book for a title', withLayers({ content: 'and it was so, '.repeat(20_000) })],
+  ['empty records', withLayers({ proceduralParams: {}, timer: {}, quiz: { items: [null] }, colorGrade: {} })],
+  ['numbers out of all bounds', withLayers({ scale: 1e300, depth: 1400, fontSize: -1, layerBlur: 1e9, rotateY: 90 })],
+  ['keyframes of the wrong kind', withLayers({ keyframes: keyframes('constructor') })],
+  ['one id for all layers', withLayers({ id: 'dark' })],
+])('an output shows %s without a fault, and nothing of it stays behind', async (_, odd) => {
+  const faults = vi.spyOn(console, 'error');
+  onTestFinished(() => faults.mockRestore());
+  const say = openOutput({ ...program('Odd'), ...odd });
+  await new Promise(requestAnimationFrame);
+  expect(picture.element().textContent).not.toContain('Odd');
+  expect(picture.element().querySelector('p, [role=img]')).not.toBeNull();
+  say(program('It is well'));
+  await expect.element(picture).toHaveTextContent('It is well');
+  expect(picture.element().querySelectorAll('canvas')).toHaveLength(1);
+  expect(faults).not.toHaveBeenCalled();
 });

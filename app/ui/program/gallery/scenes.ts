@@ -93,6 +93,20 @@ const shaders = categories.map((preset) =>
   }),
 );
 
+const stripes = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" width="1920" height="1080"><pattern id="a" width="48" height="48" patternUnits="userSpaceOnUse" patternTransform="rotate(30)"><path d="M0 0H48V48H0Z" fill="#101b33"/><path d="M0 0H24V48H0Z" fill="#3d6ae0"/></pattern><path d="M0 0H1920V1080H0Z" fill="url(#a)"/></svg>`,
+)}`;
+
+/** Over sharp lines, where a blur can be seen. */
+export const glassScenes: readonly Shown[] = Object.entries({
+  'Glass layout': title({ titleLayout: 'Glass' }),
+  'Luxury Gold': title({ titleLayout: 'Luxury Gold' }),
+  'Rounded Rectangle, turned': title({ titleShape: 'Rounded Rectangle', rotate: -8 }),
+  'Lower third': { ...kinds['lower-third'], effect: 'glass' },
+  Element: sample('element', { content: 'Communion', effect: 'glass' }),
+  Countdown: { ...kinds.countdown, effect: 'glass' },
+}).map(([name, layer]) => ({ name, program: composed([ground({ ...image, importedSource: stripes }), layer]) }));
+
 export const groups: readonly Group[] = [
   {
     title: 'Words',
@@ -108,6 +122,10 @@ export const groups: readonly Group[] = [
         program: { ...defaultProgramState, cue: songPage(starterSong, 0, 4), programBackground: layer },
       })),
       { name: 'Starter composition', program: composed(starterCompositeLayers, running) },
+      {
+        name: 'Glass over a moving background',
+        program: composed([...shaders.slice(2, 3), title({ titleLayout: 'Glass', duration: 30 })], running),
+      },
     ],
   },
   {
@@ -133,6 +151,14 @@ export const groups: readonly Group[] = [
     title: 'Title shapes',
     scenes: titleShapes.map((titleShape) => ({ name: titleShape, program: composed(over(title({ titleShape }))) })),
   },
+  {
+    title: 'Lower thirds',
+    scenes: titleShapes.slice(0, 8).map((titleShape) => ({
+      name: titleShape,
+      program: composed(over({ ...kinds['lower-third'], titleShape, titleAccent: '#f6c85f' })),
+    })),
+  },
+  { title: 'Glass', scenes: glassScenes },
   {
     title: 'Elements',
     scenes: ['Cross', 'Dove', 'Bible', 'Crown', 'Flame', 'Communion', 'Water', 'Palm', 'Star'].map((content) => ({

@@ -147,7 +147,7 @@ const styles: Readonly<Record<string, PaintStyle>> = {
 };
 
 export function paintGround(brush: Brush, { style, color, strength }: GroundLook, size: Size): void {
-  (styles[style] ?? styles.gradient)?.(brush, color, size);
+  styles[Object.hasOwn(styles, style) ? style : 'gradient']?.(brush, color, size);
   brush.fillStyle = withOpacity(night, 1 - strength);
   brush.fillRect(0, 0, size.width, size.height);
 }

@@ -1,4 +1,5 @@
-import type { Size } from '../model/layer-media.ts';
+import { clamp } from '../../../shared/clamp.ts';
+import { boundsOf, type Rect } from '../model/layer-media.ts';
 import { type Lean, leaningPoint } from '../scene/matrix.ts';
 import type { Brush } from './brush.ts';
 
@@ -7,34 +8,29 @@ import type { Brush } from './brush.ts';
  * size meet without a step.
  */
 const PIECE = 110;
+const MOST_PIECES = 24;
 
-/** How far a leaning box goes beyond its own edges. */
-export function leanReach(lean: Lean, { width, height }: Size): number {
-  return Math.max(
-    ...[
-      [0, 0],
-      [width, 0],
-      [0, height],
-      [width, height],
-    ].flatMap(([x = 0, y = 0]) => {
-      const [right, down] = leaningPoint(lean, x, y);
-      return [-right, right - width, -down, down - height];
-    }),
+const piecesOf = (side: number): number => Math.min(MOST_PIECES, Math.ceil(side / PIECE));
+
+/** What a part of a leaning box covers. One that is seen almost from its edge may reach anywhere: it is cut off. */
+export function leaningBounds(lean: Lean, { x, y, width, height }: Rect): Rect {
+  const far = Math.max(width, height);
+  return boundsOf(
+    [x, x + width].flatMap((across) =>
+      [y, y + height].map((down) => {
+        const [right, below] = leaningPoint(lean, across, down);
+        return [clamp(right, x - far, x + width + far), clamp(below, y - far, y + height + far)] as const;
+      }),
+    ),
   );
 }
 
-/** Draws the picture of a box as it is seen leaning into the depth. Nothing else may be on the canvas yet. */
-export function drawLeaning(
-  brush: Brush,
-  image: CanvasImageSource,
-  { width, height }: Size,
-  lean: Lean,
-  reach: number,
-): void {
-  const [columns, rows] = [Math.ceil((width + 2 * reach) / PIECE), Math.ceil((height + 2 * reach) / PIECE)];
-  const [across, down] = [(width + 2 * reach) / columns, (height + 2 * reach) / rows];
+/** Draws a part of a box as it is seen leaning into the depth; `draw` draws it upright. The canvas has to be empty. */
+export function drawLeaning(brush: Brush, draw: (brush: Brush) => void, area: Rect, lean: Lean): void {
+  const [columns, rows] = [piecesOf(area.width), piecesOf(area.height)];
+  const [across, down] = [area.width / columns, area.height / rows];
   const at = (column: number, row: number): readonly [number, number] =>
-    leaningPoint(lean, column * across - reach, row * down - reach);
+    leaningPoint(lean, area.x + column * across, area.y + row * down);
   // Neighbours share the pixels along their edge, and their parts add up to a whole: no seam is seen.
   brush.globalCompositeOperation = 'lighter';
   for (let row = 0; row < rows; row += 1) {
@@ -55,7 +51,8 @@ export function drawLeaning(
         (x0 + x1 + x2 + x3) / 4,
         (y0 + y1 + y2 + y3) / 4,
       );
-      brush.drawImage(image, -(column + 0.5) * across, -(row + 0.5) * down, width + 2 * reach, height + 2 * reach);
+      brush.translate(-area.x - (column + 0.5) * across, -area.y - (row + 0.5) * down);
+      draw(brush);
       brush.restore();
     }
   }

@@ -89,7 +89,15 @@ const lights: Readonly<Record<string, PaintLight>> = {
     brush.fillRect(0, 0, width, height);
   },
   // Particles, each in a small box of its own.
-  disc: (brush, color, { width }) => paintGlow(brush, color, 1, width / 2, width / 2, width / 2),
+  disc: (brush, color, { width, height }) => {
+    const radius = width / 2;
+    const spark = brush.createRadialGradient(radius, radius, 0.4 * radius, radius, radius, radius);
+    spark.addColorStop(0, color);
+    spark.addColorStop(1, withOpacity(color, 0));
+    brush.fillStyle = spark;
+    brush.scale(1, height / width);
+    brush.fillRect(0, 0, width, width);
+  },
   drop: (brush, color, { width, height }) => {
     const fall = brush.createLinearGradient(0, 0, 0, height);
     fall.addColorStop(0, withOpacity(color, 0));

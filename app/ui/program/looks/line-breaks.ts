@@ -19,12 +19,13 @@ export function measuredText(lines: readonly string[], measure: Measure, longest
   };
 }
 
-/** Never parts a letter from its accent. */
+/** The letters of a text as a reader counts them: an accent, a flag or a skin tone is no letter of its own. */
+export function splitGraphemes(text: string): readonly string[] {
+  return [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
+}
+
 function pieces(text: string, measure: Measure, longest: number): readonly Row[] {
-  const letters = [...new Intl.Segmenter().segment(text)].map(({ segment }) => ({
-    text: segment,
-    width: measure(segment),
-  }));
+  const letters = splitGraphemes(text).map((letter) => ({ text: letter, width: measure(letter) }));
   return joined(letters, '', 0, longest);
 }
 

@@ -63,9 +63,11 @@ export const outlines: Readonly<Record<SymbolName, Outline>> = {
   },
 };
 
+export const symbolSide = ({ width, height }: Size): number => Math.min(220, Math.max(72, 0.3 * width), height);
+
 /** A symbol in the middle of its box, in a light of its own colour. */
 export function paintSymbol(brush: Brush, { name, color }: SymbolLook, { width, height }: Size): void {
-  const side = Math.min(220, Math.max(72, 0.3 * width), height);
+  const side = symbolSide({ width, height });
   brush.save();
   brush.translate((width - side) / 2, (height - side) / 2);
   brush.scale(side / 100, side / 100);

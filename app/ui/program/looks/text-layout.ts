@@ -22,6 +22,8 @@ export type TextLayout = {
 /** The width of a text in ems of a face. */
 export type MeasureFace = (text: string, face: TextFace) => number;
 
+/** Smaller letters than the last of these sizes gives couldn't be read: the page runs out at the bottom. */
+const MOST_SIZES = 20;
 const linePitch = 1.2;
 /** Text becomes smaller than this for the number of its lines, but not for the sake of one long word. */
 const smallestForWord = 44;
@@ -40,7 +42,7 @@ function layOutPage(slide: TextSlide, measure: MeasureFace): TextLayout {
     return heightOf(rows, size) <= height && widest(rows.flat()) * size <= width;
   };
   let size = slide.size;
-  while (!fits(size)) size *= 0.9;
+  for (let tried = 1; tried < MOST_SIZES && !fits(size); tried += 1) size *= 0.9;
 
   const headingSize = Math.min(0.025 * pictureWidth, width / measure(slide.heading, slide.headingFace));
   return {

@@ -4,12 +4,17 @@ import { fontStack } from '../scene/cue-text.ts';
 import type { TitleLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
 import { type Brush, paintPanel, shade, throwShadow, tint } from './brush.ts';
+import type { Pane } from './glass.ts';
 import { outlines } from './symbol.ts';
 import { type Block, blockHeight, fittedBlock, paintBlock } from './words.ts';
 
 const serifLayouts = ['luxury-gold', 'elegant-wedding'];
 const capitalLayouts = ['news', 'sports', 'technology'];
 const panelLayouts = ['glass', 'modern-corporate', 'clean-broadcast'];
+const shapedPanels = ['rounded-rectangle', 'glass'];
+/** Shapes that stand before the words. */
+const leadingShapes = ['diamond', 'hexagon'];
+const LEADING_SIDE = 110;
 
 type Area = { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
 
@@ -24,12 +29,21 @@ type SetTitle = {
 };
 
 export function paintTitle(brush: Brush, look: TitleLook, size: Size): void {
-  const set = look.form === 'card' ? setCard(look, size) : setStrap(look, size);
+  const set = setTitle(look, size);
   if (look.form === 'strap') paintStrap(brush, look, set.area);
-  else if (panelLayouts.includes(look.layout)) paintGlassPanel(brush, grown(set.area, 48, 30), 22);
+  else if (panelLayouts.includes(look.layout)) paintGlassPanel(brush, cardPanel(set.area));
   paintShape(brush, look, set);
   paintText(brush, look, set);
 }
+
+/** The ground that the words stand on. */
+export function titlePane(look: TitleLook, size: Size): Pane {
+  const { area } = setTitle(look, size);
+  if (look.form === 'strap') return { ...strapPlate(area), width: area.left + area.width + strapPadding };
+  return shapedPanels.includes(look.shape) && !panelLayouts.includes(look.layout) ? shapePanel(area) : cardPanel(area);
+}
+
+const setTitle = (look: TitleLook, size: Size): SetTitle => (look.form === 'card' ? setCard : setStrap)(look, size);
 
 function setWords(look: TitleLook, width: number, height: number) {
   const capital = capitalLayouts.includes(look.layout);
@@ -69,7 +83,7 @@ function setStrap(look: TitleLook, { width, height }: Size): SetTitle {
   return {
     ...words,
     area: {
-      left: strapPadding,
+      left: strapPadding + (leadingShapes.includes(look.shape) ? LEADING_SIDE + 20 : 0),
       top,
       width: Math.max(words.title.width, words.secondary?.width ?? 0),
       height: words.height,
@@ -79,14 +93,23 @@ function setStrap(look: TitleLook, { width, height }: Size): SetTitle {
   };
 }
 
-const grown = ({ left, top, width, height }: Area, aside: number, above: number): Area => ({
-  left: left - aside,
-  top: top - above,
+const grown = ({ left, top, width, height }: Area, aside: number, above: number, corner: number): Pane => ({
+  x: left - aside,
+  y: top - above,
   width: width + 2 * aside,
   height: height + 2 * above,
+  corner,
 });
 
-function paintGlassPanel(brush: Brush, { left, top, width, height }: Area, corner: number): void {
+const cardPanel = (area: Area): Pane => grown(area, 48, 30, 22);
+const shapePanel = (area: Area): Pane => grown(area, 20, 14, 18);
+const strapPlate = (area: Area): Pane => ({
+  ...grown(area, 0, strapPadding - 8, 0),
+  x: 0,
+  width: area.left + area.width + 150,
+});
+
+function paintGlassPanel(brush: Brush, { x: left, y: top, width, height, corner }: Pane): void {
   paintPanel(brush, withOpacity('#0a0f1a', 0.5), [left, top, width, height], corner);
   const edge = brush.createLinearGradient(0, top, 0, top + height);
   edge.addColorStop(0, withOpacity('#ffffff', 0.34));
@@ -98,8 +121,7 @@ function paintGlassPanel(brush: Brush, { left, top, width, height }: Area, corne
 
 /** A dark plate that fades out behind the last letters, with a bar of colour where the eye enters. */
 function paintStrap(brush: Brush, { accent }: TitleLook, area: Area): void {
-  const { top, height } = grown(area, 0, strapPadding - 8);
-  const width = area.left + area.width + 150;
+  const { y: top, width, height } = strapPlate(area);
   const plate = brush.createLinearGradient(0, 0, width, 0);
   plate.addColorStop(0, withOpacity('#070a11', 0.92));
   plate.addColorStop(0.68, withOpacity('#070a11', 0.78));
@@ -119,26 +141,27 @@ function paintShape(brush: Brush, { shape, accent }: TitleLook, { area, title, t
     brush.scale(side / 100, side / 100);
     brush.fill(new Path2D(path));
   };
+  const leading = [LEADING_SIDE, area.left - LEADING_SIDE - 20, area.top + (area.height - LEADING_SIDE) / 2] as const;
   switch (shape) {
     case 'line':
       paintPanel(brush, accent, [area.left, titleTop + blockHeight(title) + 0.07 * title.size, area.width, 3], 1.5);
       break;
     case 'rounded-rectangle':
     case 'glass': {
-      const { left, top, width, height } = grown(area, 28, 18);
-      paintPanel(brush, withOpacity(accent, 0.2), [left, top, width, height], 18);
+      const { x, y, width, height, corner } = shapePanel(area);
+      paintPanel(brush, withOpacity(accent, 0.2), [x, y, width, height], corner);
       break;
     }
     case 'circle':
       brush.beginPath();
-      brush.arc(right - 60, area.top - 6, 46, 0, 2 * Math.PI);
+      brush.arc(right + 22, area.top - 32, 46, 0, 2 * Math.PI);
       brush.fill();
       break;
     case 'diamond':
-      outline('M50 0L100 50L50 100L0 50Z', 156, area.left - 96, area.top + area.height / 2 - 78);
+      outline('M50 0L100 50L50 100L0 50Z', ...leading);
       break;
     case 'hexagon':
-      outline('M50 0L93 25V75L50 100L7 75V25Z', 140, area.left - 92, area.top + area.height / 2 - 70);
+      outline('M50 0L93 25V75L50 100L7 75V25Z', ...leading);
       break;
     case 'wave':
       brush.strokeStyle = accent;

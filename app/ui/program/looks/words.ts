@@ -1,7 +1,7 @@
 import type { TextFace } from '../scene/scene.ts';
 import type { Brush } from './brush.ts';
 import { measureFace } from './faces.ts';
-import { evenlyBroken, measuredText, widest } from './line-breaks.ts';
+import { broken, evenlyBroken, measuredText, type Row, widest } from './line-breaks.ts';
 
 /** Rows of words of one size, as they fit into a room. */
 export type Block = {
@@ -23,16 +23,22 @@ export function fittedBlock(
   wanted: number,
   { width, height, pitch = 1.2, smallest = 8 }: Room,
 ): Block {
-  const measured = measuredText(text.split('\n'), (part) => measureFace(part, face), width / smallest);
-  for (let size = wanted; ; size = Math.max(smallest, size * 0.96)) {
-    const rows = evenlyBroken(measured, width / size).flatMap((line) =>
-      line.length > 0 ? line : [{ text: '', width: 0 }],
-    );
-    const fits = rows.length * pitch * size <= height && widest(rows) * size <= width;
-    if (fits || size <= smallest) {
-      return { rows: rows.map((row) => row.text), face, size, width: widest(rows) * size, pitch: pitch * size };
-    }
-  }
+  // For one long word the others become smaller by half at most.
+  const measured = measuredText(
+    text.split('\n'),
+    (part) => measureFace(part, face),
+    width / Math.max(smallest, wanted / 2),
+  );
+  const rowsAt = (size: number, breakLines: typeof broken): readonly Row[] =>
+    breakLines(measured, width / size).flatMap((line) => (line.length > 0 ? line : [{ text: '', width: 0 }]));
+  const fits = (size: number): boolean => {
+    const rows = rowsAt(size, broken);
+    return rows.length * pitch * size <= height && widest(rows) * size <= width;
+  };
+  let size = wanted;
+  while (size > smallest && !fits(size)) size = Math.max(smallest, size * 0.96);
+  const rows = rowsAt(size, evenlyBroken);
+  return { rows: rows.map((row) => row.text), face, size, width: widest(rows) * size, pitch: pitch * size };
 }
 
 export function blockHeight({ rows, pitch }: Block): number {

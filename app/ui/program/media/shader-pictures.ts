@@ -9,6 +9,7 @@ import type { ShaderReply } from './shader-worker.ts';
  * graphics processor, draws in every second frame, and as fine as it can in that time.
  */
 const BUDGET = 11;
+const REST_MS = 2000;
 const WHOLE = 1920 * 1080;
 const coarseness = [1, 1.25, 1.5, 2, 2.5, 3, 3.5, 4, 5, 6, 8];
 /** Seconds, after which the time of a pattern turns round: larger ones would make it coarse. */
@@ -24,7 +25,8 @@ type Pattern = {
   drawn: number | null;
 };
 
-type Asked = { readonly pattern: Pattern; readonly frame: ShaderFrame };
+/** With the views that wanted it: under a moving slider they have gone on to the next pattern before it comes. */
+type Asked = { readonly views: readonly ShaderView[]; readonly frame: ShaderFrame };
 
 /** A canvas that shows a moving background. */
 export class ShaderView {
@@ -43,6 +45,7 @@ export class ShaderView {
   }
 
   update(source: ShaderSource, width: number, height: number): void {
+    if (this.width === width && this.height === height && sameContent(this.pattern?.source, source)) return;
     this.width = width;
     this.height = height;
     this.#pictures.move(this, source);
@@ -79,6 +82,7 @@ export class ShaderPictures {
   /** Milliseconds a pixel, as measured. The first frame is drawn coarse, to be there soon. */
   #cost = BUDGET / 100_000;
   #isSkipped = false;
+  #restsUntil = 0;
 
   constructor(frames: Frames) {
     this.#frames = frames;
@@ -120,12 +124,12 @@ export class ShaderPictures {
   /** Asks for the newest frame of every pattern, unless the last ones are still being drawn. */
   #draw(now: number): void {
     this.#isSkipped = this.#isSlow && !this.#isSkipped;
-    if (this.#isSkipped || this.#asked.length > 0) return;
+    if (this.#isSkipped || this.#asked.length > 0 || now < this.#restsUntil) return;
     for (const pattern of this.#patterns) {
       const time = timeOf(pattern, now);
       if (time === pattern.drawn) continue;
       pattern.drawn = time;
-      this.#asked = [...this.#asked, { pattern, frame: this.#frameOf(pattern, time) }];
+      this.#asked = [...this.#asked, { views: [...pattern.views], frame: this.#frameOf(pattern, time) }];
     }
     if (this.#asked.length === 0) return;
     this.#worker ??= this.#start();
@@ -147,18 +151,30 @@ export class ShaderPictures {
   #start(): Worker {
     const worker = new Worker(new URL('./shader-worker.ts', import.meta.url), { type: 'module' });
     worker.onmessage = ({ data }: MessageEvent<ShaderReply>) => this.#receive(data);
+    worker.onerror = () => this.#giveUp();
     return worker;
   }
 
+  /** A graphics driver that starts anew has no context for a while. Until then the last frames stay. */
+  #giveUp(): void {
+    this.#worker?.terminate();
+    this.#worker = undefined;
+    this.#asked = [];
+    this.#restsUntil = Date.now() + REST_MS;
+    for (const pattern of this.#patterns) pattern.drawn = null;
+  }
+
   #receive({ picture, took }: ShaderReply): void {
-    // Without a picture the computer can't draw any: it isn't asked again.
-    if (!picture) return;
+    if (!picture) {
+      this.#giveUp();
+      return;
+    }
     const asked = this.#asked;
     this.#asked = [];
     this.#cost += (took / (picture.width * picture.height) - this.#cost) * 0.1;
     let top = 0;
-    for (const { pattern, frame } of asked) {
-      for (const view of pattern.views) view.paint(picture, top, frame);
+    for (const { views, frame } of asked) {
+      for (const view of views) if (view.pattern) view.paint(picture, top, frame);
       top += frame.height;
     }
     picture.close();

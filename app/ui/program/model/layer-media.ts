@@ -14,6 +14,18 @@ export const hasImportedImage = (layer: CompositeLayer): boolean => isOfType(lay
 export type Size = { readonly width: number; readonly height: number };
 export type Rect = Size & { readonly x: number; readonly y: number };
 
+export type Outline = readonly (readonly [x: number, y: number])[];
+
+export function boundsOf(outline: Outline): Rect {
+  const [across, down] = [outline.map(([x]) => x), outline.map(([, y]) => y)];
+  const [x, y] = [Math.min(...across), Math.min(...down)];
+  return { x, y, width: Math.max(...across) - x, height: Math.max(...down) - y };
+}
+
+export function grownBy({ x, y, width, height }: Rect, margin: number): Rect {
+  return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
+}
+
 /** Where a picture lies in a box: over all of it, wholly inside it, or stretched to it. */
 export function fitRect(
   source: Size,

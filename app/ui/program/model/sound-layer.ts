@@ -1,10 +1,17 @@
+import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from './layer.ts';
+import { motions } from './layer-choices.ts';
+import { defaultLiveBackground } from './live-background.ts';
+import type { ProceduralParams } from './procedural.ts';
+import { textFonts } from './text-format.ts';
 
 /**
  * The numbers that a picture is built from, with the least and the most that can be painted, and what stands for a
  * number that is none. Files and keyframes bring any.
  */
 const limits = {
+  start: [-1e7, 1e7, 0],
+  duration: [0, 1e7, 0],
   opacity: [0, 100, 100],
   scale: [0, 2000, 100],
   rotate: [-36_000, 36_000, 0],
@@ -32,5 +39,21 @@ export function soundLayer(layer: CompositeLayer): CompositeLayer {
     if (value >= least && value <= most) continue;
     sound = { ...sound, [name]: Number.isNaN(value) ? otherwise : Math.min(most, Math.max(least, value)) };
   }
-  return sound;
+  if (!Object.hasOwn(motions, layer.motion)) sound = { ...sound, motion: 'none' };
+  if (!textFonts.includes(layer.fontFamily)) sound = { ...sound, fontFamily: 'Inter' };
+  return layer.proceduralParams ? { ...sound, proceduralParams: soundParams(layer.proceduralParams) } : sound;
+}
+
+const usualParams = defaultLiveBackground.params;
+const paramNames = Object.keys(usualParams) as readonly (keyof ProceduralParams)[];
+
+/** Nobody has looked into this record yet: what is missing or of another kind is as in the first background. */
+function soundParams(params: ProceduralParams): ProceduralParams {
+  let sound = params;
+  for (const name of paramNames) {
+    const isSound =
+      typeof usualParams[name] === 'string' ? typeof params[name] === 'string' : Number.isFinite(params[name]);
+    if (!isSound) sound = { ...sound, [name]: usualParams[name] };
+  }
+  return { ...sound, opacity: clamp(sound.opacity, 0, 1), blur: clamp(sound.blur, 0, 60) };
 }

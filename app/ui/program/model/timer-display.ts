@@ -18,6 +18,11 @@ export function formatTimerClock(ms: number, showHours = false, roundUp = false)
   return parts.map((part) => String(part).padStart(2, '0')).join(':');
 }
 
+/** As a length is written: 0:59, 1:02:05. */
+export function formatDuration(seconds: number): string {
+  return formatTimerClock(1000 * seconds).replace(/^0/, '');
+}
+
 function timeOfDay(now: number, hour12: boolean): string {
   return new Date(now).toLocaleTimeString('en-US', {
     hour: '2-digit',

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { draw } from '../../testing/draw.ts';
-import { composed, ground, kinds } from '../gallery/scenes.ts';
+import { colorTreatment } from '../../video/engine/color-treatment.ts';
+import { defaultColorGrade } from '../../video/model/color-grade.ts';
+import { composed, glassScenes, ground, groups, kinds, type Shown } from '../gallery/scenes.ts';
 import { livePictures } from '../media/live-pictures.ts';
-import type { CompositeLayerKind } from '../model/layer.ts';
 import { pictureOf } from '../scene/picture.ts';
 import { Stage } from '../stage/stage.tsx';
 import { PicturePainter } from './picture-painter.ts';
@@ -37,27 +38,52 @@ function difference(a: Uint8ClampedArray, b: Uint8ClampedArray): number {
   return (100 * differing) / (width * height);
 }
 
-test.each(Object.keys(kinds) as CompositeLayerKind[])('monitors and stream show the same %s', async (kind) => {
+const golden: readonly Shown[] = [
+  ...Object.values(kinds).map((layer) => ({
+    name: layer.kind,
+    program: composed(layer.kind === 'background' ? [layer] : [ground({ backgroundStyle: 'prism' }), layer]),
+  })),
+  ...(groups[0]?.scenes.slice(0, 2) ?? []),
+  ...glassScenes.slice(0, 3),
+];
+
+test.each(golden)('monitors and stream show the same $name', async ({ name, program }) => {
   await page.viewport(width, height);
-  const own = kinds[kind];
-  const program = composed(kind === 'background' ? [own] : [ground({ backgroundStyle: 'prism' }), own]);
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d');
   if (!context) throw new Error('This browser has no canvas');
   draw(
     <div className="screen" style={{ position: 'fixed', inset: 0 }}>
-      <Stage program={program} surface={kind} />
+      <Stage program={program} surface={name} />
     </div>,
   );
   await document.fonts.ready;
-  const painter = new PicturePainter((layerId) => livePictures.find(kind, layerId));
+  const painter = new PicturePainter((layerId) => livePictures.find(name, layerId));
   const screen = document.querySelector('.screen') as Element;
   await expect
     .poll(async () => {
       painter.paint(context, pictureOf(program, { now: Date.now(), shownSince: 0 }));
       return difference(pixelsOf(canvas), await photographed(screen));
     })
-    .toBeLessThan(1);
+    // A page that is shown this small blurs sharp lines more coarsely than a canvas does.
+    .toBeLessThan(glassScenes.some((scene) => scene.name === name) ? 2 : 1);
   // Two black pictures would be the same as well.
   expect(new Set(pixelsOf(canvas)).size).toBeGreaterThan(20);
+});
+
+test('a monitor shows a layer as it is graded, and the original when the colours fail', async () => {
+  await page.viewport(width, height);
+  const red = new ImageData(new Uint8ClampedArray([255, 0, 0, 255]), 1, 1);
+  vi.spyOn(colorTreatment, 'needsColorPass').mockImplementation((_, grades) => grades.length > 0);
+  vi.spyOn(colorTreatment, 'gradeCanvasDrawing').mockReturnValue(await createImageBitmap(red));
+  onTestFinished(() => void vi.restoreAllMocks());
+  draw(
+    <div style={{ position: 'fixed', inset: 0 }} data-testid="screen">
+      <Stage program={composed([ground({ colorGrade: { ...defaultColorGrade(), exposure: 1 } })])} />
+    </div>,
+  );
+  const redness = async () => (await photographed(page.getByTestId('screen').element()))[4 * (width * 100 + 100)];
+  await expect.poll(redness).toBe(255);
+  vi.spyOn(colorTreatment, 'applyMasterEffects').mockReturnValue(false);
+  await expect.poll(redness).toBeLessThan(100);
 });

@@ -1,5 +1,5 @@
-import { clamp } from '../../../shared/clamp.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
+import { isColorGradeActive } from '../../video/model/color-grade.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
 import { isLayerBlend, type LayerBlend } from '../model/layer-choices.ts';
@@ -8,6 +8,7 @@ import { applyKeyframes } from '../model/layer-parameters.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import type { Filter } from './filter.ts';
+import { glassRadius, hasDetail } from './glass.ts';
 import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
 import type { Lean } from './matrix.ts';
 import { type Fade, fadeFilters, fadeOpacities, motionAt } from './motion.ts';
@@ -53,6 +54,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
     playing: transport.playing,
     since: transport.startedAt - transport.position * 1000,
     camera: composition.activeDeviceId ?? '',
+    isEdited: editing !== undefined,
   };
   const scene: SceneLayer[] = [];
   for (const [index, layer] of composition.layers.entries()) {
@@ -61,8 +63,18 @@ export function compositionScene(composition: Composition, moment: CompositionMo
     const shown = soundLayer(applyKeyframes(layer, pinned));
     const active = shown.start <= time && time <= shown.start + shown.duration;
     if (!active && !editing) continue;
-    const still = !active || editing?.selectedLayerId === layer.id;
-    const placed = sceneLayer(shown, index, at, still, active ? 1 : 0.22, scene.length > 0);
+    // Painters tell layers apart by their ids, which a file may repeat.
+    const id = scene.some((other) => other.id === layer.id) ? `${layer.id} ${index}` : layer.id;
+    const placed = sceneLayer(
+      { ...shown, id, effect: effectAt(shown, time) },
+      index,
+      active ? at : { ...at, playing: false },
+      {
+        behind: scene,
+        isHeld: editing?.selectedLayerId === layer.id,
+        strength: active ? 1 : 0.22,
+      },
+    );
     scene.push(scene.length === 0 ? onTheDark(placed, layer) : placed);
   }
   return scene;
@@ -84,23 +96,41 @@ function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): Scen
 const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>
   kind === 'background' || kind === 'video' || kind === 'video-feed';
 
+type Standing = {
+  readonly behind: readonly SceneLayer[];
+  /** The operator has it in hand: it doesn't move. */
+  readonly isHeld: boolean;
+  readonly strength: number;
+};
+
+/** The layer comes with the effect that shows now. */
 function sceneLayer(
   layer: CompositeLayer,
   index: number,
   at: LayerMoment,
-  still: boolean,
-  dimmed: number,
-  overOthers: boolean,
+  { behind, isHeld, strength }: Standing,
 ): SceneLayer {
+  const { id, effect, colorGrade } = layer;
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
-  const moved = still || seconds === null ? {} : motionAt(layer.motion, seconds);
+  const moved = isHeld || seconds === null ? {} : motionAt(layer.motion, seconds);
   const { box, matrix, lean } = placeLayer(layer, index, moved);
-  const effect = effectAt(layer, at.time);
-  const opacity = (layer.opacity / 100) * clamp(layer.proceduralParams?.opacity ?? 1, 0, 1) * dimmed;
+  const opacity = (layer.opacity / 100) * (layer.proceduralParams?.opacity ?? 1) * strength;
   const content = layerContent(layer, box, at, moved.typed ?? null);
   const picture = content ? pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade) : [];
-  const parts = content && effect !== 'none' ? withEffect(layer, picture, effect, box, opacity, seconds) : picture;
-  return { kind: 'layer', id: layer.id, box, matrix, blend: overOthers ? blendOf(layer) : 'normal', parts };
+  const radius = glassRadius(layer);
+  return {
+    kind: 'layer',
+    id,
+    box,
+    matrix,
+    blend: behind.length > 0 ? blendOf(layer) : 'normal',
+    glass:
+      content && radius > 0 && hasDetail(behind)
+        ? { radius, opacity, look: content.kind === 'live' ? null : content, size: box, lean }
+        : null,
+    grade: isColorGradeActive(colorGrade) ? colorGrade : null,
+    parts: content && effect !== 'none' ? withEffect(layer, picture, effect, box, opacity, seconds) : picture,
+  };
 }
 
 function withEffect(
@@ -115,7 +145,8 @@ function withEffect(
   const isPicture = pictureKinds.includes(layer.kind);
   const light = effectLight(effect, lit, seconds, isPicture);
   const particles = seconds === null ? [] : effectParticles(effect, lit, seconds);
-  return isPicture ? [...picture, ...light, ...particles] : [...light, ...picture, ...particles];
+  // Light adds nothing to bright letters, and a particle on one would look like dirt.
+  return isPicture ? [...picture, ...light, ...particles] : [...light, ...particles, ...picture];
 }
 
 /** Kinds whose box is filled to its edges. */
@@ -160,7 +191,10 @@ function pictureParts(
   const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
   // A title glows by itself: a glow over all of it would swallow its letters.
   const glowsItself = content.kind === 'title' && effect === 'neon';
-  const effects = glowsItself ? [] : effectFilters(effect, layerColor(layer));
+  const all = glowsItself ? [] : effectFilters(effect, layerColor(layer));
+  // A shadow would have to be painted anew with each frame of a video, and that of a ground falls outside the picture.
+  const hasShadows = content.kind !== 'live' && content.kind !== 'ground';
+  const effects = hasShadows ? all : all.filter(([name]) => name !== 'drop-shadow');
   if (content.kind === 'live')
     return [part('picture', livePicture(layer, content.source, [...blur, ...effects], lean, fade), 1)];
 
@@ -188,11 +222,8 @@ function livePicture(
   return {
     kind: 'live',
     layerId: layer.id,
-    fit: layer.imageFit ?? 'cover',
-    // A shadow would have to be painted anew with each frame of a video.
-    filters: untouched
-      ? []
-      : [...filters.filter(([name]) => name !== 'drop-shadow'), ...(fade ? fadeFilters(fade) : [])],
+    fit: (layer.kind !== 'background' && layer.imageFit) || 'cover',
+    filters: untouched ? [] : [...filters, ...(fade ? fadeFilters(fade) : [])],
     lean,
     source,
     placeholder: look && { kind: 'painted', look, filters: [], lean },
@@ -205,7 +236,8 @@ function shadowOf(layer: CompositeLayer): readonly Filter[] {
   if (strength === 0) return [];
   const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
   return [
-    ['drop-shadow', 0, offset, 1.25 * offset, withOpacity('#000000', strength)],
+    // The light first: thrown by the shadow too, it would turn that into mud.
     ['drop-shadow', 0, 0, 18, withOpacity(layerColor(layer), 0.3)],
+    ['drop-shadow', 0, offset, 1.25 * offset, withOpacity('#000000', strength)],
   ];
 }

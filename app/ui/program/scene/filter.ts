@@ -26,7 +26,7 @@ export function filterReach(filters: readonly Filter[]): number {
       if (filter[0] === 'blur') return 2 * filter[1];
       if (filter[0] !== 'drop-shadow') return 0;
       const [, right, down, radius] = filter;
-      return Math.max(Math.abs(right), Math.abs(down)) + 1.2 * radius;
+      return Math.max(Math.abs(right), Math.abs(down)) + 2 * radius;
     }),
   );
 }

@@ -21,6 +21,8 @@ export type LayerMoment = {
   readonly since: number;
   /** The camera of layers that name none. */
   readonly camera: string;
+  /** Only the operator sees it. */
+  readonly isEdited: boolean;
 };
 
 export const accentFallback = '#70a7ff';
@@ -51,7 +53,8 @@ export function layerContent(
     case 'image':
       return hasImportedImage(layer) ? imageLook(layer) : placeholderLook(layer);
     case 'video':
-      return hasImportedVideo(layer) ? video(layer, moment) : placeholderLook(layer);
+      if (hasImportedVideo(layer)) return video(layer, moment);
+      return placeholderLook(moment.isEdited ? { ...layer, name: 'Upload video' } : layer);
     case 'video-feed':
       return hasImportedVideo(layer) ? video(layer, moment) : camera(layer, moment);
     case 'web-link':
@@ -75,6 +78,9 @@ export function elementIcon(content: string): (typeof symbolNames)[number] {
   return symbolNames.find((name) => words.includes(name)) ?? 'cross';
 }
 
+/** Letters. More than fit on the picture in the smallest size, and few enough to be set between two frames. */
+const LONGEST_TITLE = 3000;
+
 function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
   const strap = layer.kind === 'lower-third';
   const color = layerColor(layer);
@@ -82,7 +88,7 @@ function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
   return {
     kind: 'title',
     form: strap ? 'strap' : 'card',
-    text: layer.content,
+    text: layer.content.slice(0, LONGEST_TITLE),
     secondary: layer.titleSecondary || (strap ? layer.name : ''),
     layout,
     shape: slugify(layer.titleShape ?? 'line'),
@@ -155,7 +161,7 @@ function video(layer: CompositeLayer, { time, playing }: LayerMoment): LayerCont
 function camera(layer: CompositeLayer, moment: LayerMoment): LayerContent {
   const deviceId = layer.deviceId || moment.camera;
   const captureId = layer.captureSourceId ?? layer.id;
-  return { kind: 'live', source: { type: 'camera', deviceId, captureId, playing: moment.playing } };
+  return { kind: 'live', source: { type: 'camera', deviceId, captureId } };
 }
 
 function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {

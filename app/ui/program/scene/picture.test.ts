@@ -74,3 +74,39 @@ test('a moving background under the words of a song never begins anew', () => {
   expect(source(1000)).toMatchObject({ type: 'shader', since: 0, still: null });
   expect(source(90_000)).toEqual(source(1000));
 });
+
+/** The topmost of some layers, four seconds after they began. */
+function topOf(layers: readonly CompositeLayer[], moment: Partial<PictureMoment> = {}, duration = 30) {
+  const cue = { ...starterPsalm, composition: { name: '', layers, duration, loop: false } };
+  return pictureOf({ ...program, cue }, { now: 4000, shownSince: 0, ...moment }).findLast(
+    (part) => part.kind === 'layer',
+  );
+}
+
+test('a composition without a length lasts half a minute', () => {
+  const last = layer('element', { start: 29, duration: 1 });
+  expect(topOf([last], { now: 28_000 }, 0)).toBeUndefined();
+  expect(topOf([last], { now: 45_000 }, 0)).toBeDefined();
+});
+
+test.each<[string, readonly CompositeLayer[], Partial<CompositeLayer>, number | undefined]>([
+  ['blurs a camera', [layer('video-feed')], { effect: 'glass' }, 8],
+  ['does so more in a layout of glass', [layer('video-feed')], { titleLayout: 'Elegant Wedding' }, 14],
+  ['waits for the time of its effect', [layer('video-feed')], { effect: 'glass', effectStart: 5 }, undefined],
+  ['costs nothing over the dark', [], { effect: 'glass' }, undefined],
+  ['nor over soft colours', [layer('background')], { effect: 'glass' }, undefined],
+])('glass %s', (_, behind, change, radius) =>
+  expect(topOf([...behind, layer('animated-title', change)])?.glass?.radius).toBe(radius),
+);
+
+test('the outline of a title ends with its effect', () => {
+  const title = layer('animated-title', { effect: 'outline', effectDuration: 2 });
+  const picture = (now: number) => topOf([title], { now })?.parts.find(({ key }) => key === 'picture')?.content;
+  expect(picture(1000)).toMatchObject({ look: { outlined: true } });
+  expect(picture(3000)).toMatchObject({ look: { outlined: false } });
+});
+
+test('a video that waits for its time stands still where it is edited', () => {
+  const film = layer('video', { start: 10, importedSource: 'blob:film', importedMediaType: 'video' });
+  expect(topOf([film], { editing: {} })?.parts[0]?.content).toMatchObject({ source: { playing: false, position: 0 } });
+});

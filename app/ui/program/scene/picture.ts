@@ -1,9 +1,11 @@
+import type { Cue } from '../../queue/model/cue.ts';
 import type { Composition } from '../model/composition.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
-import { hasImportedVideo } from '../model/layer-media.ts';
+import { hasImportedImage, hasImportedVideo } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { ProgramState } from '../model/program-state.ts';
+import { soundLayer } from '../model/sound-layer.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
 import { hasClock } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
@@ -31,7 +33,7 @@ export function pictureOf(state: ProgramState, { now, shownSince, editing, isSti
   const composition = state.cue.composition && withOwnBackground(state.cue.composition, state);
   if (composition) return [{ kind: 'dark' }, ...compositionScene(composition, { now, shownSince, clean, editing })];
   const [backdrop, ...words] = sceneOf(state);
-  const background = state.programBackground ? movingBackground(state.programBackground, now, isStill) : [];
+  const background = state.programBackground ? ownBackground(soundLayer(state.programBackground), now, isStill) : [];
   return background.length > 0 || !backdrop ? [{ kind: 'dark' }, ...background, ...words] : [backdrop, ...words];
 }
 
@@ -42,20 +44,21 @@ function withOwnBackground(composition: Composition, { programBackground }: Prog
 }
 
 /** Patterns are made to be looked at, and as bright as the words that stand over them here. */
-const behindWords = (params: ProceduralParams): ProceduralParams => ({
+export const behindWords = (params: ProceduralParams): ProceduralParams => ({
   ...params,
   brightness: 0.46 * params.brightness,
   glow: 0.46 * params.glow,
   saturation: 1.2 * params.saturation,
 });
 
-/** A program background that moves by itself, under the words of a song. It never begins anew. */
-function movingBackground(layer: CompositeLayer, now: number, isStill: boolean): readonly SceneLayer[] {
-  if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer)) return [];
+/** A program background with a picture of its own, under the words of a song. It never begins anew. */
+function ownBackground(layer: CompositeLayer, now: number, isStill: boolean): readonly SceneLayer[] {
+  if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer) && !hasImportedImage(layer)) return [];
   const plain = {
     ...layer,
     enabled: true,
     start: 0,
+    duration: Math.max(1, layer.duration),
     opacity: 100,
     x: 0,
     y: 0,
@@ -83,6 +86,15 @@ function runningFree(layer: SceneLayer): SceneLayer {
       : part,
   );
   return { ...layer, parts };
+}
+
+/** When a cue began to show. */
+export type Showing = { readonly what: string; readonly since: number };
+
+/** Another cue, another length or another loop begins anew; other words don't. */
+export function showing(before: Showing | undefined, { id, composition }: Cue, now: number): Showing {
+  const what = `${id} ${composition?.duration} ${composition?.loop}`;
+  return before?.what === what ? before : { what, since: now };
 }
 
 /** Whether the picture changes with time alone. What moves by itself, like a video, isn't meant. */

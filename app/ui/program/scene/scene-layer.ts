@@ -1,3 +1,4 @@
+import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
@@ -14,8 +15,22 @@ export type SceneLayer = {
   readonly matrix: Matrix;
   /** How it mixes with what lies behind; `normal` where nothing does. */
   readonly blend: LayerBlend;
+  /** `null` too where nothing lies behind that a blur would change. */
+  readonly glass: Glass | null;
+  /** Of its own picture, where it changes anything. */
+  readonly grade: ColorGrade | null;
   /** From the back to the front. */
   readonly parts: readonly LayerPart[];
+};
+
+/** Blurs what lies behind a layer. */
+export type Glass = {
+  readonly radius: number;
+  readonly opacity: number;
+  /** What the glass is cut to fit; `null`: the whole box. */
+  readonly look: Look | null;
+  readonly size: Size;
+  readonly lean: Lean | null;
 };
 
 /** Something in the box of a layer: its picture, a light over it, or one of the particles in the light. */
@@ -71,7 +86,6 @@ export type CameraSource = {
   readonly deviceId: string;
   /** The id under which windows share a screen capture. */
   readonly captureId: string;
-  readonly playing: boolean;
 };
 
 export type ShaderSource = {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import type { SingerRole } from '../../queue/model/singer-role.ts';
 import { cueDisplayLines, parseSongLines } from '../../queue/model/song-lines.ts';
@@ -72,7 +73,7 @@ function textSlide(cue: Cue, format: TextFormat): TextSlide {
     align: format.align,
     face: { family, weight: format.bold ? 900 : 700, italic: format.italic },
     headingFace: { family: passage ? family : fontStack('Inter'), weight: passage ? 700 : 800, italic: false },
-    size: Math.max(44, 1.45 * format.size),
+    size: clamp(1.45 * format.size, 44, pictureHeight / 3),
     color: cueTextColor(cue.type, format),
     headingColor: colorOr(cue.accent, accentFallback),
   };

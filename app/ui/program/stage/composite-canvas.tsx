@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react';
 import type { Composition } from '../model/composition.ts';
+import { defaultMasterEffects } from '../model/effects.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, type Editing } from '../scene/composition-scene.ts';
@@ -7,6 +8,7 @@ import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
+import { MasterLutSurface } from './master-lut-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
@@ -70,6 +72,7 @@ export function CompositeCanvas({
             {scene.map((layer) => (
               <LayerView key={layer.id} layer={layer} />
             ))}
+            <MasterLutSurface picture={[{ kind: 'dark' }, ...scene]} effects={defaultMasterEffects} />
           </PictureContext>
         </div>
         {showSafeLines && <div className={css.safeArea} />}

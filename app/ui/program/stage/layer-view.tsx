@@ -1,6 +1,7 @@
 import { type CSSProperties, memo, useContext } from 'react';
 import { tileResolution } from '../looks/tile.ts';
 import type { LayerPart, SceneLayer } from '../scene/scene-layer.ts';
+import { GlassView } from './glass-view.tsx';
 import css from './layer-view.module.css';
 import { LiveView } from './live-view.tsx';
 import { PictureContext } from './picture-context.ts';
@@ -13,20 +14,27 @@ export const LayerView = memo(function LayerView({ layer }: { readonly layer: Sc
   const style: CSSProperties = {
     ...layer.box,
     transform: `matrix(${layer.matrix.join()})`,
-    mixBlendMode: layer.blend,
   };
   return (
-    <div className={css.layer} style={style}>
-      {layer.parts.map((part) =>
-        part.clipped ? (
-          <div key={part.key} className={css.clip}>
-            <PartView part={part} resolution={resolution} />
-          </div>
-        ) : (
-          <PartView key={part.key} part={part} resolution={resolution} />
-        ),
+    <>
+      {/* Beside the layer: inside one that blends, it would find nothing behind it. */}
+      {layer.glass && (
+        <div className={css.layer} style={style}>
+          <GlassView glass={layer.glass} />
+        </div>
       )}
-    </div>
+      <div className={css.layer} style={{ ...style, mixBlendMode: layer.blend }}>
+        {layer.parts.map((part) =>
+          part.clipped ? (
+            <div key={part.key} className={css.clip}>
+              <PartView part={part} resolution={resolution} />
+            </div>
+          ) : (
+            <PartView key={part.key} part={part} resolution={resolution} />
+          ),
+        )}
+      </div>
+    </>
   );
 });
 

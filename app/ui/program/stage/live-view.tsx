@@ -1,11 +1,9 @@
 import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
-import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
-import { screenCaptures } from '../../video/engine/screen-captures.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import { playCamera } from '../media/play-camera.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
 import { VideoPlayer } from '../media/video-player.ts';
 import type { Size } from '../model/layer-media.ts';
-import { SCREEN_DEVICE } from '../model/new-layer.ts';
 import { filterText } from '../scene/filter.ts';
 import type { Lean } from '../scene/matrix.ts';
 import type { CameraSource, Live, ShaderSource, VideoSource } from '../scene/scene-layer.ts';
@@ -15,7 +13,7 @@ import { Tile } from './tile.tsx';
 
 type LiveProps = { readonly live: Live; readonly size: Size; readonly resolution: number };
 
-/** A picture that moves by itself. It registers what it shows, so that the stream can paint the same frame. */
+/** A picture that moves by itself. It registers what it shows, so that a painter can take the same frame. */
 export function LiveView({ live, size, resolution }: LiveProps) {
   const { source } = live;
   const style: LiveStyle = {
@@ -84,45 +82,18 @@ type CameraProps = Omit<LiveProps, 'live'> & {
   readonly style: LiveStyle;
 };
 
-function CameraView({ live, source: { deviceId, captureId, playing }, style, size, resolution }: CameraProps) {
+function CameraView({ live, source: { deviceId, captureId }, style, size, resolution }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
-  const screenId = deviceId === SCREEN_DEVICE ? captureId : undefined;
   useEffect(() => {
-    const show = (stream: MediaStream | undefined): void => {
-      const element = video.current;
-      if (!element || element.srcObject === stream) return;
-      element.srcObject = stream ?? null;
-      // Until its first frame, also where the composition stands still.
-      if (stream) element.play().catch(() => {});
-      else setReady(false);
-    };
-    const end = screenId ? screenCaptures.follow(screenId, show) : cameraStreamCache.follow(deviceId, show);
-    return () => {
-      end();
-      show(undefined);
-    };
-  }, [deviceId, screenId]);
-  useEffect(() => {
-    if (!isReady) return;
-    if (playing) video.current?.play().catch(() => {});
-    else video.current?.pause();
-  }, [isReady, playing]);
+    if (video.current) return playCamera(video.current, { deviceId, captureId }, setReady);
+  }, [deviceId, captureId]);
   useRegistered(live.layerId, () => video.current, isReady);
   const { placeholder } = live;
   return (
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
-      <video
-        ref={video}
-        className={css.live}
-        style={style}
-        hidden={!isReady}
-        muted
-        playsInline
-        aria-hidden
-        onLoadedData={() => setReady(true)}
-      />
+      <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
     </>
   );
 }

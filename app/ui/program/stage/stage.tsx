@@ -7,6 +7,7 @@ import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
 import { type CompositionEditing, LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
+import { MasterLutSurface } from './master-lut-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
@@ -42,6 +43,7 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
           {parts.map((part) => (
             <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
           ))}
+          <MasterLutSurface picture={parts} effects={program.masterEffects} />
         </PictureContext>
         {editing && composition && (
           <LayerHandles

@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { songPage } from '../../queue/model/song-lines.ts';
 import { starterSong } from '../../queue/model/starter.ts';
 import { draw } from '../../testing/draw.ts';
-import { composed, groups, sample } from '../gallery/scenes.ts';
+import { film } from '../../testing/film.ts';
+import { ground, groups } from '../gallery/scenes.ts';
 import { framesOf } from '../media/frames.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
@@ -104,43 +105,23 @@ test('an unchanged slide measures no text, however many frames show it', async (
   expect(measured).not.toHaveBeenCalled();
 });
 
-/** A second of film, made on the spot. */
-async function film(): Promise<string> {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 64, height: 36 });
-  const context = canvas.getContext('2d');
-  const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType: 'video/webm;codecs=vp8' });
-  const parts: Blob[] = [];
-  recorder.ondataavailable = ({ data }) => parts.push(data);
-  recorder.start();
-  for (let frame = 0; frame < 60; frame += 1) {
-    if (context) context.fillStyle = `hsl(${frame * 6} 80% 50%)`;
-    context?.fillRect(0, 0, 64, 36);
-    await frames(1);
-  }
-  const stopped = new Promise((resolve) => {
-    recorder.onstop = resolve;
-  });
-  recorder.stop();
-  await stopped;
-  return URL.createObjectURL(new Blob(parts, { type: 'video/webm' }));
-}
-
-test('a video that plays is never sought but at the end of its loop', async () => {
-  const address = await film();
-  const layer = sample('video', {
-    importedSource: address,
-    importedMediaType: 'video',
-    videoTrimEnd: 0.6,
-    duration: 30,
-  });
-  draw(screen(composed([layer], { playing: true, position: 0, startedAt: Date.now() })));
+test('a video under the words is never sought but at the end of its loop', async () => {
+  const background = ground({ importedSource: await film(), importedMediaType: 'video', videoTrimEnd: 0.6 });
+  const step = (offset: number) => screen(structuredClone({ ...overPattern(offset), programBackground: background }));
+  const show = draw(step(0));
   const video = document.querySelector('video');
-  await expect.poll(() => video?.currentTime ?? 0).toBeGreaterThan(0.1);
-  const sought: number[] = [];
-  video?.addEventListener('seeking', () => sought.push(video.currentTime));
-  await frames(150);
-  // Two and a half seconds in a loop of 0.6: it came round about four times.
-  expect(sought.length).toBeGreaterThan(1);
-  expect(sought.length).toBeLessThan(6);
-  expect(sought.every((at) => at < 0.05)).toBe(true);
+  if (!video) throw new Error('No video');
+  const seeks: (readonly [from: number, to: number])[] = [];
+  const { set } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'currentTime') ?? {};
+  vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'set').mockImplementation((to) => {
+    seeks.push([video.currentTime, to]);
+    set?.call(video, to);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  for (let offset = 0; seeks.length < 3; offset = 2 - offset) {
+    show(step(offset));
+    await frames(5);
+  }
+  expect(document.querySelector('video')).toBe(video);
+  expect(seeks.filter(([from, to]) => from < 0.55 || to !== 0)).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { flushSync } from 'react-dom';
 import type { Cue } from '../../queue/model/cue.ts';
 import { framesOf } from '../media/frames.ts';
+import { type Showing, showing } from '../scene/picture.ts';
 import { picture } from '../scene/placement.ts';
 
 /** The wall clock, anew with each frame while something moves. */
@@ -14,11 +15,9 @@ export function useMoment(isMoving: boolean): number {
   return Date.now();
 }
 
-/** When a cue began to show. Another length or another loop begins anew, other words don't. */
-export function useShownSince({ id, composition }: Cue, now: number): number {
-  const key = `${id} ${composition?.duration} ${composition?.loop}`;
-  const shown = useRef({ key, since: now });
-  if (shown.current.key !== key) shown.current = { key, since: now };
+export function useShownSince(cue: Cue, now: number): number {
+  const shown = useRef<Showing>(undefined);
+  shown.current = showing(shown.current, cue, now);
   return shown.current.since;
 }
 

@@ -5,18 +5,17 @@ import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { shownTabs, toggleWorkspaceHidden } from '../model/tabs.ts';
 import { workspaceIds } from '../model/workspace.ts';
 import { openAdminControls, openWorkspace } from '../operations/workspace.ts';
-import { useEngine, useEngines } from '../use-engine.ts';
+import { useEngine } from '../use-engine.ts';
 import { useSelected, useShell } from '../use-shell.ts';
 import css from './console-frame.module.css';
-import { Slot } from './slot.tsx';
+import { Slot, useSlotIsFilled } from './slot.tsx';
 
 export function WorkspaceTabs() {
   const shell = useShell();
-  const { areas } = useEngines();
   const { tabs } = useEngine(workspaceTabs);
   const hidden = useSelected(({ workspace }) => workspace.hiddenTabs);
   const front = useSelected(({ workspace }) => (workspace.adminOpen ? 'admin' : workspace.active));
-  const administers = shell.account.id === LOCAL_ADMIN_ID && areas.some(({ slots }) => slots?.['admin-panels']);
+  const administers = useSlotIsFilled('admin-panels') && shell.account.id === LOCAL_ADMIN_ID;
 
   const open = (chosen: string) => {
     const workspace = tabs.find(({ id }) => id === chosen);

@@ -12,7 +12,7 @@ import {
 import { useInSight } from '../../../kit/use-in-sight.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import {
-  quickEditLayer,
+  quickEditPreviewLayer,
   removeLiveLayer,
   restartLayers,
   setLayerModeDuration,
@@ -75,7 +75,7 @@ function DraftRow({ layer, isFirst, isLast }: DraftRowProps) {
       detail={`${layerKindLabel(kind)} / ${motion} / ${effect}`}
       selected={selected}
       onToggle={useRun(updateLiveLayer, id, { enabled: !enabled })}
-      onClick={useRun(quickEditLayer, id)}
+      onClick={useRun(quickEditPreviewLayer, id)}
       onContextMenu={(event) => openDraftLayerMenu(event, layer)}
       actions={
         <>

@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { FileDialogs } from './file-dialogs.ts';
+
+const saving = { purpose: 'save', title: 'Save', filter: { name: 'Show', extension: 'show' } } as const;
+
+function withoutPortal() {
+  const folder = mkdtempSync(join(tmpdir(), 'dialogs-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [ask, show] = [vi.fn(), vi.fn()];
+  const dialogs = new FileDialogs({
+    system: async () => undefined,
+    page: { ask, show: async () => {} },
+    boxes: { show },
+  });
+  return { folder, ask, show, dialogs };
+}
+
+test('the page looks into folders while the dialog is open, and only then', async () => {
+  const { folder, ask, dialogs } = withoutPortal();
+  for (const name of ['Week 10.show', 'Week 9.SHOW', 'notes.txt', '.hidden.show'])
+    writeFileSync(join(folder, name), '');
+  mkdirSync(join(folder, 'Youth'));
+  symlinkSync(join(folder, 'Youth'), join(folder, 'Stick'));
+  const look = () => dialogs.browse({ op: 'list', path: folder });
+  ask.mockImplementation(async () => {
+    expect((await look()).entries.map(({ name }) => name)).toEqual(['Stick', 'Youth', 'Week 9.SHOW', 'Week 10.show']);
+    return join((await dialogs.browse({ op: 'create', path: join(folder, 'Easter') })).path, 'a.show');
+  });
+  await expect(look()).rejects.toThrow('Unavailable');
+  expect(await dialogs.choose(saving)).toBe(join(folder, 'Easter', 'a.show'));
+  await expect(look()).rejects.toThrow('Unavailable');
+});
+
+test('a file is replaced only after a yes; a no leads back to the dialog', async () => {
+  const { folder, ask, show, dialogs } = withoutPortal();
+  const old = join(folder, 'Sunday.show');
+  writeFileSync(old, '');
+  ask.mockResolvedValue(old);
+  show.mockResolvedValueOnce('Cancel').mockResolvedValueOnce('Replace');
+  expect(await dialogs.choose(saving)).toBe(old);
+  expect(ask).toHaveBeenCalledTimes(2);
+  expect(ask).toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder, name: 'Sunday.show' }));
+});

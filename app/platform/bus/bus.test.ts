@@ -1,0 +1,106 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { askFilePortal } from './file-portal.ts';
+import { SessionBus, unwrap } from './session-bus.ts';
+import { Tray } from './tray.ts';
+
+let daemon: ChildProcess;
+let address: string;
+beforeEach(async () => {
+  const started = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+  daemon = started;
+  onTestFinished(() => void started.kill());
+  [address] = await once(createInterface(started.stdout), 'line');
+});
+
+/** Speaks as another program does, through the bus's own tool. */
+async function send(...words: string[]): Promise<string> {
+  return (await promisify(execFile)('dbus-send', [`--bus=${address}`, ...words])).stdout;
+}
+
+/** A part of the desktop. */
+async function openService(name: string, ...object: Parameters<SessionBus['offer']>): Promise<SessionBus> {
+  const bus = await SessionBus.open(address);
+  if (!bus) throw new Error('No bus');
+  bus.offer(...object);
+  await bus.askDaemon('RequestName', 'su', name, 0);
+  return bus;
+}
+
+test('the icon joins a panel that comes later, which shows and works its menu', async () => {
+  const [activate, quit] = [vi.fn(), vi.fn()];
+  const menu = [
+    { label: 'Open', choose: activate },
+    { label: 'Quit', choose: quit },
+  ];
+  const tray = new Tray({ tooltip: 'Console', activate, menu });
+  await tray.open(address);
+  expect(await tray.isShown()).toBe(false);
+
+  const name = 'org.kde.StatusNotifierWatcher';
+  const register = vi.fn();
+  await openService(
+    name,
+    '/StatusNotifierWatcher',
+    { name, methods: { RegisterStatusNotifierItem: ['s', ''] }, properties: { IsStatusNotifierHostRegistered: 'b' } },
+    { IsStatusNotifierHostRegistered: true, RegisterStatusNotifierItem: register },
+  );
+  await expect.poll(() => register).toHaveBeenCalled();
+  expect(await tray.isShown()).toBe(true);
+
+  const call = (...words: string[]) => send('--print-reply', `--dest=${register.mock.calls[0]?.[0]}`, ...words);
+  const all = ['org.freedesktop.DBus.Properties.GetAll', 'string:org.kde.StatusNotifierItem'];
+  expect(await call('/StatusNotifierItem', ...all)).toMatch(/IconPixmap.*int32 22.*ToolTip.*"Console".*"\/MenuBar"/s);
+  const layout = await call('/MenuBar', 'com.canonical.dbusmenu.GetLayout', 'int32:0', 'int32:-1', 'array:string:');
+  expect(layout).toMatch(/int32 1\b.*"label".*"Open".*int32 2\b.*"label".*"Quit"/s);
+  for (const event of ['hovered', 'clicked']) {
+    await call('/MenuBar', 'com.canonical.dbusmenu.Event', 'int32:2', `string:${event}`, 'variant:int32:0', 'uint32:0');
+  }
+  await call('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'int32:0', 'int32:0');
+  expect([activate.mock.calls.length, quit.mock.calls.length]).toEqual([1, 1]);
+
+  daemon.kill('SIGKILL');
+  await expect.poll(() => tray.isShown()).toBe(false);
+});
+
+test.each(['', 'unix:path=/nowhere', 'unix:abstract=nowhere,guid=1'])('at “%s” there is no tray', async (nowhere) => {
+  const tray = new Tray({ tooltip: '', activate() {}, menu: [] });
+  await tray.open(nowhere);
+  expect(await tray.isShown()).toBe(false);
+});
+
+const wish = { purpose: 'save', title: 'Save', filter: { name: 'Show', extension: 'show' } } as const;
+const place = { folder: '/home/ada', name: 'Sunday.show' };
+
+test.each([
+  ['chooses', [0, [['uris', ['as', ['file:///home/ada/P%C3%A2ques%202.show']]]]], { path: '/home/ada/Pâques 2.show' }],
+  ['is cancelled', [1, []], {}],
+  ['breaks down', undefined, undefined],
+])('the desktop’s file dialog %s', async (_, response, outcome) => {
+  const method = {
+    name: 'org.freedesktop.portal.FileChooser',
+    methods: { SaveFile: ['ssa{sv}', 'o'] },
+    properties: {},
+  } as const;
+  let suggested: unknown;
+  const portal = await openService('org.freedesktop.portal.Desktop', '/org/freedesktop/portal/desktop', method, {
+    SaveFile(_parent: string, _title: string, given: [string, unknown][], { sender }: { sender: string }) {
+      const options = new Map(given);
+      suggested = unwrap(options.get('current_name'));
+      const path = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replace('.', '_')}/${unwrap(options.get('handle_token'))}`;
+      const signal = { path, interface: 'org.freedesktop.portal.Request', member: 'Response', signature: 'ua{sv}' };
+      const asSignal = { ...signal, destination: sender, type: 4, body: response };
+      setImmediate(() => (response ? portal.call(asSignal).catch(() => {}) : portal.close()));
+      return path;
+    },
+  });
+  expect(await askFilePortal(wish, place, address)).toEqual(outcome);
+  expect(suggested).toBe('Sunday.show');
+});
+
+test('a desktop without a file dialog says so', async () => {
+  expect(await askFilePortal(wish, place, address)).toBeUndefined();
+});

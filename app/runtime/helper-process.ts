@@ -1,0 +1,71 @@
+import type { ChildProcess } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import { within } from '../within.ts';
+
+const LAST_WORD_MS = 4000;
+const LOOK_MS = 100;
+
+export type Exit = { readonly code: number | null; readonly signal: string | null };
+
+/** A running helper that this host answers for. */
+export type HelperProcess = {
+  readonly exited: Promise<Exit>;
+  /** Asks it to end in good order. */
+  askToEnd(): void;
+  kill(): void;
+};
+
+/** One that this host has started. With a `lastWord`, that message asks it to end. */
+export function ownChild(child: ChildProcess, lastWord?: string): HelperProcess {
+  return {
+    exited: new Promise((resolve) => child.once('exit', (code, signal) => resolve({ code, signal }))),
+    askToEnd: () => void (lastWord && child.connected ? child.send(lastWord) : child.kill()),
+    kill: () => void child.kill('SIGKILL'),
+  };
+}
+
+/**
+ * One that a host before this one left running: it runs the program, and carries the mark that only a host puts into a
+ * helper's environment. Nothing is written down for this, so a full disk or a number used twice can't mislead it.
+ */
+export function findLeftOver(program: string, mark: string): HelperProcess | undefined {
+  const isIt = (pid: number) => told(pid, 'cmdline').includes(program) && told(pid, 'environ').includes(mark);
+  const pid = runningProcesses().find(isIt);
+  if (pid === undefined) return;
+  const signal = (name: NodeJS.Signals) => () => {
+    try {
+      if (isIt(pid)) process.kill(pid, name);
+    } catch {
+      // It has just ended.
+    }
+  };
+  // Only a parent hears how a process ends.
+  async function watch(pid: number): Promise<Exit> {
+    while (isIt(pid)) await wait(LOOK_MS);
+    return { code: null, signal: null };
+  }
+  return { exited: watch(pid), askToEnd: signal('SIGTERM'), kill: signal('SIGKILL') };
+}
+
+export async function endHelper({ exited, askToEnd, kill }: HelperProcess): Promise<void> {
+  askToEnd();
+  if (await within(LAST_WORD_MS, exited)) return;
+  kill();
+  // One that waits for a broken device doesn't even end now.
+  await within(LAST_WORD_MS, exited);
+}
+
+function runningProcesses(): readonly number[] {
+  if (process.platform !== 'linux') return [];
+  return readdirSync('/proc').map(Number).filter(Boolean);
+}
+
+/** Nothing for a process that has ended or is somebody else's. */
+function told(pid: number, what: 'cmdline' | 'environ'): readonly string[] {
+  try {
+    return readFileSync(`/proc/${pid}/${what}`, 'utf8').split('\0');
+  } catch {
+    return [];
+  }
+}

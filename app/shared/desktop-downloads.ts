@@ -1,0 +1,15 @@
+/** The installers that a service may offer. `feed` names the folder of its release record; `url` is on the service. */
+export const desktopDownloads = {
+  windows: {
+    feed: 'desktop',
+    url: '/downloads/Corvellan-Halvane-Desktop-Windows-x64-Setup.exe',
+    name: 'Windows',
+    detail: 'Windows 10 / 11 · 64-bit',
+  },
+  mac: {
+    feed: 'mac-desktop',
+    url: '/downloads/Corvellan-Halvane-Desktop-Mac-x64-LOCAL-UNSIGNED.dmg',
+    name: 'Mac',
+    detail: 'Intel Mac · Preview DMG',
+  },
+} as const;

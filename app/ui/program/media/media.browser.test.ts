@@ -1,0 +1,97 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { sampleImage } from '../gallery/scenes.ts';
+import { ImageCache } from '../looks/images.ts';
+import { defaultLiveBackground } from '../model/live-background.ts';
+import type { VideoSource } from '../scene/scene-layer.ts';
+import { Frames } from './frames.ts';
+import { LivePictures } from './live-pictures.ts';
+import { ShaderPictures } from './shader-pictures.ts';
+import { ShaderRenderer } from './shader-renderer.ts';
+import { VideoPlayer } from './video-player.ts';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const { params } = defaultLiveBackground;
+
+test('closing a view of a layer uncovers the older one, and leaves other surfaces alone', () => {
+  const pictures = new LivePictures();
+  const [older, newer] = [document.createElement('canvas'), document.createElement('canvas')];
+  const closeOlder = pictures.show('program', 'film', older);
+  const closeNewer = pictures.show('program', 'film', newer);
+  expect(pictures.find('program', 'film')).toBe(newer);
+  expect(pictures.find('preview', 'film')).toBeUndefined();
+  closeNewer();
+  closeNewer();
+  expect(pictures.find('program', 'film')).toBe(older);
+  closeOlder();
+  expect(pictures.find('program', 'film')).toBeUndefined();
+});
+
+const tenSeconds = Array.from({ length: 600 }, (_, frame) => 2 + frame / 60);
+
+test.each<[string, Partial<VideoSource>, readonly number[], readonly number[]]>([
+  ['ten seconds of steady play', {}, tenSeconds, [2]],
+  ['a clock that stumbles', {}, [2, 2.7, 2.5, 3], [2]],
+  ['a jump ahead and one back', {}, [2, 3, 2.7], [2, 3, 2.7]],
+  ['a playhead that is pulled', { playing: false }, [2, 2.02, 2.02, 2.04], [2, 2.02, 2.04]],
+])('a video is sought no more than it has to be: %s', (_, change, positions, wanted) => {
+  const sought = vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'set');
+  const player = new VideoPlayer(document.createElement('video'));
+  for (const position of positions) {
+    player.update({ type: 'video', address: 'data:,', playing: true, from: 0, to: 60, position, ...change });
+  }
+  player.close();
+  expect(sought.mock.calls.flat()).toEqual(wanted);
+});
+
+test('other styles and parameters link no other program', () => {
+  const linked = vi.spyOn(WebGL2RenderingContext.prototype, 'linkProgram');
+  const renderer = ShaderRenderer.open();
+  for (let style = 0; style < 13; style += 1) {
+    renderer?.draw([{ style, params: { ...params, scale: style }, time: style, width: 8, height: 8 }]);
+  }
+  expect(linked).toHaveBeenCalledOnce();
+});
+
+test('moving backgrounds come back after the worker that draws them has failed', async () => {
+  let isBroken = true;
+  class UnluckyWorker extends Worker {
+    override postMessage(frames: unknown): void {
+      if (isBroken) this.dispatchEvent(new MessageEvent('message', { data: { picture: null, took: 0 } }));
+      else super.postMessage(frames);
+      isBroken = false;
+    }
+  }
+  vi.stubGlobal('Worker', UnluckyWorker);
+  const canvas = Object.assign(document.createElement('canvas'), { width: 2, height: 2 });
+  const view = new ShaderPictures(new Frames(window)).open(canvas);
+  onTestFinished(() => view.close());
+  view.update({ type: 'shader', style: 0, params, since: 0, still: 1 }, 64, 36);
+  await expect.poll(() => canvas.width).toBe(64);
+});
+
+test('an image that fails is asked for again, after longer and longer pauses', async () => {
+  const asked: HTMLImageElement[] = [];
+  const setSource = vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation(function (
+    this: HTMLImageElement,
+  ) {
+    asked.push(this);
+  });
+  vi.useFakeTimers();
+  const images = new ImageCache();
+  expect(images.find(sampleImage)).toBeUndefined();
+  for (const pause of [1000, 2000]) {
+    asked.pop()?.dispatchEvent(new Event('error'));
+    vi.advanceTimersByTime(pause - 1);
+    expect(images.find(sampleImage)).toBeUndefined();
+    expect(asked).toEqual([]);
+    if (pause === 2000) setSource.mockRestore();
+    vi.advanceTimersByTime(1);
+  }
+  vi.useRealTimers();
+  await expect.poll(() => images.find(sampleImage)?.naturalWidth).toBe(1200);
+});

@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { changingColors, film } from '../../testing/film.ts';
+import { composed, ground, kinds, sample, sampleImage } from '../gallery/scenes.ts';
+import { livePictures } from '../media/live-pictures.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { defaultLiveBackground } from '../model/live-background.ts';
+import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
+import { defaultTimer } from '../model/timer.ts';
+import { ProgramPainter } from './program-painter.ts';
+
+/** A stream without any monitor. Tells the colour that an output has at a point, in shares of its sides. */
+function stream() {
+  const context = Object.assign(document.createElement('canvas'), { width: 160, height: 90 }).getContext('2d');
+  if (!context) throw new Error('This browser has no canvas');
+  const painter = new ProgramPainter('stream');
+  onTestFinished(() => {
+    painter.close();
+    vi.restoreAllMocks();
+  });
+  return (output: ProgramState, x = 0.8, y = 0.2): string => {
+    painter.drawProgramOutput(context, output, Date.now());
+    return context.getImageData(160 * x, 90 * y, 1, 1).data.join();
+  };
+}
+
+const over = (background: Partial<CompositeLayer>): ProgramState => ({
+  ...defaultProgramState,
+  streamClean: true,
+  programBackground: ground(background),
+});
+
+async function expectToMove(look: () => string): Promise<void> {
+  const seen = new Set<string>();
+  await expect.poll(() => seen.add(look()).size).toBeGreaterThan(4);
+}
+
+test('a moving background moves, also when a file has torn its parameters', async () => {
+  const colorOf = stream();
+  const params = { ...defaultLiveBackground.params, speed: 5, color1: null, scale: 'large' };
+  const output = over({ proceduralParams: JSON.parse(JSON.stringify(params)) });
+  await expectToMove(() => colorOf(output));
+});
+
+test('a video plays, and stops when it leaves the picture', async () => {
+  const colorOf = stream();
+  const output = over({ id: 'film', importedSource: await film(), importedMediaType: 'video' });
+  await expectToMove(() => colorOf(output));
+  const video = livePictures.find('stream', 'film');
+  expect(colorOf({ ...output, blackout: true })).toBe('0,0,0,255');
+  expect(video).toMatchObject({ paused: true });
+  expect(livePictures.find('stream', 'film')).toBeUndefined();
+});
+
+test('a camera runs on under a paused composition, and is let go afterwards', async () => {
+  const colorOf = stream();
+  const camera = changingColors();
+  const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(camera);
+  const output = composed([
+    sample('video-feed', { deviceId: 'guest:anna' }),
+    sample('video-feed', { deviceId: 'pulpit' }),
+  ]);
+  await expectToMove(() => colorOf(output));
+  expect(opened).toHaveBeenCalledOnce();
+  colorOf(defaultProgramState);
+  await expect.poll(() => camera.active).toBe(false);
+});
+
+test('an image stands behind the words of a song', async () => {
+  const colorOf = stream();
+  const output = over({ importedSource: sampleImage, importedMediaType: 'image' });
+  await expect.poll(() => colorOf(output, 0.5, 0.7)).toBe('255,242,199,255');
+});
+
+test('a quiz grows with its box, though it says the same', () => {
+  const colorOf = stream();
+  const quiz = (widthPercent: number) => composed([{ ...kinds.quiz, timer: { ...defaultTimer(), widthPercent } }]);
+  expect(colorOf(quiz(40), 0.85, 0.5)).not.toBe(colorOf(quiz(90), 0.85, 0.5));
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { settings } from '../app/settings.ts';
+import { encoderApp } from './encoder/app.ts';
+import { companionApp } from './lighting-companion/app.ts';
+
+const fromConsole = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, 'X-Corvellan-Discovery': '1' };
+
+const doors = [
+  { app: encoderApp(7000), path: '/health' },
+  { app: companionApp(7000), path: '/discovery' },
+];
+
+test.each([
+  ['the console', {}, 200],
+  ['the console in a browser', { Host: 'localhost:7000', Origin: `http://127.0.0.1:${settings.servicePort}` }, 200],
+  ['another site', { Origin: 'https://example.org' }, 403],
+  ['another program’s page on this computer', { Origin: 'http://127.0.0.1:8080' }, 403],
+  ['a page that names no origin', { Origin: '' }, 403],
+  ['a name that was pointed at this computer', { Host: 'example.org:7000' }, 403],
+])('both helpers, asked by %s', async (_, change, status) => {
+  const headers = { ...fromConsole, ...change };
+  for (const { app, path } of doors) {
+    const response = await app.request(path, { headers });
+    expect(response.status).toBe(status);
+    expect(response.headers.get('Access-Control-Allow-Origin')).toBe(status === 200 ? headers.Origin : null);
+  }
+});
+
+test('the companion hands its token only to a discovery', async () => {
+  const response = await companionApp(7000).request('/discovery', {
+    headers: { ...fromConsole, 'X-Corvellan-Discovery': '' },
+  });
+  expect(await response.text()).not.toContain('token');
+});

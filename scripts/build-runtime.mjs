@@ -1,0 +1,54 @@
+// The runtime folder: the helpers under the names that they have on every system, and the inventory that vouches for them.
+import { createHash } from 'node:crypto';
+import { chmod, readdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Each becomes one script that can be executed. */
+const helpers = {
+  'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
+  'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
+};
+
+/** @param {string} runtime */
+export async function buildHelpers(runtime) {
+  await Promise.all(Object.entries(helpers).map(([name, source]) => buildHelper(join(runtime, name), source)));
+  await writeFile(join(runtime, 'encoder', 'ffmpeg.exe'), '#!/bin/sh\nexec ffmpeg "$@"\n', { mode: 0o755 });
+}
+
+/** @param {string} file @param {string} source */
+async function buildHelper(file, source) {
+  await build({
+    configFile: false,
+    logLevel: 'warn',
+    root,
+    build: {
+      ssr: root + source,
+      outDir: dirname(file),
+      emptyOutDir: false,
+      target: 'node20',
+      rollupOptions: { output: { format: 'cjs', entryFileNames: basename(file), banner: '#!/usr/bin/env node' } },
+    },
+    ssr: { noExternal: true },
+  });
+  // Only as CommonJS does Node run a file whatever its name ends in.
+  await writeFile(join(dirname(file), 'package.json'), '{ "type": "commonjs" }\n');
+  await chmod(file, 0o755);
+}
+
+/** Call it when the folder is complete. @param {string} runtime */
+export async function writeInventory(runtime) {
+  /** @type {Record<string, string>} */
+  const files = {};
+  for (const path of (await readdir(runtime, { recursive: true })).sort()) {
+    const file = join(runtime, path);
+    if (!(await stat(file)).isFile()) continue;
+    files[path.replaceAll(sep, '/')] = createHash('sha256')
+      .update(await readFile(file))
+      .digest('hex');
+  }
+  await writeFile(join(runtime, 'DESKTOP-INTEGRITY.json'), JSON.stringify({ version: 1, files }, null, 2));
+}
