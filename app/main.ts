@@ -10,8 +10,8 @@ import { BackgroundPacks } from './background-packs.ts';
 import { BridgeServer } from './bridge-server.ts';
 import { ConsolePage } from './console-page.ts';
 import { FileDialogs } from './file-dialogs.ts';
+import { hideOnClose } from './hide-on-close.ts';
 import { HostModules } from './host-modules.ts';
-import { hideOnClose, reviveOnCrash } from './main-window.ts';
 import { menuCommands } from './menu-commands.ts';
 import { MessageBoxes } from './message-boxes.ts';
 import { MultitrackRecorder } from './multitrack-recorder.ts';
@@ -38,6 +38,7 @@ import { outputRequests } from './requests/outputs.ts';
 import { projectDialogs, projectRequests } from './requests/projects.ts';
 import { audioPortRequests, captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
 import { updateRequests } from './requests/updates.ts';
+import { reviveOnCrash } from './revive-on-crash.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
@@ -76,6 +77,7 @@ platform.onChildCreated((child, request) => {
   if (request.opener !== platform.mainWindow) return;
   outputWindows.add(child, request.url);
   children.add(child, request);
+  if (children.outputs.has(child)) reviveOnCrash(child);
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,
@@ -242,7 +244,7 @@ process.off('uncaughtException', failStart);
 if (isOpen) platform.started();
 
 async function openConsole(): Promise<void> {
-  reviveOnCrash(page, firstPage);
+  reviveOnCrash(mainWindow);
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
   await platform.clearOfflineCopies(ORIGIN);

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { ConsolePage } from './console-page.ts';
 import type { MessageBoxes } from './message-boxes.ts';
 
@@ -9,8 +8,6 @@ type HidingOptions = {
   readonly hasTray: () => Promise<boolean>;
   readonly isQuitting: () => boolean;
 };
-
-const LONGEST_PAUSE_MS = 15_000;
 
 /** Outputs, stream and sound live in the main window's page: closing hides it, and it works on unseen. */
 export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions): void {
@@ -44,18 +41,5 @@ export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions)
         isHiding = false;
       });
     return false;
-  });
-}
-
-/** A console whose process has ended opens again where the account left off; ever more slowly when it keeps ending. */
-export function reviveOnCrash({ window }: ConsolePage, address: string): void {
-  let pause = 0;
-  let revivedAt = 0;
-  window.on('page-gone', async () => {
-    pause = Date.now() - revivedAt > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || 500);
-    console.error('The console ended unexpectedly and opens again. What the outputs show stays.');
-    await wait(pause);
-    revivedAt = Date.now();
-    await window.load(address).catch(console.error);
   });
 }
