@@ -17,10 +17,10 @@ const services = { storage: createMemoryStore(), bridge: undefined, fetch: windo
 export function Workbench() {
   const [layers, setLayers] = useState<readonly CompositeLayer[]>([
     ground(),
-    { ...kinds.quiz, y: -12 },
+    { ...kinds.quiz, y: 1, scale: 60 },
     { ...kinds.scoreboard, y: 36 },
-    { ...kinds.countdown, x: 30, y: -36 },
-    { ...kinds['animated-title'], y: -36, x: -20, scale: 60 },
+    { ...kinds.countdown, x: 28, y: -33, scale: 55 },
+    { ...kinds['animated-title'], y: -33, x: -18, scale: 60 },
   ]);
   const [selected, select] = useState(kinds['animated-title'].id);
   const patch = (id: string, part: Partial<CompositeLayer>): void =>

@@ -174,7 +174,7 @@ export class ShaderPictures {
     this.#cost += (took / (picture.width * picture.height) - this.#cost) * 0.1;
     let top = 0;
     for (const { views, frame } of asked) {
-      for (const view of views) view.paint(picture, top, frame);
+      for (const view of views) if (view.pattern) view.paint(picture, top, frame);
       top += frame.height;
     }
     picture.close();

@@ -9,6 +9,7 @@ import { type GlobalSnapshot, LONGEST_NAME } from '../../shell/model/global-snap
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 import { randomUuid } from '../../shell/moment.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { type ProjectFile, parseProjectFile, validateProjectFile } from '../model/project-file.ts';
@@ -94,8 +95,7 @@ export class ProjectFileMenu {
     try {
       return await this.carryOut(command);
     } catch (problem) {
-      if (!(problem instanceof Refusal)) console.error(problem);
-      this.change({ status: problem instanceof Refusal ? problem.message : 'Project action failed' });
+      this.change({ status: sentenceOf(problem, 'Project action failed') });
       return false;
     } finally {
       this.change({ busy: false });

@@ -6,6 +6,7 @@ import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { projectValues } from '../../shell/project-data.ts';
+import { streaming } from '../../streaming/index.ts';
 import { openTestShell } from '../../test-shell.ts';
 import { updateNotice } from '../model/published.ts';
 import { chooseProject } from '../operations/choose-project.ts';
@@ -17,8 +18,8 @@ const admin = { id: LOCAL_ADMIN_ID, email: 'admin@church.test', name: 'Administr
 
 function open(storage = createMemoryStore()) {
   const { shell, clock } = openTestShell();
-  const keepForUndo = vi.fn(async () => {});
-  const templates = new Templates(shell, storage, projectValues([queue, library]), keepForUndo);
+  const keepForUndo = vi.fn(async (_successor: string, _finish: () => void) => {});
+  const templates = new Templates(shell, storage, projectValues([queue, library, streaming]), keepForUndo);
   return { shell, clock, storage, templates, keepForUndo };
 }
 
@@ -29,7 +30,7 @@ test('a template is recalled under its project’s name, and saved again in its 
   shell.run(renamePlaylist, 'Advent');
   const [saved] = shell.state.project.templates;
   await templates.recallWorkspaceTemplate(saved?.id ?? '');
-  expect(keepForUndo).toHaveBeenCalledWith('Sunday Service template');
+  expect(keepForUndo).toHaveBeenCalledWith('Sunday Service template', expect.any(Function));
   expect(shell.state.queue.playlists[0]?.name).toBe('Easter');
   expect(shell.state.project.name).toBe('Sunday Service');
   await templates.saveWorkspaceTemplate();
@@ -105,4 +106,23 @@ test('a song that was shared again under a new name is taken over once, as it is
   }
   await templates.installPublicUpdates();
   expect(shell.state.library.items.filter(({ id }) => id === 'shared-1')).toMatchObject([{ name: 'Amazing Grace' }]);
+});
+
+test('undoing an old template brings back the project’s name and the newer stream key', async () => {
+  const { shell, templates, keepForUndo } = open();
+  const enter = (streamKey: string) =>
+    shell.run((state) => {
+      const destinations = state.streaming.destinations.map((one) => ({ ...one, streamKey }));
+      return { state: { ...state, streaming: { ...state.streaming, destinations } } };
+    });
+  const standing = () => [shell.state.project.name, shell.state.streaming.destinations[0]?.streamKey];
+  enter('last year');
+  await templates.saveWorkspaceTemplate();
+  enter('this year');
+  shell.run(chooseProject, { name: 'Easter' });
+
+  await templates.recallWorkspaceTemplate(shell.state.project.selectedTemplateId);
+  expect(standing()).toEqual(['Sunday Service', 'last year']);
+  keepForUndo.mock.lastCall?.[1]();
+  expect(standing()).toEqual(['Easter', 'this year']);
 });

@@ -2,13 +2,14 @@ import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { uniqueById } from '../../library/model/library-item.ts';
 import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/account-records.ts';
-import { globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
+import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, type ProjectValue, projectValues, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { KeyValueStore } from '../../shell/storage.ts';
 import { withoutKeys } from '../../streaming/model/stream-keys.ts';
+import { takeKeysFrom } from '../../streaming/operations/destinations.ts';
 import { isWorkspaceTemplate, projectNameOf, type WorkspaceTemplate } from '../model/template.ts';
 import { unreadableWarning } from '../model/unreadable.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
@@ -18,19 +19,16 @@ import { installPublishedItems, installPublishedLayers, publishContent } from '.
 const TEMPLATES = 'corvellan-halvane-product-templates';
 const UPDATES_SEEN = 'corvellan-halvane-public-update-seen';
 
+type KeepForUndo = GlobalSnapshotsPanel['keepForUndo'];
+
 /** The account's templates, and what the administrator shared. */
 export class Templates {
   private readonly shell: Shell;
   private readonly storage: KeyValueStore;
   private readonly values: readonly ProjectValue[];
-  private readonly keepForUndo: (successor: string) => Promise<void>;
+  private readonly keepForUndo: KeepForUndo;
 
-  constructor(
-    shell: Shell,
-    storage: KeyValueStore,
-    values: readonly ProjectValue[],
-    keepForUndo: (successor: string) => Promise<void>,
-  ) {
+  constructor(shell: Shell, storage: KeyValueStore, values: readonly ProjectValue[], keepForUndo: KeepForUndo) {
     this.keepForUndo = keepForUndo;
     this.shell = shell;
     this.storage = storage;
@@ -78,8 +76,14 @@ export class Templates {
     if (id === '') shell.run(chooseProject, { selectedTemplateId: '' });
     const template = shell.state.project.templates.find((known) => known.id === id);
     if (!template) return;
+    const { name, selectedProjectId, selectedTemplateId } = shell.state.project;
+    const { destinations } = shell.state.streaming;
+    const finishUndo = (): void => {
+      shell.run(chooseProject, { name, selectedProjectId, selectedTemplateId });
+      shell.run(takeKeysFrom, destinations);
+    };
     // While an area still loads there is nothing to go back to; the template needs none of them.
-    await this.keepForUndo(template.name).catch(() => {});
+    await this.keepForUndo(template.name, finishUndo).catch(() => {});
     shell.run(applyProjectData, this.values, template.data, { name: projectNameOf(template) });
     shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
     const warning = unreadableWarning(unreadableNames(shell.state, this.values, template.data));
@@ -118,6 +122,6 @@ export class Templates {
 }
 
 export const workspaceTemplates: EngineMaker<Templates> = (shell, { storage }, engines) =>
-  new Templates(shell, storage, projectValues(engines.areas), (successor) =>
-    engines.get(globalSnapshotsPanel).keepForUndo(successor),
+  new Templates(shell, storage, projectValues(engines.areas), (successor, finish) =>
+    engines.get(globalSnapshotsPanel).keepForUndo(successor, finish),
   );

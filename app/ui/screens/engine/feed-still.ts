@@ -4,6 +4,7 @@ import { shaderPicturesOf } from '../../program/media/shader-pictures.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
 import { PicturePainter } from '../../program/paint/picture-painter.ts';
 import { pictureOf } from '../../program/scene/picture.ts';
+import { colorTreatment } from '../../video/engine/color-treatment.ts';
 
 const size = { width: 640, height: 360 };
 
@@ -22,6 +23,7 @@ export function paintFeedStill(state: ProgramState, show: (address: string) => v
   const painter = new PicturePainter((layerId) => patterns.get(layerId));
   const paint = (): void => {
     painter.paint(context, picture);
+    colorTreatment.applyMasterEffects(context.canvas, state.masterEffects);
     show(context.canvas.toDataURL('image/jpeg', 0.92));
   };
 

@@ -1,10 +1,11 @@
 import { Save } from 'lucide-react';
-import { Component, type KeyboardEvent, type ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { Button, Icon, Notice } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { ownUndoProps, undoShortcut } from '../../shell/undo-keys.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSignal } from '../../shell/use-signal.ts';
+import { Boundary } from '../../shell/views/boundary.tsx';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { DisplaysPanel } from './displays-panel.tsx';
 import { LayoutFilesPanel } from './layout-files-panel.tsx';
@@ -69,25 +70,21 @@ function Heading() {
   );
 }
 
-class ScreensErrorBoundary extends Component<{ readonly children: ReactNode }, { readonly failed: boolean }> {
-  override readonly state = { failed: false };
-
-  static getDerivedStateFromError() {
-    return { failed: true };
-  }
-
-  override render() {
-    if (!this.state.failed) return this.props.children;
-    return (
-      <>
-        <header className={css.heading}>
-          <h2>Screens</h2>
-        </header>
-        <Notice tone="error">
-          Screens setup could not be displayed. Unsaved layout edits may not be recoverable. Close any Screens output
-          windows before reloading.
-        </Notice>
-      </>
-    );
-  }
+function ScreensErrorBoundary({ children }: { readonly children: ReactNode }) {
+  const fallback = (
+    <>
+      <header className={css.heading}>
+        <h2>Screens</h2>
+      </header>
+      <Notice tone="error">
+        Screens setup could not be displayed. Unsaved layout edits may not be recoverable. Close any Screens output
+        windows before reloading.
+      </Notice>
+    </>
+  );
+  return (
+    <Boundary name="Screens" fallback={fallback}>
+      {children}
+    </Boundary>
+  );
 }

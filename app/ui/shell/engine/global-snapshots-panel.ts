@@ -1,6 +1,6 @@
-import { Refusal } from '../../../shared/refusal.ts';
 import type { EngineMaker } from '../engines.ts';
 import { type GlobalSnapshot, LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
+import { sentenceOf } from '../sentence-of.ts';
 import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
 import {
   deleteSnapshot,
@@ -32,7 +32,7 @@ export class GlobalSnapshotsPanel {
   private readonly listeners = new Set<() => void>();
   private closed = false;
   /** The setup before the last recall. */
-  private before: GlobalSnapshot | undefined;
+  private before: { readonly setup: GlobalSnapshot; readonly finish?: () => void } | undefined;
   private panel: SnapshotsPanelState = {
     snapshots: [],
     status: 'Save a song or moment across every tab.',
@@ -72,21 +72,26 @@ export class GlobalSnapshotsPanel {
       const snapshot = await readSnapshot(this.owner, id);
       const before = await this.registry.captureAsync(this.owner, `Before ${snapshot.name}`.slice(0, LONGEST_NAME));
       const warnings = await this.registry.recall(snapshot, this.owner, before);
-      this.before = before;
+      this.before = { setup: before };
       this.change({ recalled: id, canUndo: true });
       return withWarnings(`${snapshot.name} recalled across all tabs`, warnings);
     });
   }
 
-  /** Lets `undo` bring the present setup back, after something other than a snapshot takes its place. */
-  async keepForUndo(successor: string): Promise<void> {
-    this.before = await this.registry.captureAsync(this.owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+  /**
+   * Lets `undo` bring the present setup back, after something other than a snapshot takes its place. `finish` puts back
+   * what a snapshot doesn't hold.
+   */
+  async keepForUndo(successor: string, finish: () => void): Promise<void> {
+    const setup = await this.registry.captureAsync(this.owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+    this.before = { setup, finish };
     this.change({ recalled: undefined, canUndo: true });
   }
 
   undo(): Promise<boolean> {
     return this.run(async () => {
-      const warnings = await this.registry.recall(this.before, this.owner);
+      const warnings = await this.registry.recall(this.before?.setup, this.owner);
+      this.before?.finish?.();
       this.forgetRecall();
       return withWarnings('Previous setup restored', warnings);
     });
@@ -170,11 +175,7 @@ export class GlobalSnapshotsPanel {
   }
 }
 
-function said(problem: unknown): string {
-  if (problem instanceof Refusal) return problem.message;
-  console.error(problem);
-  return 'Snapshot action failed';
-}
+const said = (problem: unknown): string => sentenceOf(problem, 'Snapshot action failed');
 
 export const globalSnapshotsPanel: EngineMaker<GlobalSnapshotsPanel> = (shell, _, engines) =>
   new GlobalSnapshotsPanel(engines.get(snapshotRegistry), shell.account.email);

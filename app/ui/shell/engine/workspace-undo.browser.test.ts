@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Refusal } from '../../../shared/refusal.ts';
 import { library } from '../../library/index.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
@@ -75,7 +76,7 @@ test('a slow restore is left alone, and one that fails is told and can be tried 
     subscribe: rack.subscribe,
     async restore(value) {
       await Promise.resolve();
-      if (!plugged) throw new Error('The plug-in is gone');
+      if (!plugged) throw new Refusal('The plug-in is gone');
       rack.set(value);
     },
   });

@@ -1,6 +1,7 @@
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
+import { sentenceOf } from '../sentence-of.ts';
 import type { Shell } from '../shell.ts';
 import { restoreUndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
 
@@ -75,7 +76,7 @@ export class WorkspaceUndo implements Engine {
         history?.rebase(subject.read() ?? wanted);
       } catch (problem) {
         history?.step(wanted, !redo);
-        shell.say(problem instanceof Error ? problem.message : String(problem));
+        shell.say(sentenceOf(problem, redo ? 'Redo failed' : 'Undo failed'));
       } finally {
         restoring = false;
       }

@@ -1,4 +1,6 @@
 import type { Operation } from '../../shell/operation.ts';
+import type { StreamDestination } from '../model/destination.ts';
+import { rememberKeys, withKeys } from '../model/stream-keys.ts';
 
 /** Its key is forgotten with it: whoever takes a destination away by hand wants it gone. */
 export const removeStreamDestination: Operation<[id: string]> = (state, _, id) => {
@@ -16,4 +18,12 @@ export const removeStreamDestination: Operation<[id: string]> = (state, _, id) =
       },
     },
   };
+};
+
+/** Gives the destinations back the keys that they had in an earlier list. */
+export const takeKeysFrom: Operation<[earlier: readonly StreamDestination[]]> = (state, _, earlier) => {
+  const { streaming } = state;
+  const keptKeys = rememberKeys(rememberKeys(streaming.keptKeys, streaming.destinations), earlier);
+  const destinations = withKeys(streaming.destinations, keptKeys);
+  return { state: { ...state, streaming: { ...streaming, keptKeys, destinations } } };
 };
