@@ -1,16 +1,17 @@
 import type { ConsolePage } from './console-page.ts';
 import type { MessageBoxes } from './message-boxes.ts';
+import type { Quit } from './quit.ts';
 
 type HidingOptions = {
   readonly page: ConsolePage;
   readonly boxes: Pick<MessageBoxes, 'show'>;
   /** Whether the desktop shows an icon that brings the window back. */
   readonly hasTray: () => Promise<boolean>;
-  readonly isQuitting: () => boolean;
+  readonly ending: Pick<Quit, 'quit' | 'isCommitted'>;
 };
 
 /** Outputs, stream and sound live in the main window's page: closing hides it, and it works on unseen. */
-export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions): void {
+export function hideOnClose({ page, boxes, hasTray, ending }: HidingOptions): void {
   let knowsWayBack = false;
   let isHiding = false;
 
@@ -20,11 +21,12 @@ export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions)
         kind: 'question',
         message: 'Corvellan keeps running',
         detail:
-          'Outputs, stream and sound go on while this window is hidden. This desktop has no tray: start Corvellan again to bring the window back. To end everything, choose Quit Corvellan in the Corvellan menu.',
-        buttons: ['Cancel', 'Hide window'],
+          'Outputs, stream and sound go on while this window is hidden. This desktop has no tray: start Corvellan again to bring the window back.',
+        buttons: ['Hide window', 'Quit Corvellan', 'Cancel'],
         preferred: 'Hide window',
         cancel: 'Cancel',
       });
+      if (answer === 'Quit Corvellan') return ending.quit();
       if (answer === 'Cancel') return;
       knowsWayBack = true;
     }
@@ -32,7 +34,7 @@ export function hideOnClose({ page, boxes, hasTray, isQuitting }: HidingOptions)
   }
 
   page.window.on('close', () => {
-    if (isQuitting()) return true;
+    if (ending.isCommitted) return true;
     if (isHiding) return false;
     isHiding = true;
     hide()

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { AgentControl } from './agent-control.ts';
 import { handleAppRequest } from './app-request.ts';
 import { AppUpdates, startAlone } from './app-updates.ts';
-import { ORIGIN, trusted } from './asset-router.ts';
+import { checkInterface, ORIGIN, trusted } from './asset-router.ts';
 import { BackgroundPacks } from './background-packs.ts';
 import { BridgeServer } from './bridge-server.ts';
 import { ConsolePage } from './console-page.ts';
@@ -57,7 +57,8 @@ const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(dataFolder, 'Diagnostics');
 const firstPage = `${ORIGIN}/${isSelfCheck ? 'desktop-backgrounds' : ''}`;
 
-const platform = await connectChromium();
+// Without a browser there is nothing to close, and the keeper knows better why.
+const platform = await connectChromium().catch(() => process.exit(1));
 const modules = new HostModules();
 
 async function failStart(failure: unknown): Promise<void> {
@@ -206,8 +207,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(si
 const isOpen = await modules.open([
   {
     name: 'windows',
-    open: () =>
-      isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), isQuitting: () => ending.isCommitted }),
+    open: () => isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), ending }),
     close: () => platform.quit(),
   },
   { name: 'backgrounds', open: () => backgrounds.init() },
@@ -247,6 +247,7 @@ async function openConsole(): Promise<void> {
   reviveOnCrash(mainWindow);
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
+  await checkInterface(sources.ui);
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(firstPage);
 }

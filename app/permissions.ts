@@ -29,7 +29,7 @@ const phrases = new Map([
 const rightsOfGrants: Readonly<Record<string, readonly PageRight[]>> = {
   'media:audio': ['microphone'],
   'media:video': ['camera'],
-  midi: ['midi'],
+  midi: ['midi', 'midi-sysex'],
   midiSysex: ['midi', 'midi-sysex'],
   'clipboard-read': ['clipboard-read'],
   notifications: ['notifications'],
