@@ -161,7 +161,7 @@ const bridge: BridgeServer = new BridgeServer({
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
     shareGuestInvitation: guestInvitationRequests(openWithSystem),
     projectFiles: projectRequests(projectFiles, boxes),
-    outputs: outputRequests(outputWindows),
+    outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
       hasOutputs: async () => (await outputWindows.capture()).length > 0,

@@ -84,6 +84,14 @@ export class OutputWindows {
     return true;
   }
 
+  /** Whether an output stands on another display than that window. */
+  async standsApart(key: string, other: PlatformWindow): Promise<boolean> {
+    const output = this.#windows.get(key);
+    if (!output) return false;
+    const displayOf = async (window: PlatformWindow) => (await this.#displays.matching(await window.bounds())).id;
+    return (await displayOf(output)) !== (await displayOf(other));
+  }
+
   async #placement(window: PlatformWindow): Promise<Placement> {
     return {
       bounds: await window.normalBounds(),

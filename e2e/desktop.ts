@@ -5,6 +5,10 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
 import { menuEntries } from '../app/shared/application-menu.ts';
+import { fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
+import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
+import { outputFeedLabel } from '../app/ui/outputs/model/feed.ts';
+import type { OutputChannel, OutputFeed } from '../app/ui/outputs/model/output-channel.ts';
 import { STORE_NAME } from '../app/ui/shell/storage.ts';
 import { Door, type Page } from './door.ts';
 import { until } from './patience.ts';
@@ -67,6 +71,11 @@ export class Desktop {
     mkdirSync(folder, { recursive: true });
     const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
+  }
+
+  /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
+  openToNetwork(): void {
+    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
   }
 
   /** Starts the program and waits until its page is there. */
@@ -141,6 +150,11 @@ export class Desktop {
   /** A window that Screens has opened. */
   get venueScreen(): Page {
     return this.#page(({ searchParams }) => searchParams.has('screen'));
+  }
+
+  /** The window of an output channel. */
+  output(channelId: string): Page {
+    return this.#page(({ searchParams }) => searchParams.get('channel') === channelId);
   }
 
   /** Puts values where the console finds them when it opens, and opens it anew. */
@@ -219,6 +233,26 @@ export class Desktop {
   /** Opens the window that shows Program, on the next screen. */
   sendProgram(): Promise<void> {
     return this.console.press('Send Program');
+  }
+
+  /** Opens an output's window by its tile, in the drawer below the backgrounds. */
+  async openOutput(label: string, feed: OutputFeed): Promise<void> {
+    const drawer = await this.console.evaluate<string>(
+      `document.querySelector('[aria-label="Program monitor routing"] summary').innerText.replace(/\\s+/g, ' ')`,
+    );
+    await this.console.unfold(drawer);
+    await this.console.press(`${label} ${outputFeedLabel(feed)} / Open output`);
+    await this.console.unfold(drawer);
+  }
+
+  /** The outputs of a first start, each on the screen that is named for it. */
+  channelsOn(screenOf: Readonly<Record<string, number>>): readonly OutputChannel[] {
+    return fixedOutputChannels.map((channel) => {
+      const screen = screenOf[channel.id];
+      if (screen === undefined) return channel;
+      const { x: left, y: top, width, height } = this.screens.place(screen);
+      return { ...channel, displayId: displayIdFor({ label: '', left, top, width, height, isPrimary: false }, screen) };
+    });
   }
 
   /**

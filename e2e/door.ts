@@ -93,6 +93,16 @@ export class Page {
     return this.#click('menuitem', name);
   }
 
+  /** Opens or shuts a drawer, by all words of its heading. */
+  unfold(heading: string): Promise<void> {
+    return this.#click('DisclosureTriangle', heading);
+  }
+
+  /** Turns a switch on or off. */
+  flip(name: string): Promise<void> {
+    return this.#click('switch', name);
+  }
+
   /** Brings a tab to the front. */
   open(name: string): Promise<void> {
     return this.#click('tab', name);

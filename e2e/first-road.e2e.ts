@@ -11,6 +11,8 @@ let desktop: Desktop;
 beforeAll(async () => {
   desktop = await Desktop.open(folder);
   await desktop.start();
+  // Two pictures of the projector can be compared only while its background stands still.
+  await desktop.keep({ 'corvellan-halvane-live-background': { params: { speed: 0 } } });
 });
 
 afterEach(async ({ task }) => {

@@ -94,6 +94,16 @@ Praise Him, all creatures here below;
 Praise Him above, ye heavenly host;
 Praise Father, Son, and Holy Ghost.`;
 
+const abideWithMe = `Abide with me; fast falls the eventide;
+The darkness deepens; Lord, with me abide.
+When other helpers fail and comforts flee,
+Help of the helpless, O abide with me.`;
+
+const beThouMyVision = `Be Thou my vision, O Lord of my heart;
+Naught be all else to me, save that Thou art.
+Thou my best thought, by day or by night,
+Waking or sleeping, Thy presence my light.`;
+
 const psalm100 = `Shout for joy to Yahweh, all you lands!
 Serve Yahweh with gladness.
 Come before his presence with singing.`;
@@ -112,7 +122,28 @@ const order: readonly (readonly [CueType, title: string, reference: string, cont
   ['song', 'It Is Well with My Soul', 'Horatio Spafford, 1873', itIsWell],
   ['announcement', 'Soup Lunch', 'After the service', 'Soup lunch in the main hall\nEverybody is welcome'],
   ['song', 'Come, Thou Fount', 'Robert Robinson, 1758', comeThouFount],
+  ['announcement', 'Children’s Church', 'Ages 4 to 10', 'Children may go to their groups now'],
+  [
+    'bible',
+    'Matthew 11:28',
+    'WEB',
+    'Come to me, all you who labor and are heavily burdened, and I will give you rest.',
+  ],
+  ['media', 'Sermon', 'Pastor Miriam Okoye', 'Rest for the Weary\nThree things to lay down'],
+  [
+    'bible',
+    'John 14:27',
+    'WEB',
+    'Peace I leave with you. My peace I give to you; not as the world gives, I give to you.',
+  ],
+  ['song', 'Abide with Me', 'Henry Lyte, 1847', abideWithMe],
+  ['announcement', 'Prayers', 'For the world', 'Lord, in your mercy\nHear our prayer'],
+  ['announcement', 'Offering', 'Winter shelter', 'Today’s gifts go to the winter shelter'],
   ['song', 'Doxology', 'Thomas Ken, 1674', doxology],
+  ['announcement', 'Choir Practice', 'Thursday', 'The choir meets on Thursday at 7:30'],
+  ['song', 'Be Thou My Vision', 'Eleanor Hull, 1912', beThouMyVision],
+  ['bible', 'Numbers 6:24', 'WEB', 'Yahweh bless you, and keep you.'],
+  ['media', 'Farewell', 'After the service', 'Go in peace\nSee you next Sunday'],
 ];
 
 /** A whole Sunday, in words that everybody may project. */

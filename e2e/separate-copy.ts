@@ -2,9 +2,7 @@ import { existsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { CHANNELS_KEY, fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
-import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
-import type { OutputChannel } from '../app/ui/outputs/model/output-channel.ts';
+import { CHANNELS_KEY } from '../app/ui/outputs/model/channels.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { Desktop, pictures } from './desktop.ts';
 import { longerService } from './longer-service.ts';
@@ -29,13 +27,16 @@ export async function openSeparateCopy(name: string): Promise<void> {
   try {
     await desktop.start();
     if (isNew) {
-      await desktop.keep({ [PLAYLIST_KEY]: [longerService], [CHANNELS_KEY]: channelsFor(desktop) });
+      await desktop.keep({
+        [PLAYLIST_KEY]: [longerService],
+        [CHANNELS_KEY]: desktop.channelsOn({ 'output-projection': 2 }),
+      });
       await desktop.createAccount();
     } else if (!(await desktop.isSignedIn())) {
       await desktop.signIn();
     }
     await desktop.sendProgram();
-    await desktop.console.press('Projection output Stage confidence / Open output');
+    await desktop.openOutput('Projection output', 'stage');
     console.log(`Pictures of its screens, taken anew every two seconds: ${pictures}/${name}-*.png`);
     console.log(`To operate it: vncviewer ${viewerSocket}, or xdotool with DISPLAY=${env.DISPLAY}. Ctrl+C ends it.`);
     while (!closing.signal.aborted && desktop.isRunning) {
@@ -46,13 +47,4 @@ export async function openSeparateCopy(name: string): Promise<void> {
   } finally {
     await desktop.close();
   }
-}
-
-/** The projection output belongs on the second projector. */
-function channelsFor({ screens }: Desktop): readonly OutputChannel[] {
-  const { x: left, y: top, width, height } = screens.place(2);
-  const displayId = displayIdFor({ label: '', left, top, width, height, isPrimary: false }, 2);
-  return fixedOutputChannels.map((channel) =>
-    channel.id === 'output-projection' ? { ...channel, displayId } : channel,
-  );
 }

@@ -49,6 +49,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     // Who may open what is the host's word.
     '--disable-popup-blocking',
     '--autoplay-policy=no-user-gesture-required',
+    // Without a graphics processor moving backgrounds would be black. These windows draw only our own shaders.
+    '--enable-unsafe-swiftshader',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
     ...quiet,

@@ -27,18 +27,21 @@ type ListRowProps = Omit<
   readonly onAir?: 'live' | 'ready' | 'both';
   /** Quiet buttons that show while the row is under the pointer, focused or selected. */
   readonly actions?: ReactNode;
+  /** For a title that is read in a hurry: nothing ever takes its room. Needs `code` and `detail`; holds three actions. */
+  readonly wholeTitle?: boolean;
   /** A number at the right end. */
   readonly reading?: ReactNode;
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
 export function ListRow(props: ListRowProps) {
-  const { title, detail, code, color, selected, onAir, actions, check, reading, onContextMenu, ...rest } = props;
+  const { title, detail, code, color, selected, onAir, actions, check, reading, wholeTitle, onContextMenu, ...rest } =
+    props;
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
     <li
-      className={names(css.row, selected && css.selected, edge && css[edge])}
+      className={names(css.row, selected && css.selected, edge && css[edge], wholeTitle && css.wholeTitle)}
       style={mark}
       onContextMenu={onContextMenu}
     >
@@ -53,15 +56,16 @@ export function ListRow(props: ListRowProps) {
           <span className={css.title}>{title}</span>
           {detail !== undefined && <span className={css.detail}>{detail}</span>}
         </span>
+        {/* Inside the button: a badge that comes with the first click must not push an action under the second. */}
+        {onAir && (
+          <span className={css.air}>
+            {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}
+            {onAir !== 'live' && <Badge tone="ready">READY</Badge>}
+          </span>
+        )}
       </button>
       {actions && <div className={css.actions}>{actions}</div>}
       {reading !== undefined && <span className={css.reading}>{reading}</span>}
-      {onAir && (
-        <span className={css.air}>
-          {onAir !== 'ready' && <Badge tone="live">LIVE</Badge>}
-          {onAir !== 'live' && <Badge tone="ready">READY</Badge>}
-        </span>
-      )}
     </li>
   );
 }

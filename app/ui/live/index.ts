@@ -3,6 +3,7 @@ import type { Area } from '../shell/area.ts';
 import { endUnusedCaptures } from '../video/engine/end-unused-captures.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
 import { LiveControls } from './views/live-controls.tsx';
+import { TimelineQuickEdit } from './views/quick-edit/timeline-quick-edit.tsx';
 
 export const live: Area = {
   name: 'live',
@@ -21,6 +22,7 @@ export const live: Area = {
   },
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
+  slots: { 'compositor-panels': TimelineQuickEdit },
   start: (shell) => endUnusedCaptures(shell, screenCaptures),
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

@@ -16,7 +16,7 @@ export type LayerFieldsProps<Layer = NewLayer> = {
   readonly onChange: (fields: Partial<CompositeLayer>) => void;
 };
 
-type Labelled = LayerFieldsProps & { readonly label: string };
+type Labelled = LayerFieldsProps & { readonly label: string; readonly 'aria-label'?: string };
 
 type NumberParameter = {
   [Name in KeyframeParameter]: NonNullable<CompositeLayer[Name]> extends number ? Name : never;
@@ -65,8 +65,8 @@ function ParameterLabel({ layer, label, of }: Omit<Labelled, 'onChange'> & { rea
   );
 }
 
-export function MotionSelect({ layer, onChange, label }: Labelled) {
-  return <Choice<string> label={label} of={motions} value={layer.motion} onChoose={(motion) => onChange({ motion })} />;
+export function MotionSelect({ layer, onChange, ...names }: Labelled) {
+  return <Choice<string> {...names} of={motions} value={layer.motion} onChoose={(motion) => onChange({ motion })} />;
 }
 
 /** Made once: there are some two hundred, and the field is drawn with each step of a drag. */
@@ -80,9 +80,9 @@ const effectOptions = layerEffectCategories.map(({ category, effects }) => (
   </optgroup>
 ));
 
-export function EffectSelect({ layer, onChange, label }: Labelled) {
+export function EffectSelect({ layer, onChange, ...names }: Labelled) {
   return (
-    <Select label={label} value={layer.effect} onChange={({ target }) => onChange({ effect: target.value })}>
+    <Select {...names} value={layer.effect} onChange={({ target }) => onChange({ effect: target.value })}>
       {effectOptions}
     </Select>
   );
@@ -92,10 +92,10 @@ export function EffectSelect({ layer, onChange, label }: Labelled) {
 export const named = <T extends string>(values: readonly T[], name = (value: T): string => value) =>
   Object.fromEntries(values.map((value) => [value, name(value)])) as Readonly<Record<T, string>>;
 
-export function TitleLayoutSelect({ layer, onChange, label }: Labelled) {
+export function TitleLayoutSelect({ layer, onChange, ...names }: Labelled) {
   return (
     <Choice<string>
-      label={label}
+      {...names}
       of={named(titleLayouts)}
       value={layer.titleLayout ?? titleLayouts[0]}
       onChoose={(titleLayout) => onChange({ titleLayout })}
@@ -103,10 +103,10 @@ export function TitleLayoutSelect({ layer, onChange, label }: Labelled) {
   );
 }
 
-export function TitleShapeSelect({ layer, onChange, label }: Labelled) {
+export function TitleShapeSelect({ layer, onChange, ...names }: Labelled) {
   return (
     <Choice<string>
-      label={label}
+      {...names}
       of={named(titleShapes)}
       value={layer.titleShape ?? titleShapes[0]}
       onChoose={(titleShape) => onChange({ titleShape })}

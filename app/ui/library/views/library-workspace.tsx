@@ -15,7 +15,7 @@ export default function LibraryWorkspace() {
         <h2 className={css.heading}>
           <span className={css.muted}>Library</span> Content Prep
         </h2>
-        <OutputPanel />
+        <OutputPanel inLibrary />
       </div>
       <div className={css.columns}>
         <BibleTools />

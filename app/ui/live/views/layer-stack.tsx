@@ -2,7 +2,7 @@ import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { Badge, Button, Column, EmptyState, List, Switch } from '../../kit/index.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
 import { updateEditedLayer } from '../../program/operations/edited-layer.ts';
-import { beginLiveLayers, quickEditLayer } from '../../program/operations/live-layers.ts';
+import { beginLiveLayers, quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
 import { toggleStageDisplay, toggleStreamClean } from '../../program/operations/overrides.ts';
 import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
@@ -56,7 +56,7 @@ function CompositionRow({ layer }: { readonly layer: CompositeLayer }) {
       selected={useSelected(({ compositor }) => compositor.selectedLayerId === id)}
       onToggle={useRun(updateEditedLayer, id, { enabled: !enabled })}
       onClick={useRun(selectCompositeLayer, id)}
-      onDoubleClick={useRun(quickEditLayer, id)}
+      onDoubleClick={useRun(quickEditPreviewLayer, id)}
       onContextMenu={(event) => openCompositionLayerMenu(event, layer)}
     />
   );

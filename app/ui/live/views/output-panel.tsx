@@ -12,9 +12,8 @@ import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 
 /** Stands in Live, and with its monitors and lyric settings alone in Library. */
-export function OutputPanel() {
+export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolean }) {
   const docked = useSelected(({ workspace }) => workspace.monitorDockPinned);
-  const inLibrary = useSelected(({ workspace }) => workspace.active === 'library');
   const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
   return (
     <WindowPanel
@@ -62,6 +61,7 @@ function ScrollSettings() {
     <fieldset className={css.scroll} aria-label="Song lyric scroll settings">
       <NumberField
         label="Lines per scroll"
+        loose
         min={2}
         max={8}
         value={lines}

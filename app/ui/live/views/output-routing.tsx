@@ -27,7 +27,7 @@ export function OutputRouting() {
           <Button onClick={openLink}>Open Program Link</Button>
           <Button onClick={() => void windows.openAllOutputs()}>Open All Outputs</Button>
         </Row>
-        <Grid least={200}>
+        <Grid least={216}>
           {channels.map((channel) => (
             <Tile
               key={channel.id}

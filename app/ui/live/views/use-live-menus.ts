@@ -7,7 +7,7 @@ import {
 } from '../../compositor/operations/layers.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
-import { quickEditLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
+import { quickEditPreviewLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import { type Cue, cueCategoryLabel } from '../../queue/model/cue.ts';
@@ -62,7 +62,7 @@ export function useLiveMenus() {
       const publication = { kind: 'element', title: name, detail: layerKindLabel(kind), layer } as const;
       const actions = [
         entry('Select layer', selectCompositeLayer, id),
-        entry('Quick edit layer', quickEditLayer, id),
+        entry('Quick edit layer', quickEditPreviewLayer, id),
         entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }),
         entry('Duplicate layer', appendCompositeLayer, account, copy, `${name} duplicated`),
         ...(account.id === LOCAL_ADMIN_ID ? [entry('Publish for everyone', publishContent, account, publication)] : []),
@@ -74,7 +74,7 @@ export function useLiveMenus() {
     openDraftLayerMenu(event: RightClick, layer: CompositeLayer): void {
       const { id, name, enabled } = layer;
       const actions = [
-        entry('Quick edit layer', quickEditLayer, id),
+        entry('Quick edit layer', quickEditPreviewLayer, id),
         entry(hideOrShow(enabled), updateLiveLayer, id, { enabled: !enabled }),
         { ...entry('Delete layer', removeLiveLayer, id), danger: true },
       ];

@@ -1,6 +1,7 @@
 import { isListOf, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
 import { type AudioChannel, isAudioChannel, usualChannels } from './channel.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
+import { type AudioRouting, emptyRouting } from './routing.ts';
 
 /** A saved setting of the whole mixer. */
 export type AudioScene = {
@@ -15,6 +16,8 @@ export type AudioScene = {
 export type MixerState = {
   readonly channels: readonly AudioChannel[];
   readonly master: AudioMaster;
+  /** As the sound engine holds it. */
+  readonly routing: AudioRouting;
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
@@ -48,6 +51,7 @@ export const isViewMode = isOneOf(['compact', 'expanded']);
 export const initialMixer: MixerState = {
   channels: usualChannels,
   master: defaultAudioMaster,
+  routing: emptyRouting(),
   scenes: [],
   running: false,
   takeActive: false,

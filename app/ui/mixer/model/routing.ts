@@ -39,6 +39,9 @@ export type AudioRouting = {
 
 export const emptyRouting = (): AudioRouting => ({ buses: [], groups: [], channels: {} });
 
+export const channelRole = ({ channels }: AudioRouting, channelId: string): TrackRole =>
+  channels[channelId]?.role ?? 'track';
+
 const isLevel = isWithin(0, 2);
 const roles: readonly unknown[] = ['track', 'bus', 'send', 'group'];
 

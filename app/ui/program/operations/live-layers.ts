@@ -29,7 +29,7 @@ export const beginLiveLayers: Operation = (state) =>
   changeProgram(state, { liveTabMode: 'layer', liveLayerPickerOpen: true });
 
 /** Selects a layer of what Preview shows, and opens Quick Edit on it. */
-export const quickEditLayer: Operation<[id: string]> = (state, moment, layerId) =>
+export const quickEditPreviewLayer: Operation<[id: string]> = (state, moment, layerId) =>
   openQuickEdit(withSelected(state, layerId), moment, { type: 'composition-layer', layerId, timeline: false });
 
 /** The new layer is the selected one afterwards. Asking for a screen to share is left to the caller. */
@@ -48,7 +48,7 @@ export const addLiveLayerOfKind: Operation<[kind: CompositeLayerKind, screenCapt
   };
   const liveLayerDraftLayers = [...program.liveLayerDraftLayers, fitLayerToDuration(layer, program.liveLayerDuration)];
   const added = { ...state, program: { ...program, liveLayerDraftLayers, liveLayerPickerOpen: false } };
-  return { ...quickEditLayer(added, moment, layer.id), say: `${layer.name} added to layer preview` };
+  return { ...quickEditPreviewLayer(added, moment, layer.id), say: `${layer.name} added to layer preview` };
 };
 
 /** Program keeps its loop until the next TAKE. */

@@ -44,7 +44,7 @@ function withOwnBackground(composition: Composition, { programBackground }: Prog
 }
 
 /** Patterns are made to be looked at, and as bright as the words that stand over them here. */
-const behindWords = (params: ProceduralParams): ProceduralParams => ({
+export const behindWords = (params: ProceduralParams): ProceduralParams => ({
   ...params,
   brightness: 0.46 * params.brightness,
   glow: 0.46 * params.glow,

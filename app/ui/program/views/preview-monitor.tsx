@@ -5,7 +5,7 @@ import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { previewCue, programState } from '../model/derived.ts';
 import { updatePreviewLayer } from '../operations/edited-layer.ts';
-import { quickEditLayer } from '../operations/live-layers.ts';
+import { quickEditPreviewLayer } from '../operations/live-layers.ts';
 import { OutputPreview } from './output-preview.tsx';
 
 /** What the next TAKE puts on Program. Its layers can be taken hold of; its menu sends it to one output alone. */
@@ -35,7 +35,7 @@ export function PreviewMonitor() {
       program={{ ...program, cue, masterEffects }}
       editing={{
         selectedLayerId,
-        onSelectLayer: (id) => shell.run(quickEditLayer, id),
+        onSelectLayer: (id) => shell.run(quickEditPreviewLayer, id),
         onTransformLayer: (id, patch) => shell.run(updatePreviewLayer, id, patch),
       }}
       onContextMenu={openSendPreviewMenu}

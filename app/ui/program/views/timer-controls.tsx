@@ -19,15 +19,16 @@ const appearances = { clean: 'Transparent', panel: 'Dark panel', pill: 'Rounded 
 
 type ChoiceProps<T extends string> = {
   readonly label: string;
+  readonly 'aria-label'?: string;
   readonly of: Readonly<Record<T, string>>;
   readonly value: T;
   readonly onChoose: (value: T) => void;
 };
 
 /** One of a few named values. */
-export function Choice<T extends string>({ label, of, value, onChoose }: ChoiceProps<T>) {
+export function Choice<T extends string>({ of, value, onChoose, ...names }: ChoiceProps<T>) {
   return (
-    <Select label={label} value={value} onChange={({ target }) => onChoose(target.value as T)}>
+    <Select {...names} value={value} onChange={({ target }) => onChoose(target.value as T)}>
       {Object.entries<string>(of).map(([key, name]) => (
         <option key={key} value={key}>
           {name}

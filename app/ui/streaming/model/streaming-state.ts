@@ -1,6 +1,7 @@
 import { noConnections, type PlatformConnections } from './connections.ts';
 import { defaultStreamDestinations } from './default-destinations.ts';
 import type { StreamDestination } from './destination.ts';
+import type { ConnectedGuest } from './guests.ts';
 import { defaultStreamAudioSettings, type StreamAudioSettings } from './stream-audio.ts';
 import type { KeptStreamKey } from './stream-keys.ts';
 import { defaultStreamingSettings, type StreamingSettings } from './streaming-settings.ts';
@@ -19,6 +20,8 @@ export type StreamingState = {
   /** What was recalled on air and waits until stream and recording have ended. */
   readonly deferred: Partial<Pick<StreamingState, 'settings' | 'destinations'>> | null;
   readonly status: string;
+  readonly guestRoomOpen: boolean;
+  readonly guests: readonly ConnectedGuest[];
   readonly collapsedDestinationIds: readonly string[];
   readonly configuringDestinationIds: readonly string[];
 };
@@ -34,6 +37,8 @@ export const initialStreaming: StreamingState = {
   recording: false,
   deferred: null,
   status: 'Ready to configure destinations',
+  guestRoomOpen: false,
+  guests: [],
   collapsedDestinationIds: [],
   configuringDestinationIds: [],
 };

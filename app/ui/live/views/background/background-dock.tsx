@@ -71,15 +71,15 @@ function Choices({ category }: { readonly category: string }) {
   if (category === GALLERY_CATEGORY) {
     return <SharedBackgroundGallery onUse={(item) => shell.run(setLiveVideoBackground, videoAsset(item))} />;
   }
+  // A name begins with its motif.
   return (
-    <Grid least={118}>
+    <Grid least={124}>
       {proceduralBackgroundPresets
         .filter((preset) => preset.category === category)
         .map((preset) => (
           <Tile
             key={preset.id}
             title={preset.name}
-            detail={preset.motif}
             picture={<BackgroundSwatch preset={preset} />}
             chosen={preset.id === chosen}
             onClick={() => shell.run(chooseBackgroundPreset, preset)}

@@ -1,16 +1,97 @@
-import { TextField } from '../../../kit/index.ts';
-import type { CompositeLayer } from '../../../program/model/layer.ts';
+import {
+  EffectSelect,
+  LayerColor,
+  type LayerFieldsProps,
+  LayerNumber,
+  MotionSelect,
+} from '../../../compositor/views/layer-fields.tsx';
+import { CheckBox, Column, Grid, Row, TextArea, TextField } from '../../../kit/index.ts';
+import type { CompositeLayer, CompositeLayerKind } from '../../../program/model/layer.ts';
+import { isScreenCapture } from '../../../program/model/new-layer.ts';
 import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
+import { controlMappingProps } from '../../../shell/control-mapping.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { Slot } from '../../../shell/views/slot.tsx';
+import { LayerSource } from './layer-source.tsx';
+import { TitleChooser } from './title-chooser.tsx';
 
+const pictureKinds: readonly CompositeLayerKind[] = ['video', 'image', 'video-feed', 'background'];
+
+/** What a layer says stands first, then where its picture comes from, then how it is placed. */
 export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
   const shell = useShell();
+  const inLayerMode = useSelected(({ program }) => program.liveTabMode === 'layer');
+  const isDraft = useSelected(({ program }) => program.liveLayerDraftLayers.includes(layer));
+  const { id, kind } = layer;
+  const onChange = (patch: Partial<CompositeLayer>) => shell.run(updateEditedLayer, id, patch);
+  const isTitle = kind === 'animated-title' || kind === 'lower-third';
   return (
-    <TextField
-      label="Name"
-      aria-label="Composition layer name"
-      value={layer.name}
-      onChange={({ target }) => shell.run(updateEditedLayer, layer.id, { name: target.value })}
-    />
+    <Column gap={10}>
+      <Row gap={12}>
+        <TextField
+          grow
+          aria-label="Composition layer name"
+          placeholder="Name"
+          value={layer.name}
+          onChange={({ target }) => onChange({ name: target.value })}
+        />
+        <CheckBox
+          label="Show layer"
+          checked={layer.enabled}
+          onChange={({ target }) => onChange({ enabled: target.checked })}
+        />
+      </Row>
+      {kind === 'quiz' && <QuizLayerPanel layer={layer} />}
+      {kind === 'scoreboard' && <ScoreboardLayerPanel layer={layer} />}
+      {(kind === 'countdown' || kind === 'timer') && <TimerLayerPanel layer={layer} />}
+      {!pictureKinds.includes(kind) && (
+        <TextArea
+          label="Content"
+          aria-label="Composition layer content"
+          rows={2}
+          value={layer.content}
+          onChange={({ target }) => onChange({ content: target.value })}
+        />
+      )}
+      <LayerSource layer={layer} onChange={onChange} />
+      {isTitle && inLayerMode && <TitleChooser layer={layer} kind={kind} onChange={onChange} />}
+      <Placement layer={layer} onChange={onChange} hasTimes={!isDraft} hasFont={isTitle || kind === 'element'} />
+      <Slot name="quick-edit-layer" />
+    </Column>
+  );
+}
+
+type PlacementProps = LayerFieldsProps<CompositeLayer> & {
+  /** A layer of the layer mode always lasts its whole loop. */
+  readonly hasTimes: boolean;
+  readonly hasFont: boolean;
+};
+
+const mapped = (name: string) => controlMappingProps(`selected-layer-${name}`);
+
+function Placement({ hasTimes, hasFont, ...fields }: PlacementProps) {
+  const hasLook = !isScreenCapture(fields.layer);
+  const loose = { ...fields, loose: true };
+  return (
+    <>
+      {hasLook && (
+        <Grid least={130}>
+          <MotionSelect {...fields} label="Motion" aria-label="Composition layer motion" />
+          <EffectSelect {...fields} label="Effect" aria-label="Composition layer effect" />
+        </Grid>
+      )}
+      <Grid least={90}>
+        <LayerNumber {...fields} {...mapped('opacity')} label="Opacity" of="opacity" min={0} max={100} />
+        <LayerNumber {...loose} {...mapped('scale')} label="Scale" of="scale" min={1} max={1000} />
+        <LayerNumber {...loose} {...mapped('rotate')} label="Rotate" of="rotate" min={-360} max={360} />
+        <LayerNumber {...loose} {...mapped('x')} label="X" of="x" min={-120} max={120} />
+        <LayerNumber {...loose} {...mapped('y')} label="Y" of="y" min={-120} max={120} />
+        {hasFont && <LayerNumber {...loose} label="Font" of="fontSize" min={12} max={140} />}
+        {hasTimes && <LayerNumber {...fields} label="Start" of="start" min={0} />}
+        {hasTimes && <LayerNumber {...fields} label="Length" of="duration" min={1} />}
+        {hasLook && <LayerColor {...fields} label="Color" />}
+      </Grid>
+    </>
   );
 }

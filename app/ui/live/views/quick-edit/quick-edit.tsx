@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { Badge } from '../../../kit/index.ts';
+import { Badge, EmptyState } from '../../../kit/index.ts';
 import { editedLayer } from '../../../program/operations/edited-layer.ts';
 import { selectedCue } from '../../../queue/model/playlists.ts';
 import type { QuickEditTarget } from '../../../queue/model/queue-state.ts';
@@ -16,11 +16,10 @@ const badges: Readonly<Record<QuickEditTarget['type'], string>> = {
   'live-layer': 'Live Layer',
 };
 
-/** Edits what is being prepared, without leaving Live. In the Compositor it shows only for a layer of the timeline. */
-export function QuickEdit() {
+/** Edits what is being prepared, without leaving Live. `timelineOnly`: it shows for the compositor's layers alone. */
+export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: boolean }) {
   const shell = useShell();
   const target = useSelected(({ queue }) => queue.quickEditTarget);
-  const inCompositor = useSelected(({ workspace }) => workspace.active === 'compositor');
   const cue = useSelected(({ queue }) => (target.type === 'cue' ? selectedCue(queue) : undefined));
   const layer = useSelected((state) =>
     target.type === 'composition-layer' ? editedLayer(state, target.layerId) : undefined,
@@ -28,7 +27,7 @@ export function QuickEdit() {
   const entry = useSelected(({ queue }) =>
     target.type === 'live-layer' ? queue.layerStack.find(({ id }) => id === target.layerId) : undefined,
   );
-  if (inCompositor && !(target.type === 'composition-layer' && target.timeline)) return null;
+  if (timelineOnly && !(target.type === 'composition-layer' && target.timeline)) return null;
 
   // In a field the keys are the field's. Escape gives them back to the service.
   const leave = ({ key }: KeyboardEvent) => key === 'Escape' && shell.run(hidePanel, 'live-text');
@@ -45,6 +44,9 @@ export function QuickEdit() {
       {cue && <CueForm cue={cue} />}
       {layer && <LayerForm key={layer.id} layer={layer} />}
       {entry && <StackEntryForm entry={entry} />}
+      {!(cue ?? layer ?? entry) && (
+        <EmptyState title="This layer is not here any more">Double-click a cue or a layer to edit it.</EmptyState>
+      )}
     </WindowPanel>
   );
 }

@@ -11,7 +11,7 @@ import {
 } from '../../../kit/index.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import {
-  quickEditLayer,
+  quickEditPreviewLayer,
   removeLiveLayer,
   restartLayers,
   setLayerModeDuration,
@@ -75,7 +75,7 @@ function DraftRow({ layer, isFirst, isLast }: DraftRowProps) {
       detail={`${layerKindLabel(kind)} / ${motion} / ${effect}`}
       selected={selected}
       onToggle={useRun(updateLiveLayer, id, { enabled: !enabled })}
-      onClick={useRun(quickEditLayer, id)}
+      onClick={useRun(quickEditPreviewLayer, id)}
       onContextMenu={(event) => openDraftLayerMenu(event, layer)}
       actions={
         <>

@@ -22,14 +22,17 @@ export function LayerPicker() {
           style={{ gridColumn: '1 / -1' }}
           onClick={addScreenCapture}
         />
-        {layerKinds.map((kind) => (
-          <Tile
-            key={kind}
-            title={layerKindDefaults[kind].name}
-            detail={layerKindLabel(kind)}
-            onClick={() => shell.run(addLiveLayerOfKind, kind)}
-          />
-        ))}
+        {layerKinds.map((kind) => {
+          const [{ name }, label] = [layerKindDefaults[kind], layerKindLabel(kind)];
+          return (
+            <Tile
+              key={kind}
+              title={name}
+              detail={label === name ? undefined : label}
+              onClick={() => shell.run(addLiveLayerOfKind, kind)}
+            />
+          );
+        })}
       </Grid>
     </fieldset>
   );

@@ -1,4 +1,5 @@
 import { MonitorCheck, Pencil, Trash2 } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { EmptyState, List, ListRow, withDeleteConfirmation } from '../../../kit/index.ts';
 import type { Cue } from '../../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
@@ -45,17 +46,24 @@ function CueRow({ cue }: { readonly cue: Cue }) {
     if (!ready) select();
     shell.run(openQuickEdit, { type: 'cue' });
   };
+  const click = ({ detail: clicks, currentTarget }: MouseEvent<HTMLElement>) => {
+    // Left with the focus, the row would go on showing its actions while keys move Preview elsewhere.
+    if (clicks > 0) currentTarget.blur();
+    if (clicks > 1) edit();
+    else select();
+  };
   const remove = withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), 'Delete');
   return (
     <ListRow
       ref={useInSight<HTMLButtonElement>(ready)}
+      wholeTitle
       code={cue.label}
       title={cue.title}
       detail={cue.reference}
       color={cue.accent}
       aria-current={ready || undefined}
       onAir={live && ready ? 'both' : live ? 'live' : ready ? 'ready' : undefined}
-      onClick={({ detail: clicks }) => (clicks > 1 ? edit() : select())}
+      onClick={click}
       onContextMenu={(event) => openCueMenu(event, cue)}
       actions={
         <>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Button, Column, Row } from '../../../kit/index.ts';
+import { Button, Column, Notice, Row } from '../../../kit/index.ts';
 import { pairBluetoothDevice } from '../../../outputs/engine/bluetooth.ts';
 import { outputWindows } from '../../../outputs/engine/output-windows.ts';
 import { receiverLabel } from '../../../outputs/model/feed.ts';
@@ -7,6 +7,7 @@ import { programWindowLink, receiverLink } from '../../../outputs/model/links.ts
 import type { OutputFeed } from '../../../outputs/model/output-channel.ts';
 import { addOutputChannel } from '../../../outputs/operations/channels.ts';
 import { useEngine } from '../../../shell/use-engine.ts';
+import { useServices } from '../../../shell/use-services.ts';
 import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import parts from '../parts.module.css';
@@ -59,7 +60,8 @@ const feeds: readonly OutputFeed[] = ['program', 'stage', 'clean'];
 function Receivers() {
   const windows = useEngine(outputWindows);
   const outputs = useSelected((state) => state.outputs);
-  const [address, setAddress] = useState(window.location.href);
+  const { bridge } = useServices();
+  const [address, setAddress] = useState<string>();
   useEffect(() => void windows.networkAddress().then(setAddress), [windows]);
   return (
     <div className={css.part}>
@@ -67,12 +69,18 @@ function Receivers() {
         <Row key={feed} role="group" aria-label={`${receiverLabel(feed)} receiver`}>
           <Column grow gap={0}>
             {receiverLabel(feed)}
-            <span className={css.link}>{receiverLink(address, feed, outputs)}</span>
+            <span className={css.link}>{receiverLink(address ?? window.location.href, feed, outputs)}</span>
           </Column>
           <Button onClick={() => void windows.openReceiverWindow(feed)}>Open</Button>
           <Button onClick={() => void windows.copyReceiverLink(feed)}>Copy Link</Button>
         </Row>
       ))}
+      {bridge && address === window.location.href && (
+        <Notice>
+          These links work on this computer only. For other devices, set CORVELLAN_NETWORK_ADDRESS as the user manual
+          tells.
+        </Notice>
+      )}
     </div>
   );
 }

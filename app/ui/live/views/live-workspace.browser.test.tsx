@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { control } from '../../control/index.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { pageLyrics } from '../../queue/operations/lyrics.ts';
+import { restorePanel } from '../../shell/operations/panels.ts';
+import { drawConsole } from '../../testing/draw-console.tsx';
+import { live } from '../index.ts';
+
+beforeEach(() => page.viewport(1440, 960));
+
+const open = () => drawConsole([live, control]);
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const monitor = (name: 'Preview' | 'Program') => page.getByRole('region', { name, exact: true });
+const entry = (name: string) => page.getByRole('menuitem', { name });
+const longSong = { title: 'Long Song', reference: '', content: 'a\nb\nc\nd\ne\nf\ng\nh\ni', type: 'song' } as const;
+
+test('a word is mended without the mouse after a double click, and reaches Program only by TAKE', async () => {
+  open();
+  await button(/^A02/).dblClick();
+  await expect.element(page.getByLabelText('Selected cue content')).toHaveFocus();
+  await userEvent.keyboard('{Enter}Bring a Bible');
+  await expect.element(monitor('Preview')).toHaveTextContent('main hallBring a Bible');
+  await expect.element(monitor('Program')).toHaveTextContent('my shepherd');
+  await userEvent.keyboard('{Escape}{Enter}');
+  await expect.element(monitor('Program')).toHaveTextContent('Bring a Bible');
+  await expect.element(page.getByLabelText('Selected cue content')).not.toBeInTheDocument();
+});
+
+test('the text style shows on Program at once, and a cue takes the colour of its new type', async () => {
+  const shell = open();
+  shell.run(restorePanel, 'live-text');
+  await button('AA').click();
+  await expect.element(monitor('Program')).toHaveTextContent('MY SHEPHERD');
+  await page.getByLabelText('Selected cue type').selectOptions('Bible');
+  expect(shell.state.queue.playlists[0]?.cues[0]).toMatchObject({ type: 'bible', accent: '#f6c85f' });
+});
+
+test('after the mouse has set a slider or a switch, the keys run the service again', async () => {
+  const shell = open();
+  shell.run(restorePanel, 'live-layers');
+  await page.getByRole('slider', { name: 'Speed' }).click();
+  const { speed } = shell.state.program.liveBackgroundSelection.params;
+  await userEvent.keyboard('{ArrowDown}');
+  await page.getByRole('switch', { name: 'Toggle Lower Third' }).click();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(shell.state.program).toMatchObject({
+    liveCue: { id: 'media-1' },
+    liveBackgroundSelection: { params: { speed } },
+  });
+});
+
+test.each([
+  ['1', 2],
+  ['12', 8],
+  ['0', 4],
+])('%s lines per scroll are %d, from the first line on', async (typed, lines) => {
+  const shell = open();
+  shell.run(addCueToPlaylist, longSong);
+  await page.getByLabelText('Lines per scroll').fill('3');
+  await userEvent.keyboard('{Enter}');
+  shell.run(pageLyrics, 1, 'selected');
+  await page.getByLabelText('Lines per scroll').fill(typed);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText(`Preview 1-${lines} of 9`)).toBeVisible();
+});
+
+test('the rundown follows the keys beyond its edge', async () => {
+  const shell = open();
+  for (let count = 0; count < 20; count += 1) shell.run(addCueToPlaylist, { ...longSong, title: `Song ${count}` });
+  await expect.element(button(/Song 19$/).first()).toBeInViewport();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(button(/^S01/)).toBeInViewport();
+  await expect.element(button(/Song 19$/).first()).not.toBeInViewport();
+});
+
+test("a cue's menu takes it live, and deletes it only after a yes", async () => {
+  const shell = open();
+  await button(/^A02/).click({ button: 'right' });
+  await expect.element(entry('Edit song in builder')).not.toBeInTheDocument();
+  await entry('Take live').click();
+  await expect.element(monitor('Program')).toHaveTextContent('Wednesday Prayer Night');
+  await button(/^M08/).click({ button: 'right' });
+  await entry('Delete cue').click();
+  await expect.element(page.getByText('Delete cue: Welcome Loop')).toBeVisible();
+  expect(shell.state.queue.playlists[0]?.cues).toHaveLength(4);
+  await button('Yes, delete').click();
+  await expect.element(button(/^M08/)).not.toBeInTheDocument();
+});
+
+test('the layer stack solos a layer, and its stage switch names what it blanks', async () => {
+  open().run(restorePanel, 'live-layers');
+  await button(/^Pastor Notes/).click({ button: 'right' });
+  await entry('Solo this layer').click();
+  await expect.element(page.getByText('1 active')).toBeVisible();
+  await page.getByRole('switch', { name: 'Stage confidence' }).click();
+  await expect.element(page.getByText('Blank now: Projection output and stage receivers')).toBeVisible();
+});
+
+test('a lower third is added, written and taken in layer mode', async () => {
+  open();
+  await button('Layer').click();
+  await button('Add live layer').click();
+  await button(/^Lower Third/).click();
+  await page.getByLabelText('Composition layer content').fill('Pastor Miriam');
+  await expect.element(monitor('Preview').getByRole('img', { name: /Pastor Miriam/ })).toBeInTheDocument();
+  await expect.element(monitor('Program').getByRole('img', { name: /Pastor Miriam/ })).not.toBeInTheDocument();
+  await button('TAKE').click();
+  await expect.element(monitor('Program').getByRole('img', { name: /Pastor Miriam/ })).toBeInTheDocument();
+});
+
+test('all panels together fit the window', async () => {
+  const shell = open();
+  for (const id of ['live-text', 'live-layers', 'live-wireless']) shell.run(restorePanel, id);
+  await expect.element(page.getByText('Outputs + Devices')).toBeVisible();
+  const panels = [...document.querySelectorAll('[data-panel]')].map((panel) => panel.getBoundingClientRect());
+  expect(panels).toHaveLength(5);
+  expect(panels.filter(({ right, bottom, width }) => right > 1440 || bottom > 960 || width < 300)).toEqual([]);
+});

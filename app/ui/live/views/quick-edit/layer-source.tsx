@@ -1,0 +1,128 @@
+import { withSource, withSourceIn, withSourceOut } from '../../../compositor/model/clip.ts';
+import { CameraSelect } from '../../../compositor/views/camera-select.tsx';
+import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
+import { Button, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { backgroundStyles, imageFits } from '../../../program/model/layer-choices.ts';
+import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts';
+import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
+import { Choice } from '../../../program/views/timer-controls.tsx';
+import { useEngine } from '../../../shell/use-engine.ts';
+import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { ScreenCaptureControls } from '../../../video/views/screen-capture-controls.tsx';
+import css from '../parts.module.css';
+
+type SourceProps = LayerFieldsProps<CompositeLayer>;
+
+/** Where a layer's picture comes from. */
+export function LayerSource(fields: SourceProps) {
+  const { layer } = fields;
+  switch (layer.kind) {
+    case 'video':
+    case 'image':
+      return <Media {...fields} />;
+    case 'background':
+      return <Background {...fields} />;
+    case 'video-feed':
+      return isScreenCapture(layer) ? <Screen {...fields} /> : <Camera {...fields} />;
+    default:
+      return null;
+  }
+}
+
+function Address({ layer, onChange, label }: SourceProps & { readonly label: string }) {
+  return (
+    <TextField
+      type="url"
+      label={label}
+      placeholder="https://"
+      value={layer.importedSource ?? ''}
+      onChange={({ target }) => onChange(withSource(layer, target.value))}
+    />
+  );
+}
+
+function Media(fields: SourceProps) {
+  const { layer, onChange } = fields;
+  const { imageFit = 'cover', videoTrimStart: from = 0, videoTrimEnd: to = from + layer.duration } = layer;
+  return (
+    <>
+      <Address {...fields} label="Media URL" />
+      <Grid least={130} style={{ alignItems: 'end' }}>
+        <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
+        <Button onClick={() => onChange({ ...layerPlacementDefaults, imageMask: 'none' })}>Fit to screen</Button>
+        {layer.kind === 'video' && (
+          <>
+            <NumberField
+              label="Source In"
+              min={0}
+              step={0.1}
+              value={from}
+              onValue={(at) => onChange(withSourceIn(layer, at))}
+            />
+            <NumberField
+              label="Source Out"
+              min={0.1}
+              step={0.1}
+              value={to}
+              onValue={(at) => onChange(withSourceOut(layer, at))}
+            />
+          </>
+        )}
+      </Grid>
+    </>
+  );
+}
+
+function Background(fields: SourceProps) {
+  const { layer, onChange } = fields;
+  return (
+    <>
+      <Choice<string>
+        label="Background style"
+        of={backgroundStyles}
+        value={layer.backgroundStyle}
+        onChoose={(backgroundStyle) => onChange({ backgroundStyle })}
+      />
+      {layer.backgroundStyle === 'imported' && (
+        <>
+          <Address {...fields} label="Background media URL" />
+          <Choice
+            label="Background media type"
+            of={{ image: 'Image', video: 'Video' }}
+            value={layer.importedMediaType ?? 'image'}
+            onChoose={(importedMediaType) => onChange({ importedMediaType })}
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+function Camera({ layer, onChange }: SourceProps) {
+  const cameras = useEngine(videoDevices);
+  return (
+    <Row>
+      <CameraSelect
+        name="Camera for this layer"
+        none="Choose camera"
+        value={layer.deviceId ?? ''}
+        onChoose={(deviceId) => onChange({ deviceId })}
+      />
+      <Button onClick={() => void cameras.pickLayerCamera(layer)}>Detect Cameras</Button>
+    </Row>
+  );
+}
+
+function Screen({ layer }: SourceProps) {
+  return (
+    <>
+      <p className={css.hint}>
+        Your browser lets you select an entire screen, one window or a supported browser tab. Shared pixels follow this
+        layer to its routed outputs; audio stays on the mixer. To send Main Program to streaming, choose Follow Main
+        Program, or send Preview to Streaming Program.
+      </p>
+      <ScreenCaptureControls id={captureIdOf(layer)} />
+    </>
+  );
+}

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import { sendPreviewToOutput } from '../../outputs/operations/send-preview.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { addPlaylist } from '../../queue/operations/playlists.ts';
+import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
+import type { State } from '../../state.ts';
+import { openTestShell } from '../../test-shell.ts';
+import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
+import { layerOfKind } from '../model/new-layer.ts';
+import { startQuiz } from '../model/quiz.ts';
+import { bumpScore } from '../model/scoreboard.ts';
+import { defaultTimer } from '../model/timer.ts';
+import {
+  applyScoreboardClockActionEverywhere,
+  applyTimerActionEverywhere,
+  setScoreboardCountdown,
+  updateQuizEverywhere,
+  updateScoreboardEverywhere,
+} from './live-actions.ts';
+import {
+  addLiveLayerOfKind,
+  removeLiveLayer,
+  setLayerModeDuration,
+  setLiveMode,
+  swapLiveLayer,
+  updateLiveLayer,
+} from './live-layers.ts';
+import { takeSelected } from './take.ts';
+
+const draftIds = ({ program }: State) => program.liveLayerDraftLayers.map(({ id }) => id);
+
+test('a new layer lasts the loop, is selected and edited, and waits for TAKE', () => {
+  const { shell } = openTestShell();
+  shell.run(addLiveLayerOfKind, 'quiz');
+  const { activity, compositor, program, queue, workspace } = shell.state;
+  const added = program.liveLayerDraftLayers.at(-1);
+  expect(added).toMatchObject({ id: compositor.selectedLayerId, start: 0, duration: 30, quiz: { index: 0 } });
+  expect(queue.quickEditTarget).toEqual({ type: 'composition-layer', layerId: added?.id, timeline: false });
+  expect(workspace.hiddenWindows).not.toContain('live-text');
+  expect(program.liveLayerProgramLayers).toHaveLength(3);
+  expect(activity.latest).toBe('Q&A added to layer preview');
+});
+
+test.each([0, -4, Number.NaN])('a loop of %d seconds lasts one, with its keyframes, and not on Program', (seconds) => {
+  const { shell } = openTestShell();
+  shell.run(updateLiveLayer, 'comp-title', { keyframes: [{ id: 'k', parameter: 'x', time: 15, value: 1 }] });
+  shell.run(setLayerModeDuration, seconds);
+  const { liveLayerDraftLayers, liveLayerProgramDuration } = shell.state.program;
+  expect(liveLayerDraftLayers[2]).toMatchObject({ start: 0, duration: 1, keyframes: [{ time: 0.5 }] });
+  expect(liveLayerProgramDuration).toBe(30);
+});
+
+test('layers change places within the stack only, and the selection never rests on a gap', () => {
+  const { shell } = openTestShell();
+  shell.run(swapLiveLayer, 'comp-bg', -1);
+  shell.run(swapLiveLayer, 'gone', 1);
+  shell.run(swapLiveLayer, 'comp-bg', 1);
+  expect(draftIds(shell.state)).toEqual(['comp-feed', 'comp-bg', 'comp-title']);
+  shell.run(removeLiveLayer, 'comp-title');
+  expect(shell.state.compositor.selectedLayerId).toBe('comp-feed');
+});
+
+/** One layer in all six places, and in a playlist that is not in front. */
+function layerEverywhere(kind: CompositeLayerKind) {
+  const layer: CompositeLayer = { ...layerOfKind(kind, 'it'), timer: { ...defaultTimer(), startOnTake: false } };
+  const layers = [layer];
+  const { shell } = openTestShell((state) => ({
+    ...state,
+    compositor: { ...state.compositor, layers },
+    program: { ...state.program, liveLayerDraftLayers: layers, liveLayerProgramLayers: layers },
+  }));
+  const composition = { name: 'Game', layers, duration: 30, loop: true };
+  const cue = { title: 'Game', reference: '', content: '', type: 'media', composition } as const;
+  shell.run(addCueToPlaylist, cue);
+  shell.run(addPlaylist);
+  shell.run(addCueToPlaylist, cue);
+  shell.run(takeSelected);
+  shell.run(sendPreviewToOutput, { id: 'output-aux', label: 'Aux', feed: 'program' });
+
+  const placesWith = (isChanged: (copy: CompositeLayer) => unknown): string[] => {
+    const { compositor, outputs, program, queue } = shell.state;
+    const places = {
+      preview: program.liveLayerDraftLayers,
+      compositor: compositor.layers,
+      playlist: queue.playlists[1]?.cues[0]?.composition?.layers,
+      program: program.liveLayerProgramLayers,
+      cue: program.liveCue.composition?.layers,
+      output: outputs.channels[2]?.content?.cue.composition?.layers,
+      'other playlist': queue.playlists[0]?.cues.at(-1)?.composition?.layers,
+    };
+    return Object.entries(places).flatMap(([place, copies]) => (copies?.some(isChanged) ? place : []));
+  };
+  return { shell, layer, placesWith };
+}
+
+const prepared = ['preview', 'compositor', 'playlist'];
+const onAir = ['program', 'cue', 'output'];
+const runs = ({ timer }: CompositeLayer) => timer?.startedAt === 1_000_000;
+
+test('a question waits for TAKE; its countdown starts everywhere', () => {
+  const { shell, placesWith } = layerEverywhere('quiz');
+  shell.run(updateQuizEverywhere, 'it', (quiz) => ({ ...quiz, title: 'Kings' }));
+  shell.run(updateQuizEverywhere, 'it', (quiz) => startQuiz(quiz, 7), true);
+  expect(placesWith(({ quiz }) => quiz?.title === 'Kings')).toEqual(prepared);
+  expect(placesWith(({ quiz }) => quiz?.startedAt === 7)).toEqual([...prepared, ...onAir]);
+});
+
+test('a score and the game clock reach the audience; a new length waits', () => {
+  const { shell, layer, placesWith } = layerEverywhere('scoreboard');
+  shell.run(updateScoreboardEverywhere, 'it', (board) => bumpScore(board, 'home', 1), true);
+  shell.run(applyScoreboardClockActionEverywhere, layer, 'start');
+  expect(placesWith(({ scoreboard }) => scoreboard?.home.score === 1)).toEqual([...prepared, ...onAir]);
+  expect(placesWith(runs)).toEqual([...prepared, ...onAir]);
+  shell.run(setScoreboardCountdown, 'it', 15);
+  expect(placesWith(({ timer }) => timer?.durationMs === 15_000)).toEqual(prepared);
+  expect(placesWith(runs)).toEqual(onAir);
+});
+
+test.each([
+  ['playlist', 'playlist', false],
+  ['preview', 'layer', false],
+  ['compositor', 'layer', true],
+] as const)('a timer starts on air and in the edited copy alone: %s', (place, mode, timeline) => {
+  const { shell, layer, placesWith } = layerEverywhere('countdown');
+  shell.run(setLiveMode, mode);
+  shell.run(openQuickEdit, { type: 'composition-layer', layerId: 'it', timeline });
+  shell.run(applyTimerActionEverywhere, layer, 'start');
+  expect(placesWith(runs)).toEqual([place, ...onAir]);
+});

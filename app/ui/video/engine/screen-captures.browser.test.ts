@@ -1,0 +1,71 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { addLiveLayerOfKind, removeLiveLayer, setLiveMode } from '../../program/operations/live-layers.ts';
+import { takeSelected } from '../../program/operations/take.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { endUnusedCaptures } from './end-unused-captures.ts';
+import { CaptureStreamRegistry } from './screen-captures.ts';
+
+/** A screen of one colour, which goes on giving frames. */
+function screen(color: string): MediaStream {
+  const context = document.createElement('canvas').getContext('2d');
+  if (!context) throw new Error('No canvas');
+  const painting = setInterval(() => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, 300, 150);
+  }, 30);
+  onTestFinished(() => clearInterval(painting));
+  return context.canvas.captureStream();
+}
+
+/** Which of red, green and blue the video shows most of. */
+function strongest(video: HTMLVideoElement): string | undefined {
+  const context = new OffscreenCanvas(1, 1).getContext('2d');
+  if (!context || video.readyState < video.HAVE_CURRENT_DATA) return undefined;
+  context.drawImage(video, 0, 0, 1, 1);
+  const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
+  return ['red', 'green', 'blue'][[red, green, blue].findIndex((part) => part > 100)];
+}
+
+test('another window gets the picture, then that of the next source, and none after the end', async () => {
+  const screens = [screen('red'), screen('blue')];
+  const booth = new CaptureStreamRegistry(async () => screens.shift() ?? screen('green'));
+  const video = Object.assign(document.createElement('video'), { muted: true });
+  onTestFinished(
+    new CaptureStreamRegistry().follow('slides', (stream) => {
+      video.srcObject = stream ?? null;
+      video.play().catch(() => {});
+    }),
+  );
+  await booth.startScreenCapture('slides');
+  await expect.poll(() => strongest(video)).toBe('red');
+  await booth.startScreenCapture('slides');
+  await expect.poll(() => strongest(video)).toBe('blue');
+  booth.stopScreenCapture('slides');
+  await expect.poll(() => video.srcObject).toBeNull();
+});
+
+test('a source that is chosen after the stop is not shared', async () => {
+  const late = screen('red');
+  const booth = new CaptureStreamRegistry(async () => late);
+  const starting = booth.startScreenCapture('slides');
+  booth.stopScreenCapture('slides');
+  expect(await starting).toBe(false);
+  expect(late.active).toBe(false);
+  expect(booth.captures.get().get('slides')).toEqual({ status: 'Sharing stopped. Choose a source to reconnect.' });
+});
+
+test('a capture that is taken out of Preview stays on air until the next TAKE', async () => {
+  const { shell } = openTestShell();
+  const slides = screen('red');
+  const booth = new CaptureStreamRegistry(async () => slides);
+  onTestFinished(endUnusedCaptures(shell, booth));
+  shell.run(setLiveMode, 'layer');
+  shell.run(addLiveLayerOfKind, 'video-feed', true);
+  const id = shell.state.compositor.selectedLayerId;
+  await booth.startScreenCapture(id);
+  shell.run(takeSelected);
+  shell.run(removeLiveLayer, id);
+  expect(slides.active).toBe(true);
+  shell.run(takeSelected);
+  expect(slides.active).toBe(false);
+});
