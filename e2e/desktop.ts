@@ -29,12 +29,10 @@ export const operator = { name: 'Grace Church', email: 'booth@grace.example', pa
 
 /** The processes of the program, by their command lines. */
 const parts = {
-  keeper: /scripts\/start\.mjs/,
   host: /build\/main\.js/,
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
+  pages: /--type=renderer/,
   encoder: /corvellan-audio-bridge/,
-  lighting: /desktop-entry/,
-  service: /service\/service\.js/,
 };
 
 /** Each copy has helpers of its own: many run on one computer. */

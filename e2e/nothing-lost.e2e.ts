@@ -88,6 +88,7 @@ test('a browser killed in mid-work comes back with all that a church has gathere
   await desktop.choose('Hymn 0-3');
   await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-2', selected: 'Hymn 0-3' });
   desktop.kill('browser');
+  await desktop.closeLastWord();
   await desktop.ended();
 
   await desktop.start();
