@@ -8,6 +8,9 @@ export const isDisabled = (control: Element): boolean => control.matches(':disab
 export const isUsable = (control: Element): boolean =>
   control.isConnected && !isDisabled(control) && !(isInput(control) && control.readOnly);
 
+export const enabledOptions = (list: HTMLSelectElement): readonly HTMLOptionElement[] =>
+  [...list.options].filter((option) => !option.matches(':disabled, optgroup:disabled > *'));
+
 export const elementOf = (target: EventTarget | null): HTMLElement | undefined =>
   target && 'closest' in target ? (target as HTMLElement) : undefined;
 

@@ -29,7 +29,7 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
   const serviceInFront = useSelected(({ workspace }) => !workspace.adminOpen && !isLightingLayout(workspace));
 
   return (
-    <ControlMenuHost className={css.shell}>
+    <ScopedFrame>
       <header className={css.bar}>
         <TopBar onSignOut={onSignOut} />
         <div className={css.lines}>
@@ -63,6 +63,18 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
         {serviceInFront && <RestoreStrip />}
       </main>
       <Slot name="overlays" />
+    </ScopedFrame>
+  );
+}
+
+/** A control that a MIDI controller was taught belongs to the workspace, the cue and the layer of that moment. */
+function ScopedFrame({ children }: { readonly children: ReactNode }) {
+  const scope = useSelected(
+    ({ workspace, queue, compositor }) => `${workspace.active}:${queue.selectedCueId}:${compositor.selectedLayerId}`,
+  );
+  return (
+    <ControlMenuHost className={css.shell} data-midi-scope={scope}>
+      {children}
     </ControlMenuHost>
   );
 }
