@@ -6,7 +6,7 @@ import { Refusal } from '../shared/refusal.ts';
 /** What an update needs of the running program. */
 export type RunningProgram = {
   readonly isSelfCheck: boolean;
-  hasOutputs(): Promise<boolean>;
+  hasOutputs(): boolean;
   /** Whether the page has nothing running, and has saved its work. */
   prepareForUpdate(): Promise<boolean>;
   finishRecording(): Promise<void>;
@@ -18,12 +18,18 @@ export type RunningProgram = {
 export function updateRequests(updates: AppUpdates, program: RunningProgram) {
   let preparing = false;
 
+  function refuseWithOutputs(): void {
+    if (program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
+  }
+
   async function install(): Promise<void> {
-    if (await program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
+    refuseWithOutputs();
     await updates.verifiedInstaller();
     if (!(await program.prepareForUpdate())) {
       throw new Refusal('Save your work and stop streaming, recording, playback and lighting before updating.');
     }
+    // Saving may have waited for a file's name, and a phone or a controller can open an output meanwhile.
+    refuseWithOutputs();
     await program.finishRecording();
     // The installer waits for the keeper, which ends last. Until it runs nothing is closed, so a failure costs nothing.
     await updates.launchInstaller(process.execPath, process.ppid);
