@@ -7,6 +7,7 @@ export function prepareProfile(folder: string): void {
     credentials_enable_service: false,
     autofill: { profile_enabled: false, credit_card_enabled: false },
     translate: { enabled: false },
+    download_bubble: { partial_view_enabled: false },
   };
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   try {
