@@ -44,6 +44,7 @@ test('a newer version is found, fetched and handed over to', async () => {
 
   const installing = ask('install');
   await expect(ask('install')).rejects.toThrow('An update is already being prepared');
+  expect(await ask('check')).toMatchObject({ phase: 'ready' });
   expect(await installing).toMatchObject({ phase: 'installing' });
   expect(done).toEqual(['recording finished', 'installer', 'quit']);
   const [, args = [], env] = start.mock.lastCall ?? [];

@@ -39,7 +39,8 @@ export function updateRequests(updates: AppUpdates, program: RunningProgram) {
   return async (request: unknown): Promise<UpdateState> => {
     const { op } = asRecord(request);
     if (op === 'status') return updates.status();
-    if (op === 'check') return program.isSelfCheck ? updates.status() : updates.check();
+    // A check that falls due while the project is being saved would take the installer's readiness away.
+    if (op === 'check') return program.isSelfCheck || preparing ? updates.status() : updates.check();
     if (op === 'download') return updates.download();
     if (op !== 'install') throw new Refusal('Invalid update action');
     if (preparing) throw new Refusal('An update is already being prepared');
