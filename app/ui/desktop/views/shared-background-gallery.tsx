@@ -83,7 +83,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
                 <span>Download MP4</span>
               </a>
             </Row>
-            {item.key === requested && <p role="status">Look in your Downloads folder.</p>}
+            {item.key === requested && <p role="status">Look in Downloads.</p>}
           </article>
         ))}
       </div>
