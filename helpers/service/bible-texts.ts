@@ -38,27 +38,33 @@ export class BibleTexts {
   /** Looks again before it refuses: a text may have been installed meanwhile. */
   async #moduleOf(translation: string): Promise<string> {
     const find = () => this.#modules.find((module) => isModuleOf(translation, module));
-    if (!find()) this.#modules = await installedModules();
+    if (!find()) this.#modules = await installedBibles();
     const module = find();
     if (module) return module;
     throw new Refusal(
       404,
       this.#modules.length === 0
         ? 'No Bible text is installed on this computer: install diatheke with sword-text-web or sword-text-kjv.'
-        : `The Bible version ${translation.toUpperCase()} is not installed on this computer.`,
+        : `The Bible version ${translation.toUpperCase()} is not installed on this computer: choose ${either.format(this.#modules.map(codeOf))}.`,
     );
   }
 }
 
 /** A module is called by its code, as `KJV`, or by language, code and year, as `engWEB2015eb`. */
-function isModuleOf(translation: string, module: string): boolean {
-  const code = translation.replace(/[^a-z0-9]/gi, '');
-  return code !== '' && new RegExp(`^(${code}|([a-z]{3})?${code}(\\d{4})?eb)$`, 'i').test(module);
-}
+const codeOf = (module: string): string => module.replace(/^(?:[a-z]{3})?(.+?)(?:\d{4})?eb$/, '$1').toUpperCase();
 
-async function installedModules(): Promise<readonly string[]> {
+const isModuleOf = (translation: string, module: string): boolean =>
+  [module, module.replace(/(?:\d{4})?eb$/, ''), codeOf(module)].some((name) => bare(name) === bare(translation));
+
+const bare = (code: string): string => code.replace(/[^a-z0-9]/gi, '').toLowerCase();
+
+const either = new Intl.ListFormat('en', { type: 'disjunction' });
+
+async function installedBibles(): Promise<readonly string[]> {
   try {
-    return (await diatheke('-b', 'system', '-k', 'modulelistnames')).split(/\s+/).filter(Boolean);
+    // Commentaries and dictionaries follow the Bibles, each kind under its heading.
+    const [, bibles = ''] = (await diatheke('-b', 'system', '-k', 'modulelist')).split(/^.*:$/m);
+    return bibles.match(/^\S+(?= : )/gm) ?? [];
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return [];
     throw error;

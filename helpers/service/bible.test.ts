@@ -19,10 +19,31 @@ test.each([
 });
 
 test.each([
+  ['Matt. 5.3–5', 'Matthew 5:3-5', 3],
+  ['II Kings 2 : 11', '2 Kings 2:11', 1],
+  ['1st john 4 8', '1 John 4:8', 1],
+  ['Php 4v13', 'Philippians 4:13', 1],
+  ['Eccles 3:1-8', 'Ecclesiastes 3:1-8', 8],
+  ['Song of Songs 2:4', 'Song of Solomon 2:4', 1],
+  ['Jude 24-25', 'Jude 1:24-25', 2],
+  ['John 3:18-16', 'John 3:18', 1],
+  ['Jn 3:35-4:2', 'John 3:35-4:2', 4],
+  ['Ps 23:1,4-5; 24:1', 'Psalm 23:1, 4-5, 24:1', 4],
+  ['Ps 149-151', 'Psalm 149-150', 15],
+  ['Psalm 119', 'Psalm 119', 176],
+])('%s is %s', async (asked, reference, length) => {
+  const { body } = await (await openService()).browser().get(passage(asked));
+  expect(body).toMatchObject({ reference, verses: { length } });
+});
+
+test.each([
+  [passage('John 31:6'), 404, 'Bible passage was not found'],
+  [passage('Ez 37:1'), 400, 'Use a reference like John 3:16'],
+  [passage('Psalm 1-150'), 400, 'Look up at most 5 chapters at once'],
   [passage('John 3:99'), 404, 'Bible passage was not found'],
   [passage('-b system -k modulelist'), 400, 'Use a reference like John 3:16'],
-  [passage('John 3:16', 'asv'), 404, 'The Bible version ASV is not installed on this computer.'],
-  [passage('John 3:16', '.*'), 404, 'The Bible version .* is not installed on this computer.'],
+  [passage('John 3:16', 'asv'), 404, 'The Bible version ASV is not installed on this computer: choose KJV or WEB.'],
+  [passage('John 3:16', '.*'), 404, 'The Bible version .* is not installed on this computer: choose KJV or WEB.'],
   ['/api/bible/chapters/api/web/JHN/22.json', 404, 'Bible passage was not found'],
   ['/api/bible/chapters/api/web/-k/1.json', 404, 'Bible passage was not found'],
 ])('%s is refused', async (path, status, error) => {

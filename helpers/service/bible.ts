@@ -1,8 +1,11 @@
 import { Hono } from 'hono';
-import { bibleBooks, usfmBookCodes } from '../../app/shared/bible-books.ts';
-import { parseScriptureReference, versesOf, writeReference } from '../../app/shared/scripture-reference.ts';
+import { type BibleBook, bibleBooks, usfmBookCodes } from '../../app/shared/bible-books.ts';
+import { parseReading, type Span, writeReading } from './bible-reading.ts';
 import type { BibleTexts } from './bible-texts.ts';
 import { Refusal } from './requests.ts';
+
+/** Each one that isn't kept yet starts a process. */
+const MOST_CHAPTERS = 5;
 
 const notFound = () => new Refusal(404, 'Bible passage was not found');
 
@@ -10,15 +13,18 @@ const notFound = () => new Refusal(404, 'Bible passage was not found');
 export function bibleRoutes(texts: BibleTexts): Hono {
   return new Hono()
     .get('/passages/:reference', async (c) => {
-      const asked = parseScriptureReference(c.req.param('reference'));
+      const asked = parseReading(c.req.param('reference'));
       if (!asked) throw new Refusal(400, 'Use a reference like John 3:16');
+      const { book, spans } = asked;
+      if (spans.some(({ from }) => from.chapter < 1 || from.chapter > book.chapters)) throw notFound();
+      if (new Set(spans.flatMap((span) => chaptersOf(book, span))).size > MOST_CHAPTERS) {
+        throw new Refusal(400, `Look up at most ${MOST_CHAPTERS} chapters at once`);
+      }
       const translation = c.req.query('translation') || 'web';
-      const verses = versesOf(asked, await texts.chapter(translation, asked.book, asked.chapter));
-      if (verses.length === 0) throw notFound();
-      // A range may reach beyond the chapter: the screen names the verses that it shows.
-      const found = asked.startVerse ? { startVerse: verses[0]?.verse, endVerse: verses.at(-1)?.verse } : {};
+      const found = await Promise.all(spans.map((span) => read(texts, translation, book, span)));
+      const verses = found.flatMap((part) => part.verses);
       return c.json({
-        reference: writeReference({ ...asked, ...found }),
+        reference: writeReading({ book, spans: found }),
         text: verses.map(({ text }) => text).join('\n'),
         translation_id: translation,
         verses,
@@ -36,4 +42,24 @@ export function bibleRoutes(texts: BibleTexts): Hono {
         chapter: { content: verses.map(({ verse, text }) => ({ type: 'verse', number: verse, content: [text] })) },
       });
     });
+}
+
+function chaptersOf(book: BibleBook, { from, to }: Span): readonly number[] {
+  return Array.from({ length: Math.min(to.chapter, book.chapters) - from.chapter + 1 }, (_, n) => from.chapter + n);
+}
+
+/** A span may reach beyond what is there, so it comes back with its real ends: the screen names what it shows. */
+async function read(texts: BibleTexts, translation: string, book: BibleBook, span: Span) {
+  const { from, to } = span;
+  const chapters = chaptersOf(book, span).map(async (chapter) =>
+    (await texts.chapter(translation, book, chapter)).map((verse) => ({ chapter, ...verse })),
+  );
+  const verses = (await Promise.all(chapters))
+    .flat()
+    .filter(({ chapter, verse }) => chapter > from.chapter || verse >= (from.verse ?? 1))
+    .filter(({ chapter, verse }) => chapter < to.chapter || verse <= (to.verse ?? verse));
+  const [first, last] = [verses[0], verses.at(-1)];
+  if (!first || !last) throw notFound();
+  const isWhole = from.verse === undefined && to.verse === undefined;
+  return isWhole ? { from, to: { chapter: last.chapter }, verses } : { from: first, to: last, verses };
 }

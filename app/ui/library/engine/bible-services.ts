@@ -74,10 +74,12 @@ export class BibleServices {
   async #chapterVerseCount(book: string, chapter: number, translation: string): Promise<number> {
     let numbers: readonly number[];
     if (translation === SWAHILI_TRANSLATION_ID) {
-      const reply = await this.#fetchSwahiliChapter(translation, book, chapter).catch((): Loose => ({}));
+      const reply = await this.#fetchSwahiliChapter(translation, book, chapter);
       numbers = [...chapterVerses(reply).map(({ verse }) => verse), ...[reply.numberOfVerses].filter(isNumber)];
     } else {
-      numbers = verseNumbers((await this.#askForPassage(`${book} ${chapter}`, translation)).body ?? {});
+      const { body } = await this.#askForPassage(`${book} ${chapter}`, translation);
+      if (isText(body?.error)) throw new Refusal(body.error);
+      numbers = verseNumbers(body ?? {});
     }
     if (numbers.length === 0) throw new Unanswered();
     return Math.max(...numbers);

@@ -27,6 +27,9 @@ const lose = (): never => {
 test.each([
   ['John 3:16-18', 1, 'John 3:19'],
   ['John 3:16-18', -1, 'John 3:15'],
+  ['John 3:35-4:2', 1, 'John 4:3'],
+  ['John 3:35-4:2', -1, 'John 3:34'],
+  ['Psalm 23:1,3-4', 1, 'Psalm 23:5'],
   ['John 3:36', 1, 'John 4:1'],
   ['John 3', 1, 'John 3:2'],
   ['John 3', -1, 'John 2:25'],
@@ -66,6 +69,14 @@ test.each([
   line.answer = answer;
   await bible.stepScriptureVerse(1, 'live');
   expect([shell.state.program.liveCue.title, said()]).toEqual(['John 3:16', 'Could not move to another verse']);
+});
+
+test('a step in a version that is not installed names those that are', async () => {
+  const { shell, bible, said } = await open();
+  await bible.addScriptureCue('John 3:16');
+  shell.run(changeLibrary, { bibleTranslation: 'asv' });
+  await bible.stepScriptureVerse(1, 'selected');
+  expect(said()).toBe('The Bible version ASV is not installed on this computer: choose KJV or WEB.');
 });
 
 test('a verse that comes late overwrites neither the song in Preview nor the one on Program', async () => {
@@ -112,7 +123,7 @@ describe('the Swahili translation', () => {
     const { shell, bible, line, preview, said } = await open();
     shell.run(changeLibrary, { bibleTranslation: 'swh_ulb' });
     await bible.addScriptureCue('John 3');
-    expect(said()).toBe('The Bible version SWH_ULB is not installed on this computer.');
+    expect(said()).toBe('The Bible version SWH_ULB is not installed on this computer: choose KJV or WEB.');
 
     const asked: string[] = [];
     line.answer = (path) => {

@@ -47,6 +47,34 @@ test.each([
     'Title,Lyrics,Author\n"Dawn, Again","say ""yes""",Ruth\nNo words\nNoon,two',
     [song('Dawn, Again', 'Ruth', '[Verse 1]\nsay "yes"'), song('Noon', '1 detected sections', '[Verse 1]\ntwo')],
   ],
+  [
+    'a spreadsheet’s lyrics have many lines',
+    'Title,Lyrics\r\nDawn,"one\ntwo, three\n\nChorus\nfour"\r\n\r\nNoon,"Go" he said\r\n',
+    [
+      song('Dawn', '2 detected sections', '[Verse 1]\none\ntwo, three\n\n[Chorus 2]\nfour'),
+      song('Noon', '1 detected sections', '[Verse 1]\n"Go" he said'),
+    ],
+  ],
+  [
+    'a guitarist’s chords',
+    '{t:Dawn}\n[Cadd9]one [A7sus4]two\n[F#m7b5/C]three',
+    first('Dawn', '[Verse 1]\none two\nthree'),
+  ],
+  [
+    'a web page',
+    '<style>\np { color: red }\n</style><h1>Dawn</h1><p>&rsquo;Tis Se&#241;or<br>it&#x27;s</p>',
+    first('Dawn', "[Verse 1]\n’Tis Señor\nit's"),
+  ],
+  [
+    'a word processor’s wrapped lines and signs',
+    "{\\rtf1 Dawn\\par\nI\\rquote m he\nre\\par\n\\u1057?\\u1083\\'3f\\uc0\\u1072 \\\nend}",
+    first('Dawn', '[Verse 1]\nI’m here\nСла\nend'),
+  ],
+  [
+    'subtitles',
+    '1\n00:00:01,000 --> 00:00:04,000\none\ntwo\n\n2\n00:00:05,000 --> 00:00:08,000\nthree',
+    first('Hymn.final', '[Verse 1]\none\ntwo\n\nthree'),
+  ],
   ['TSV', 'words\tname\none, two\tDawn', [song('Dawn', '1 detected sections', '[Verse 1]\none, two')]],
   [
     'a table without lyrics is a text',

@@ -55,27 +55,30 @@ function jsonSection(member: unknown): SectionText {
   };
 }
 
-/** The songs of a CSV or TSV table whose first row names a title and a lyrics column. A row is one line. */
+/** The songs of a CSV or TSV table whose first row names a title and a lyrics column. */
 function parseSongTable(text: string, fileName: string): readonly NewLibraryItem[] {
-  const [head = '', ...rows] = text.split('\n').filter((line) => line.trim());
-  const separator = head.includes('\t') ? '\t' : ',';
-  const headers = splitTableRow(head, separator).map((cell) => cell.trim().toLowerCase());
+  const [head = [], ...rows] = splitTableRows(text, /^.*\t/.test(text) ? '\t' : ',');
+  const headers = head.map((cell) => cell.trim().toLowerCase());
   const column = (...names: string[]) => headers.findIndex((header) => names.includes(header));
   const title = column('title', 'name', 'song');
   const lyrics = column('lyrics', 'content', 'words', 'text');
   const detail = column('detail', 'author', 'artist', 'key', 'ccli');
   if (title < 0 || lyrics < 0) return [];
-  return rows.flatMap((row) => {
-    const cells = splitTableRow(row, separator);
+  return rows.flatMap((cells) => {
     const sections = splitSongSections(cells[lyrics] ?? '');
     return songLibraryItem({ title: cells[title] ?? '', detail: cells[detail] ?? '', fileName, sections }) ?? [];
   });
 }
 
-function splitTableRow(row: string, separator: ',' | '\t'): readonly string[] {
-  // A comma is outside quotes when an even number of them follows.
-  const cells = row.split(separator === ',' ? /,(?=(?:[^"]*"[^"]*")*[^"]*$)/ : '\t');
-  return cells.map((cell) => cell.replace(/^"|"$/g, '').replaceAll('""', '"'));
+/** A cell in quotes may hold the separator and, as every spreadsheet writes lyrics, line breaks. */
+function splitTableRows(text: string, separator: ',' | '\t'): readonly (readonly string[])[] {
+  const cell = new RegExp(`(?: *"((?:[^"]|"")*)" *|([^${separator}\n]*))(${separator}|\n|$)`, 'g');
+  const rows: string[][] = [[]];
+  for (const [, quoted, plain = '', end] of text.matchAll(cell)) {
+    rows.at(-1)?.push(quoted?.replaceAll('""', '"') ?? plain);
+    if (end !== separator) rows.push([]);
+  }
+  return rows;
 }
 
 /** A rule of dashes, or a line such as `Title: …`, begins another song. */

@@ -29,21 +29,27 @@ function markedLine(line: string): string {
 
 /** The sections of a song's text; none of them is empty. Lines above the first header are a verse. */
 export function splitSongSections(text: string): readonly SectionText[] {
-  let current = { label: 'Verse', lines: [] as string[] };
-  const found = [current];
-  for (const line of normaliseSongText(text).split('\n')) {
-    const label = sectionHeaderLabel(line);
-    if (label) {
-      current = { label, lines: [] };
-      found.push(current);
-    } else {
-      const marked = markedLine(line);
-      const role = marked === line ? singerRoleMarker(line.trim()) : undefined;
-      current.lines.push(role ? markerLine(role) : marked);
-    }
-  }
-  const sections = withWords(found.map(({ label, lines }) => ({ label, content: lines.join('\n').trim() })));
+  const content = normaliseSongText(text).split('\n').map(headerOrMarkedLine).join('\n');
+  const sections = splitAtHeaders({ label: 'Verse', content });
   return sections.length > 0 ? sections : withWords([{ label: 'Verse', content: markSingerRoles(text).trim() }]);
+}
+
+function headerOrMarkedLine(line: string): string {
+  if (sectionHeaderLabel(line)) return line;
+  const marked = markedLine(line);
+  const role = marked === line ? singerRoleMarker(line.trim()) : undefined;
+  return role ? markerLine(role) : marked;
+}
+
+/** Each header among a section's lines begins another section. Those without words are left out. */
+export function splitAtHeaders({ label, content }: SectionText): readonly SectionText[] {
+  const found: { label: string; lines: string[] }[] = [{ label, lines: [] }];
+  for (const line of content.split('\n')) {
+    const header = sectionHeaderLabel(line);
+    if (header) found.push({ label: header, lines: [] });
+    else found.at(-1)?.lines.push(line);
+  }
+  return withWords(found.map(({ label, lines }) => ({ label, content: lines.join('\n').trim() })));
 }
 
 export const withWords = (sections: readonly SectionText[]): readonly SectionText[] =>

@@ -7,13 +7,17 @@ export type VersePosition = { readonly book: BibleBook; readonly chapter: number
 /** Where a step sets out: forward from a range's last verse, backward from its first. A title may say more. */
 export function parseVersePosition(text: string, direction: 1 | -1): VersePosition | undefined {
   const named = recogniseBook(text);
-  const numbers = named && /(\d{1,3})(?::(\d{1,3})(?:-(\d{1,3}))?)?/.exec(named.rest);
+  const numbers = named && /(\d{1,3})(?::(\d{1,3})((?:(?:-|, ?)\d{1,3}(?::\d{1,3})?)*))?/.exec(named.rest);
   if (!numbers) return undefined;
-  const [, chapter, start = '1', end = start] = numbers;
+  let [, chapter, verse = '1', further = ''] = numbers;
+  // A reading may end in another chapter, as `3:35-4:2` does.
+  for (const place of direction > 0 ? further.matchAll(/(?:(\d+):)?(\d+)/g) : []) {
+    [, chapter = chapter, verse = verse] = place;
+  }
   return {
     book: named.book,
     chapter: clamp(Number(chapter), 1, named.book.chapters),
-    verse: Math.max(1, Number(direction > 0 ? end : start)),
+    verse: Math.max(1, Number(verse)),
   };
 }
 

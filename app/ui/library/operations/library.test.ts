@@ -66,6 +66,18 @@ describe('the Song Builder', () => {
     expect(shell.state.library).toMatchObject({ editingSongId: null, songDraft: { title: '' } });
   });
 
+  test('saves a pasted song section by section, and the words that were not added yet', () => {
+    const { shell, account } = open();
+    shell.run(patchSongDraft, {
+      title: 'Dawn',
+      sections: [{ id: 'a', label: 'Verse', content: 'Verse 1\none\n\nCHORUS:\ntwo' }],
+      sectionLabel: 'Tag',
+      sectionText: 'three',
+    });
+    shell.run(saveSongDraft, account);
+    expect(shell.state.library.items[0]?.content).toBe('[Verse 1]\none\n\n[Chorus 2]\ntwo\n\n[Tag 3]\nthree');
+  });
+
   test('refuses a song without words, and keeps what was typed', () => {
     const { shell, account } = open();
     shell.run(patchSongDraft, { title: 'Dawn' });

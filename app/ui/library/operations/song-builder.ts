@@ -12,8 +12,8 @@ import {
   markerLine,
   type SectionText,
   songTextFromSections,
+  splitAtHeaders,
   splitSongSections,
-  withWords,
 } from '../model/song-text.ts';
 import { withLibrary } from './change-library.ts';
 import { addLibraryItem, andPublished } from './items.ts';
@@ -84,7 +84,8 @@ export const addSingerRoleMarker: Operation<[role: SingerRole]> = (state, moment
 /** Puts the song into the library and clears the table. */
 export const saveSongDraft: Operation<[account: Account]> = (state, moment, account) => {
   const { songDraft, editingSongId } = state.library;
-  const sections = withWords(songDraft.sections);
+  // A whole song may have been pasted into one field, even into that of the section that is not added yet.
+  const sections = [...songDraft.sections, focusedSection(songDraft, NEW_SECTION)].flatMap(splitAtHeaders);
   const name = songDraft.title.trim();
   if (!name || sections.length === 0) return { say: 'Add a song title and at least one section' };
   const song: NewLibraryItem = {

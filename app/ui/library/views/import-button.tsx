@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { FileButton } from '../../kit/index.ts';
 import { sentenceOf } from '../../shell/sentence-of.ts';
 import { useShell } from '../../shell/use-shell.ts';
+import { readTextFile } from '../engine/read-text-file.ts';
 import { type ImportKind, importLibraryFile } from '../operations/imports.ts';
 
 const imports: Readonly<Record<ImportKind, { readonly label: string; readonly accept: string }>> = {
@@ -21,7 +22,7 @@ export function ImportButton({ kind }: { readonly kind: ImportKind }) {
   async function read(file: File): Promise<void> {
     setBusy(true);
     try {
-      shell.run(importLibraryFile, shell.account, { name: file.name, text: await file.text() }, kind);
+      shell.run(importLibraryFile, shell.account, { name: file.name, text: await readTextFile(file) }, kind);
     } catch (problem) {
       shell.say(sentenceOf(problem, `${file.name} could not be read`));
     } finally {

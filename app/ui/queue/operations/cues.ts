@@ -18,7 +18,7 @@ export const patchSelectedCue: Operation<[patch: Partial<Cue>]> = (state, moment
 
 export type NewCue = Pick<Cue, 'title' | 'reference' | 'content' | 'type' | 'composition'>;
 
-/** Adds a cue at the end of the active playlist and puts it into Preview. */
+/** Adds a cue at the end of the active playlist and puts it into Preview, at its first line. */
 export const addCueToPlaylist: Operation<[fields: NewCue]> = (state, { newId }, fields) => {
   const cues = activeCues(state.queue);
   const cue: Cue = {
@@ -33,6 +33,7 @@ export const addCueToPlaylist: Operation<[fields: NewCue]> = (state, { newId }, 
       queue: {
         ...withActiveCues(state.queue, [...cues, cue]),
         selectedCueId: cue.id,
+        selectedSongLineOffset: 0,
         newCue: { ...emptyCueForm, type: fields.type },
       },
     },

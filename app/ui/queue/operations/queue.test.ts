@@ -130,6 +130,12 @@ test('pages turn on either monitor, within the song', () => {
   expect([shell.state.queue.selectedSongLineOffset, said(shell)]).toEqual([0, 'Previous lyric lines loaded']);
 });
 
+test('an added song begins with its first line, wherever the last one stood', () => {
+  const { shell } = openTestShell((state) => ({ ...state, queue: { ...state.queue, selectedSongLineOffset: 8 } }));
+  shell.run(addCueToPlaylist, { ...song, content: hymn });
+  expect(shell.state.queue.selectedSongLineOffset).toBe(0);
+});
+
 test('what replaces a deleted song begins with its first line, on both monitors', () => {
   const { shell } = openTestShell();
   shell.run(patchSelectedCue, { content: hymn });
