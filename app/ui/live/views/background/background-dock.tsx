@@ -42,7 +42,7 @@ export function BackgroundDock() {
           onChange={({ target }) => void devices.chooseBackgroundCategory(target.value)}
         >
           <option>{CAMERA_CATEGORY}</option>
-          {hasGuests && <option>{GUEST_CATEGORY}</option>}
+          {(hasGuests || category === GUEST_CATEGORY) && <option>{GUEST_CATEGORY}</option>}
           <option value={GALLERY_CATEGORY}>Shared Gallery / AI motion backgrounds</option>
           {proceduralBackgroundCategories.map(({ category, count }) => (
             <option key={category} value={category}>{`${category} / ${count}`}</option>
