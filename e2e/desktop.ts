@@ -26,15 +26,14 @@ export const pictures = join(root, 'pictures');
 const search = ['search', '--onlyvisible', '--name', 'Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
+const RESUME_KEY = `corvellan-halvane-auto-resume:${operator.email}`;
 
 /** The processes of the program, by their command lines. */
 const parts = {
-  keeper: /scripts\/start\.mjs/,
   host: /build\/main\.js/,
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
+  pages: /--type=renderer/,
   encoder: /corvellan-audio-bridge/,
-  lighting: /desktop-entry/,
-  service: /service\/service\.js/,
 };
 
 /** Each copy has helpers of its own: many run on one computer. */
@@ -172,6 +171,20 @@ export class Desktop {
       };
     })`);
     await console.reload();
+  }
+
+  /** What the disk holds of where the operator left off: an expression over its `data`. */
+  leftOff(expression: string): Promise<unknown> {
+    return this.console.evaluate(`new Promise((resolve) => {
+      indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
+        const reading = database.transaction('values').objectStore('values').get('${RESUME_KEY}');
+        reading.onsuccess = () => {
+          database.close();
+          const data = reading.result?.data;
+          resolve(data && ${expression});
+        };
+      };
+    })`);
   }
 
   async createAccount({ name, email, password } = operator): Promise<void> {
