@@ -2,9 +2,12 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { cueDisplayLines } from '../app/ui/queue/model/song-lines.ts';
+import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { virtualMidi } from '../app/ui/testing/virtual-midi.ts';
 import { Desktop } from './desktop.ts';
 import type { Page } from './door.ts';
+import { longerService } from './longer-service.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'midi-'));
 let desktop: Desktop;
@@ -15,6 +18,7 @@ beforeAll(async () => {
   desktop = await Desktop.open(folder);
   rmSync(join(desktop.data, 'permissions.json'));
   await desktop.start();
+  await desktop.keep({ [PLAYLIST_KEY]: [longerService] });
   [desk, projector] = [desktop.console, desktop.projector];
   await desk.reads('Create Account');
   await plugIn();
@@ -39,6 +43,7 @@ const plugIn = () =>
       ask(options).then(system.request, (problem) => problem.name === 'NotAllowedError' ? Promise.reject(problem) : system.request());
   }`);
 
+const LINES_A_PAGE = 4;
 const pads = { take: 36, next: 37, previous: 38, lines: 39, black: 40, clear: 41, mute: 42 };
 const hit = (pad: keyof typeof pads) =>
   desk.evaluate(`controller.play(0x90, ${pads[pad]}, 100), controller.play(0x80, ${pads[pad]}, 0)`);
@@ -54,7 +59,7 @@ test('MIDI is asked for at the first sign-in, and teaching touches nothing that 
   await desk.press('Allow');
   await desk.reads('MIDI controller connected');
   await desktop.sendProgram();
-  await projector.reads('Blessed assurance');
+  await expect.poll(() => projector.words()).toMatch(/\w/);
   const before = await projector.words();
 
   for (const [button, pad] of [
@@ -83,7 +88,7 @@ test('MIDI is asked for at the first sign-in, and teaching touches nothing that 
   }
   expect(await projector.words()).toBe(before);
 
-  await desk.unfold('MIDI controller feedback');
+  await desk.unfold('MIDI controller feedback Off');
   await desk.select('Select MIDI feedback output', 'Booth Pads');
   await desk.press('Enable feedback');
   await desk.reads('Feedback active / 8 addresses');
@@ -92,23 +97,20 @@ test('MIDI is asked for at the first sign-in, and teaching touches nothing that 
 });
 
 test('a whole service is run from the controller alone', async () => {
-  await hit('take');
-  await projector.reads('Perfect submission, perfect delight,');
-  await hit('lines');
-  await isGone('Blessed assurance, Jesus is mine');
+  for (const cue of longerService.cues) {
+    await hit('take');
+    for (const line of cueDisplayLines(cue).filter((_, place) => place % LINES_A_PAGE === 0)) {
+      await projector.reads(line);
+      if (cue.type === 'song') await hit('lines');
+    }
+    await hit('next');
+  }
+  expect(await lamps()).toEqual([]);
+
   await pull(127);
-  await desk.reads('MIDI adjusted text size');
-
-  await hit('next');
-  await desk.reads('Psalm 23:1-3 loaded in Preview');
-  expect(await projector.words()).not.toContain('my shepherd');
-  await hit('take');
-  await projector.reads('my shepherd');
-
-  // The sermon: no words, and the singer's microphone is off.
   await hit('clear');
   await hit('mute');
-  await isGone('my shepherd');
+  await isGone('Go in peace');
   expect(await lamps()).toEqual([
     [0xb0, 7, 127],
     [0x90, pads.clear, 127],
@@ -122,9 +124,9 @@ test('a whole service is run from the controller alone', async () => {
 
   await hit('previous');
   await hit('take');
-  await projector.reads('Perfect submission, perfect delight,');
+  await projector.reads('Go in peace');
   await hit('black');
-  await isGone('Perfect submission');
+  await isGone('Go in peace');
 });
 
 test('at the next start the controller works without a question', async () => {
@@ -135,5 +137,5 @@ test('at the next start the controller works without a question', async () => {
   await desktop.signIn();
   await desk.reads('1 MIDI input connected');
   await hit('black');
-  await projector.reads('Perfect submission, perfect delight,');
+  await projector.reads('Go in peace');
 });

@@ -71,7 +71,7 @@ export const learnMidi: Operation<[command: string, message: MidiControlMessage]
   };
   if (state.control.midiBindings.some((other) => other.command !== command && isSameInput(other, binding))) {
     const midiStatus = 'This exact MIDI input already has a target. Choose Replace, Keep both, or Cancel.';
-    return withControl(state, { learning: null, midiConflict: binding, midiStatus });
+    return withControl(state, { learning: null, midiConflict: binding, midiStatus }, midiStatus);
   }
   return withBinding(state, binding, false);
 };
@@ -79,7 +79,8 @@ export const learnMidi: Operation<[command: string, message: MidiControlMessage]
 export const settleMidiConflict: Operation<[choice: 'replace' | 'keep-both' | 'cancel']> = (state, _, choice) => {
   const { midiConflict } = state.control;
   if (!midiConflict) return {};
-  if (choice === 'cancel') return withControl(state, { midiConflict: null, midiStatus: MIDI_CANCELLED });
+  if (choice === 'cancel')
+    return withControl(state, { midiConflict: null, midiStatus: MIDI_CANCELLED }, MIDI_CANCELLED);
   return withBinding(state, midiConflict, choice === 'keep-both');
 };
 

@@ -42,12 +42,10 @@ function Listening() {
   if (!learning) return null;
   return (
     <div key={learning.command + learning.by} ref={takeFocus} tabIndex={-1} className={css.card} data-listening>
-      <Row gap={12}>
-        <p role="status">{status}</p>
-        <Button title="Cancel  Esc" onClick={cancel}>
-          Cancel
-        </Button>
-      </Row>
+      <p role="status">{status}</p>
+      <Button title="Cancel  Esc" onClick={cancel}>
+        Cancel
+      </Button>
     </div>
   );
 }
@@ -58,24 +56,28 @@ function MidiMappingStatus() {
   const isListening = useSignal(mapper.learning) !== undefined;
   if (!status) return null;
   return (
-    <fieldset ref={isListening ? takeFocus : undefined} tabIndex={-1} className={css.card} aria-label="Parameter MIDI mapping" data-listening={isListening || undefined}>
+    <fieldset
+      ref={isListening ? takeFocus : undefined}
+      tabIndex={-1}
+      className={css.card}
+      aria-label="Parameter MIDI mapping"
+      title="Parameter MIDI mapping"
+      data-listening={isListening || undefined}
+    >
+      <div className={css.words}>
+        <p role="status">{status}</p>
+        <small>
+          New parameter mappings last for this page session and apply only to the original visible control and
+          selection. Relearn after refresh. Existing project MIDI mappings keep their existing save behavior.
+        </small>
+      </div>
       <Row>
-        <h2>Parameter MIDI mapping</h2>
-        <Button icon tone="quiet" aria-label="Close" disabled={isListening} onClick={() => mapper.status.set('')}>
-          <Icon of={X} />
-        </Button>
-      </Row>
-      <p role="status">{status}</p>
-      <small>
-        New parameter mappings last for this page session and apply only to the original visible control and selection.
-        Relearn after refresh. Existing project MIDI mappings keep their existing save behavior.
-      </small>
-      <Row wrap>
         <Button disabled={!isListening} onClick={() => mapper.cancelLearn()}>
           Cancel MIDI learn
         </Button>
-        <Button tone="quiet" onClick={() => mapper.disconnect()}>
-          Disconnect parameter MIDI
+        <Button onClick={() => mapper.disconnect()}>Disconnect parameter MIDI</Button>
+        <Button icon tone="quiet" aria-label="Close" disabled={isListening} onClick={() => mapper.status.set('')}>
+          <Icon of={X} />
         </Button>
       </Row>
     </fieldset>

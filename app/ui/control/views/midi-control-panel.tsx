@@ -1,4 +1,4 @@
-import { Button, Row } from '../../kit/index.ts';
+import { Button, Disclosure, Row } from '../../kit/index.ts';
 import { useEngine, useEngines } from '../../shell/use-engine.ts';
 import { useSelected } from '../../shell/use-shell.ts';
 import { useSignal } from '../../shell/use-signal.ts';
@@ -67,13 +67,13 @@ function LastMessage() {
 function Mappings() {
   const bindings = useSelected(({ control }) => control.midiBindings);
   return (
-    <div className={css.part}>
+    <Disclosure open title="MIDI mappings" state={bindings.length > 0 && `${bindings.length} learned`}>
       <BindingList
         aria-label="MIDI mappings"
         empty="No MIDI mappings yet. Choose a command and press Learn, or right-click any control."
         bindings={bindings}
         detailOf={({ input, channel }) => (channel ? `${input} / MIDI channel ${channel}` : input)}
       />
-    </div>
+    </Disclosure>
   );
 }

@@ -67,7 +67,11 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
     ),
     lines: 'Bus|Selected: Mix 0|Choose Bus…|Learn MIDI',
   },
-  { name: 'a check box', view: <CheckBox {...here} label="Loop" defaultChecked />, lines: 'Loop|Checked|Uncheck Loop|Learn MIDI' },
+  {
+    name: 'a check box',
+    view: <CheckBox {...here} label="Loop" defaultChecked />,
+    lines: 'Loop|Checked|Uncheck Loop|Learn MIDI',
+  },
   { name: 'a drawer', view: <Disclosure {...here} title="Playlists" />, lines: 'Playlists|Expand Playlists' },
   {
     name: 'a disabled button',
