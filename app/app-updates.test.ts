@@ -22,7 +22,7 @@ async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, b
   const start = vi.fn<StartAlone>(async () => void done.push('installer'));
   const program: RunningProgram = {
     isSelfCheck: false,
-    hasOutputs: async () => false,
+    hasOutputs: () => false,
     prepareForUpdate: async () => true,
     finishRecording: async () => void done.push('recording finished'),
     quit: () => done.push('quit'),
@@ -44,6 +44,7 @@ test('a newer version is found, fetched and handed over to', async () => {
 
   const installing = ask('install');
   await expect(ask('install')).rejects.toThrow('An update is already being prepared');
+  expect(await ask('check')).toMatchObject({ phase: 'ready' });
   expect(await installing).toMatchObject({ phase: 'installing' });
   expect(done).toEqual(['recording finished', 'installer', 'quit']);
   const [, args = [], env] = start.mock.lastCall ?? [];
@@ -94,7 +95,8 @@ test('a full disk is called so, and gets its room back', async ({ skip }) => {
 });
 
 test.each([
-  [{ hasOutputs: async () => true }, 'Close your Program output windows before updating.'],
+  [{ hasOutputs: () => true }, 'Close your Program output windows before updating.'],
+  [{ hasOutputs: vi.fn(() => true).mockReturnValueOnce(false) }, 'Close your Program output windows before updating.'],
   [{ prepareForUpdate: async () => false }, 'Save your work and stop streaming'],
 ])('a service in progress is not disturbed %#', async (state, sentence) => {
   const { ask, program, done } = await openUpdates();

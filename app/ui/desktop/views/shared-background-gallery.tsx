@@ -13,6 +13,8 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
   const [words, setWords] = useState('');
   const [collection, setCollection] = useState('All');
   const [previewed, setPreviewed] = useState('');
+  // The desktop program has no bar in which the browser would tell of a download.
+  const [requested, setRequested] = useState('');
   const collections = ['All', ...new Set(backgrounds.map((item) => item.collection))];
   const found = foundBackgrounds(backgrounds, collection, words);
 
@@ -70,11 +72,18 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
             <p>{item.collection} · 8 seconds</p>
             <Row>
               {onUse && <Button onClick={() => onUse(item)}>Use background</Button>}
-              <a href={item.url} download={`${item.key}.mp4`} aria-label="Download MP4" title="Download MP4">
+              <a
+                href={item.url}
+                download={`${item.key}.mp4`}
+                aria-label="Download MP4"
+                title="Download MP4"
+                onClick={() => setRequested(item.key)}
+              >
                 <Icon of={Download} />
                 <span>Download MP4</span>
               </a>
             </Row>
+            {item.key === requested && <p role="status">Look in Downloads.</p>}
           </article>
         ))}
       </div>

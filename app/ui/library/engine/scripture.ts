@@ -26,7 +26,7 @@ class Scripture {
   /** How many lookups, and how many steps, are under way. */
   readonly lookups = new Signal(0);
   readonly steps = new Signal(0);
-  /** Why the last action failed; empty once one has worked. */
+  /** Why the last action failed; empty once one has worked, or another version is chosen. */
   readonly problem = new Signal('');
   readonly services: BibleServices;
   readonly #shell: Shell;
