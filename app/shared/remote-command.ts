@@ -13,7 +13,8 @@ export type BackgroundKind = (typeof backgroundKinds)[number];
 
 export const SHORT_TEXT = 160;
 
-export const isShortString = (value: unknown, max = SHORT_TEXT): value is string => isText(value) && value.length <= max;
+export const isShortString = (value: unknown, max = SHORT_TEXT): value is string =>
+  isText(value) && value.length <= max;
 export const isRemoteId = (value: unknown): value is string => isShortString(value) && value !== '';
 
 /** Gives one field of a command with its type, or refuses the command. */
@@ -39,16 +40,22 @@ const words = field(isShortString, NO_WORDS);
 const reference = field((value): value is string => isShortString(value) && value.trim() !== '', NO_WORDS);
 
 const NO_VERSE = 'Choose a verse direction and current preview';
-const sameBackground: Field<string> = (value, { id }) => field(isOneOf([item(id)]), 'Refresh the selected background')(value);
-const songLine: Field<number> = (value) => field(isWholeWithin(0, Infinity), 'Choose a song line')(level(0, 100_000)(value));
+const sameBackground: Field<string> = (value, { id }) =>
+  field(isOneOf([item(id)]), 'Refresh the selected background')(value);
+const songLine: Field<number> = (value) =>
+  field(isWholeWithin(0, Infinity), 'Choose a song line')(level(0, 100_000)(value));
 
-const quizAction = field(isOneOf(['start', 'pause', 'reset', 'reveal', 'hide', 'previous', 'next']), 'Invalid Q&A action');
+const quizAction = field(
+  isOneOf(['start', 'pause', 'reset', 'reveal', 'hide', 'previous', 'next']),
+  'Invalid Q&A action',
+);
 const question = field(isTextLike(/^\d{1,3}$/), 'Refresh the current question');
 
 const [NO_TEXT, NO_SCORE] = ['Invalid scoreboard text', 'Invalid scoreboard score'];
 const boardField = field(isOneOf(['home', 'away', 'title', 'period']), NO_TEXT);
 const boardText: Field<string> = (value, { expected }) => {
-  if (!isShortString(value, { home: 50, away: 50, title: 80, period: 40 }[boardField(expected)])) throw new Refusal(NO_TEXT);
+  if (!isShortString(value, { home: 50, away: 50, title: 80, period: 40 }[boardField(expected)]))
+    throw new Refusal(NO_TEXT);
   return value;
 };
 

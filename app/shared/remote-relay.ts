@@ -9,7 +9,12 @@ export const REMOTE_CONTROL_PATH = '/api/remote-control';
 export type RemoteHostSession = { readonly id: string; readonly hostToken: string; readonly joinToken: string };
 
 /** `scopes` is the JSON text of a list of scopes. */
-export type RemoteDevice = { readonly id: string; readonly name: string; readonly approved: boolean; readonly scopes: string };
+export type RemoteDevice = {
+  readonly id: string;
+  readonly name: string;
+  readonly approved: boolean;
+  readonly scopes: string;
+};
 
 export type PendingRemoteCommand = {
   readonly id: string;
@@ -56,8 +61,7 @@ type InSession =
 
 /** What the computer sends. */
 export type RemoteControlMessage =
-  | { readonly action: 'create' }
-  | (InSession & { readonly session: string; readonly hostToken: string });
+  { readonly action: 'create' } | (InSession & { readonly session: string; readonly hostToken: string });
 
 type Replies = {
   readonly create: RemoteHostSession;

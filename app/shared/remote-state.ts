@@ -39,10 +39,44 @@ export type RemoteItem = {
   readonly count?: number;
 };
 
-const remoteCatalogKeys = ['library', 'backgrounds', 'items', 'groups', 'fixtures', 'channels', 'timers', 'pages', 'effects', 'scoreboards', 'quizzes'] as const;
-const remoteSwitchKeys = ['enabled', 'blackout', 'live', 'recording', 'lyrics', 'playing', 'paused', 'graphicsCleared', 'muted', 'receiveLibrary', 'effectsBypassed', 'uploadsEnabled'] as const;
+const remoteCatalogKeys = [
+  'library',
+  'backgrounds',
+  'items',
+  'groups',
+  'fixtures',
+  'channels',
+  'timers',
+  'pages',
+  'effects',
+  'scoreboards',
+  'quizzes',
+] as const;
+const remoteSwitchKeys = [
+  'enabled',
+  'blackout',
+  'live',
+  'recording',
+  'lyrics',
+  'playing',
+  'paused',
+  'graphicsCleared',
+  'muted',
+  'receiveLibrary',
+  'effectsBypassed',
+  'uploadsEnabled',
+] as const;
 /** What commands echo in `expected`. */
-const selectionKeys = ['libraryQuery', 'backgroundQuery', 'backgroundSelected', 'selected', 'program', 'timeline', 'revision', 'fixture'] as const;
+const selectionKeys = [
+  'libraryQuery',
+  'backgroundQuery',
+  'backgroundSelected',
+  'selected',
+  'program',
+  'timeline',
+  'revision',
+  'fixture',
+] as const;
 
 type Each<Keys extends readonly string[], T> = { readonly [Key in Keys[number]]?: T };
 

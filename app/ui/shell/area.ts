@@ -65,7 +65,9 @@ export type Area = {
   /** What Ctrl+Z takes back while its workspace is in front. */
   readonly undo?: UndoRow;
   /** The scopes that it opens to phones and agents. */
-  readonly remote?: { readonly [Scope in RemoteScope]?: (shell: Shell, services: Services, engines: Engines) => RemoteArea };
+  readonly remote?: {
+    readonly [Scope in RemoteScope]?: (shell: Shell, services: Services, engines: Engines) => RemoteArea;
+  };
   /** Work that goes on whatever is in front. Returns its undoing. */
   start?(shell: Shell, services: Services, engines: Engines): () => void;
 };

@@ -31,7 +31,9 @@ export class Pairings {
   create(account: string): RemoteHostSession {
     const [id, hostToken, joinToken] = [randomUUID(), newToken(), newToken()];
     this.#database
-      .prepare('INSERT INTO remote_sessions (id, account, host_hash, join_hash, join_expires_at) VALUES (?, ?, ?, ?, ?)')
+      .prepare(
+        'INSERT INTO remote_sessions (id, account, host_hash, join_hash, join_expires_at) VALUES (?, ?, ?, ?, ?)',
+      )
       .run(id, account, hashToken(hostToken), hashToken(joinToken), this.#now() + INVITATION_MS);
     this.#database
       .prepare(
@@ -105,6 +107,8 @@ export class Pairings {
   }
 
   #devices(session: string): DeviceRow[] {
-    return this.#database.prepare('SELECT * FROM remote_devices WHERE session = ? ORDER BY rowid').all(session) as DeviceRow[];
+    return this.#database
+      .prepare('SELECT * FROM remote_devices WHERE session = ? ORDER BY rowid')
+      .all(session) as DeviceRow[];
   }
 }

@@ -106,7 +106,8 @@ export function remoteControlRoutes({ database, sessions, now }: RemoteServices)
     const [action, session] = [text(fields.action), text(fields.session)];
     if (action === 'join') return pairings.join(session, text(fields.joinToken), text(fields.name).trim().slice(0, 60));
     const ofPhone = ofPhones.get(action);
-    if (ofPhone) return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);
+    if (ofPhone)
+      return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);
 
     const ofHost = ofHosts.get(action);
     if (!ofHost && action !== 'create') throw new Refusal(400, 'Unsupported remote action');

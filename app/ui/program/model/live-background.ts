@@ -17,7 +17,8 @@ export type UserAsset = {
 
 /** Some servers tell no type: then a file's ending does. */
 export const isVideoAsset = ({ contentType, name, key, url }: UserAsset): boolean =>
-  contentType.startsWith('video/') || [name, key, url].some((text) => /\.(mp4|m4v|mov|webm|ogv|avi|mkv)($|[?#])/i.test(text));
+  contentType.startsWith('video/') ||
+  [name, key, url].some((text) => /\.(mp4|m4v|mov|webm|ogv|avi|mkv)($|[?#])/i.test(text));
 
 /** What lies behind everything on Program. */
 export type LiveBackgroundSelection = {

@@ -41,7 +41,9 @@ export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = 
   return everywhere(state, copiesOf(id, 'scoreboard', patch), false);
 };
 
-type ClockOperation<More extends readonly unknown[] = []> = Operation<[layer: CompositeLayer, action: ClockAction, ...More]>;
+type ClockOperation<More extends readonly unknown[] = []> = Operation<
+  [layer: CompositeLayer, action: ClockAction, ...More]
+>;
 
 export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { now }, { id }, action) => {
   const patch: Patch = ({ timer = waitingCountdown }) => ({
@@ -51,7 +53,13 @@ export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { no
 };
 
 /** Of the copies that are being prepared it reaches only one: the one that is edited, unless `update` finds another. */
-export const applyTimerActionEverywhere: ClockOperation<[update?: typeof updateEditedLayer]> = (state, moment, layer, action, update = updateEditedLayer) => {
+export const applyTimerActionEverywhere: ClockOperation<[update?: typeof updateEditedLayer]> = (
+  state,
+  moment,
+  layer,
+  action,
+  update = updateEditedLayer,
+) => {
   const patch: Patch = ({ timer, kind }) => ({
     timer: applyTimerAction(timerOrDefault(timer, kind === 'countdown'), action, moment.now),
   });

@@ -2,7 +2,13 @@ import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue, type Production, preparedCue } from '../model/derived.ts';
+import {
+  LAYER_BACKGROUND_ID,
+  layerPreviewCue,
+  layerProgramCue,
+  type Production,
+  preparedCue,
+} from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
 import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';

@@ -8,7 +8,11 @@ import { catalogOf, doByTable, type RemoteArea, type ScopeTable, stillThere } fr
 /** The mixer's channels and its master, while it runs. */
 export function audioArea(shell: Shell): RemoteArea {
   function changeChannel(id: string, fields: Partial<AudioChannel>): void {
-    shell.run(updateAudioChannel, stillThere(shell.state.mixer.channels, id, 'Channel is no longer available').id, fields);
+    shell.run(
+      updateAudioChannel,
+      stillThere(shell.state.mixer.channels, id, 'Channel is no longer available').id,
+      fields,
+    );
   }
 
   const commands: ScopeTable<'audio'> = {

@@ -18,7 +18,8 @@ export function queuesArea(shell: Shell, services: Services, engines: Engines): 
 
   /** Another one whenever a TAKE of the layers would show something else. */
   function remoteLayerRevision(): string {
-    const { liveLayerDraftLayers, liveLayerDuration, liveBackgroundSelection, previewMasterEffects } = shell.state.program;
+    const { liveLayerDraftLayers, liveLayerDuration, liveBackgroundSelection, previewMasterEffects } =
+      shell.state.program;
     return revisionOf(liveLayerDraftLayers, liveLayerDuration, liveBackgroundSelection, previewMasterEffects);
   }
 

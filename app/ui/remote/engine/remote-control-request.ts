@@ -1,6 +1,10 @@
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { REMOTE_CONTROL_PATH, type RemoteControlMessage, type RemoteControlReply } from '../../../shared/remote-relay.ts';
+import {
+  REMOTE_CONTROL_PATH,
+  type RemoteControlMessage,
+  type RemoteControlReply,
+} from '../../../shared/remote-relay.ts';
 import { said } from '../../shell/engine/ask-service.ts';
 
 const PATIENCE_MS = 7000;

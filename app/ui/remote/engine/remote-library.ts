@@ -23,7 +23,7 @@ import {
 } from '../model/browsing.ts';
 import { type CommandTable, catalogOf, stillThere } from '../model/remote-area.ts';
 import { applyRemoteBackground, NO_BACKGROUND } from '../operations/apply-background.ts';
-import { mustHaveLibrary, previewLibraryItem, previewPassage, previewFromRemote } from '../operations/preview.ts';
+import { mustHaveLibrary, previewFromRemote, previewLibraryItem, previewPassage } from '../operations/preview.ts';
 
 function refuseLookup(problem: unknown): never {
   throw new Refusal(lookupProblem(problem));
@@ -46,7 +46,11 @@ export function remoteLibrary(shell: Shell, { fetch }: Services, engines: Engine
   }
 
   // Asked for twice a second, of thousands of songs.
-  const [list, gather, filter] = [remembered(remoteLibraryList), remembered(remoteBackgrounds), remembered(filteredBackgrounds)];
+  const [list, gather, filter] = [
+    remembered(remoteLibraryList),
+    remembered(remoteBackgrounds),
+    remembered(filteredBackgrounds),
+  ];
   const items = () => libraryView(shell.state, shell.account).items;
   const catalog = () => gather(shared, shell.state.library.userAssets, remoteBackgroundId);
   const found = () => filter(catalog(), browsing.backgroundKind, browsing.backgroundQuery);

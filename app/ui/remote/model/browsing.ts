@@ -2,7 +2,10 @@ import type { SharedBackground } from '../../../shared/background-pack.ts';
 import type { BackgroundKind } from '../../../shared/remote-command.ts';
 import type { RemoteItem } from '../../../shared/remote-state.ts';
 import type { LibraryItem } from '../../library/model/library-item.ts';
-import { type ProceduralBackgroundPreset, proceduralBackgroundPresets } from '../../library/model/procedural-backgrounds.ts';
+import {
+  type ProceduralBackgroundPreset,
+  proceduralBackgroundPresets,
+} from '../../library/model/procedural-backgrounds.ts';
 import { isVideoAsset, type UserAsset } from '../../program/model/live-background.ts';
 import { catalogOf } from './remote-area.ts';
 

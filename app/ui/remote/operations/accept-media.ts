@@ -21,7 +21,11 @@ function withLogo(state: State, moment: Moment, layerId: string, side: Scoreboar
   return updateScoreboardEverywhere(state, moment, id, change).state ?? state;
 }
 
-function mediaLayer({ id, target }: PhoneUpload, { name, url, contentType }: UserAsset, duration: number): CompositeLayer {
+function mediaLayer(
+  { id, target }: PhoneUpload,
+  { name, url, contentType }: UserAsset,
+  duration: number,
+): CompositeLayer {
   const type = contentType.startsWith('video/') ? 'video' : 'image';
   const isBackground = target === 'background';
   return {
@@ -47,7 +51,9 @@ export const acceptRemoteMedia: Operation<[upload: PhoneUpload, asset: UserAsset
       : withLayerAddedAndSelected(state, mediaLayer(upload, asset, remoteLayerDuration(state)));
   const others = state.library.userAssets.filter(({ key }) => key !== asset.key);
   return {
-    state: withLibrary(placed, { userAssets: [{ ...asset, uploadedAt: new Date(moment.now).toISOString() }, ...others] }),
+    state: withLibrary(placed, {
+      userAssets: [{ ...asset, uploadedAt: new Date(moment.now).toISOString() }, ...others],
+    }),
     say: `${asset.name} saved from phone and added to layer Preview`,
   };
 };

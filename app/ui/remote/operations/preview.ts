@@ -27,7 +27,11 @@ export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
   };
 };
 
-export const previewLibraryItem: Operation<[item: LibraryItem]> = (state, moment, { id, name, type, detail, content }) =>
+export const previewLibraryItem: Operation<[item: LibraryItem]> = (
+  state,
+  moment,
+  { id, name, type, detail, content },
+) =>
   previewFromRemote(state, moment, {
     id: `remote-library-${id}`,
     label: 'Library',
