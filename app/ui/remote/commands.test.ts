@@ -62,7 +62,11 @@ test.each<['playlist' | 'layer', object, string]>([
   ['layer', { type: 'layer.visible', id: 'gone', value: true }, 'Layer is no longer available'],
   ['layer', { type: 'layer.timer', id: 'board', value: 'start' }, 'Timer is no longer available'],
   ['layer', { type: 'quiz.control', id: 'board', value: 'next', expected: '0' }, 'Q&A is no longer available'],
-  ['layer', { type: 'quiz.control', id: 'quiz', value: 'next', expected: '1' }, 'Question changed; refresh before controlling it'],
+  [
+    'layer',
+    { type: 'quiz.control', id: 'quiz', value: 'next', expected: '1' },
+    'Question changed; refresh before controlling it',
+  ],
   ['layer', { type: 'quiz.select', id: 'quiz', value: 2, expected: '0' }, 'Question is no longer available'],
   ['layer', { type: 'scoreboard.clock', id: 'timer', value: 'start' }, 'Scoreboard is no longer available'],
   ['layer', { type: 'effect.amount', id: 'gone', value: 1 }, 'Effect is no longer available'],
@@ -81,7 +85,9 @@ test.each<['playlist' | 'layer', object, string]>([
 
 const channel = 'audio-channel-1';
 const running = { timer: { startedAt: expect.any(Number) } };
-const listing = (catalog: string, fields: object) => ({ [catalog]: expect.arrayContaining([expect.objectContaining(fields)]) });
+const listing = (catalog: string, fields: object) => ({
+  [catalog]: expect.arrayContaining([expect.objectContaining(fields)]),
+});
 
 test.each<[object, string, object]>([
   [{ type: 'live.mode', value: 'playlist' }, 'queues', { mode: 'playlist' }],
@@ -146,7 +152,10 @@ test('scores, questions and clocks go on air at once; names wait for TAKE', asyn
   await run({ type: 'quiz.control', id: 'quiz', value: 'next', expected: '0' });
   await run({ type: 'layer.timer', id: 'timer', value: 'start' });
   expect(prepared(shell.state, 'board')?.scoreboard?.away).toMatchObject({ name: 'Lions', score: 3 });
-  expect(onAir(shell.state, 'board')).toMatchObject({ ...running, scoreboard: { away: { name: 'Group B', score: 3 } } });
+  expect(onAir(shell.state, 'board')).toMatchObject({
+    ...running,
+    scoreboard: { away: { name: 'Group B', score: 3 } },
+  });
   expect(onAir(shell.state, 'quiz')?.quiz?.index).toBe(1);
   expect([prepared(shell.state, 'timer'), onAir(shell.state, 'timer')]).toMatchObject([running, running]);
 });
@@ -242,7 +251,14 @@ describe('backgrounds', () => {
 });
 
 describe('a file from a phone', () => {
-  const asset = (key: string) => ({ key, name: `${key}.mp4`, url: `/remote-media/${key}.mp4`, contentType: 'video/mp4', size: 16, uploadedAt: '' });
+  const asset = (key: string) => ({
+    key,
+    name: `${key}.mp4`,
+    url: `/remote-media/${key}.mp4`,
+    contentType: 'video/mp4',
+    size: 16,
+    uploadedAt: '',
+  });
 
   function openForFiles() {
     const opened = open('layer');
@@ -264,7 +280,10 @@ describe('a file from a phone', () => {
     ]);
     expect(programState(shell.state)).toBe(before);
     await run({ type: 'background.filter', value: 'Uploaded video' });
-    expect(view()).toMatchObject({ selected: 'remote-layer-sky', backgrounds: [{ name: 'sky.mp4' }, { name: 'clip.mp4' }] });
+    expect(view()).toMatchObject({
+      selected: 'remote-layer-sky',
+      backgrounds: [{ name: 'sky.mp4' }, { name: 'clip.mp4' }],
+    });
   });
 
   test('is a logo only of a scoreboard that is still there', () => {
@@ -280,7 +299,9 @@ describe('a file from a phone', () => {
 test('an outsized production still gives views that may leave, and the same ones until it changes', () => {
   const { shell, registry, view } = open();
   const long = 'Hallelujah '.repeat(300);
-  shell.run(changeLibrary, { items: [long, 'fits'].map((id) => ({ id, name: long, detail: long, content: '', type: 'song' })) });
+  shell.run(changeLibrary, {
+    items: [long, 'fits'].map((id) => ({ id, name: long, detail: long, content: '', type: 'song' })),
+  });
   for (let count = 0; count < 201; count += 1) {
     shell.run(addCueToPlaylist, { type: 'song', title: long, reference: '', content: `${long}\n`.repeat(count + 1) });
   }

@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from 'vitest';
+import { beforeEach, onTestFinished, vi } from 'vitest';
 import { initialState } from '../initial-state.ts';
 import { createMemoryStore } from '../shell/memory-storage.ts';
 import { currentMoment } from '../shell/moment.ts';
@@ -7,11 +7,13 @@ import type { Services } from '../shell/services.ts';
 import { remoteAreas } from './engine/registry.ts';
 import { remote } from './index.ts';
 
+// All that these areas need of a page.
+beforeEach(() => void vi.stubGlobal('window', new EventTarget()));
+
 const account = { id: 'account-1', email: 'ruth@example.org', name: 'Ruth', createdAt: '' };
 
 /** The starter service with its remote areas. Ends with its test. */
 export function openConsole(services: Partial<Services> = {}) {
-  vi.stubGlobal('window', new EventTarget());
   const production = openProduction({
     account,
     initial: initialState(currentMoment()),

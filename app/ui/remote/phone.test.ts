@@ -112,4 +112,5 @@ test('the computer can tell a session that has ended from a request that failed'
   await expect(failure).rejects.toMatchObject({ message: 'Remote request failed', ended: false });
 });
 
-test('bytes above 127 come out of Base64 as they went in', () => expect([...base64ToBytes('AP8Q')]).toEqual([0, 255, 16]));
+test('bytes above 127 come out of Base64 as they went in', () =>
+  expect([...base64ToBytes('AP8Q')]).toEqual([0, 255, 16]));

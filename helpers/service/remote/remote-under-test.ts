@@ -12,7 +12,8 @@ export async function openRemote() {
   await computer.post('/api/accounts', ruth);
   const { body } = await computer.post(REMOTE_CONTROL_PATH, { action: 'create' });
   const credentials = { session: String(body.id), hostToken: String(body.hostToken) };
-  const host = (action: string, fields = {}) => computer.post(REMOTE_CONTROL_PATH, { action, ...credentials, ...fields });
+  const host = (action: string, fields = {}) =>
+    computer.post(REMOTE_CONTROL_PATH, { action, ...credentials, ...fields });
   const post = (fields: object) => service.browser().post(REMOTE_CONTROL_PATH, { session: body.id, ...fields });
   const join = (joinToken = body.joinToken) => post({ action: 'join', name: 'Noah', joinToken });
 

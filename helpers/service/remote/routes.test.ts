@@ -16,7 +16,10 @@ describe('pairing', () => {
     expect((await stranger.post(REMOTE_CONTROL_PATH, { action: 'create' })).status).toBe(401);
     expect((await stranger.post(REMOTE_CONTROL_PATH, poll)).status).toBe(401);
     await stranger.post('/api/accounts', { ...ruth, email: 'naomi@example.org' });
-    expect((await stranger.post(REMOTE_CONTROL_PATH, poll)).body).toEqual({ ok: false, error: 'Sign in to use Remote' });
+    expect((await stranger.post(REMOTE_CONTROL_PATH, poll)).body).toEqual({
+      ok: false,
+      error: 'Sign in to use Remote',
+    });
     expect((await host('host-poll', { hostToken: 'guess' })).body.ended).toBe(true);
     expect((await host('constructor')).status).toBe(400);
     expect((await host('host-poll')).status).toBe(200);
@@ -95,7 +98,10 @@ describe('a command', () => {
     const expired = { id: 'late', ok: false, message: 'Command expired; nothing replayed' };
     expect((await phone.poll()).results).toEqual([expired]);
     clock.now += 60_000;
-    expect((await phone.poll()).results).toMatchObject([{ message: expect.stringContaining('may have applied') }, expired]);
+    expect((await phone.poll()).results).toMatchObject([
+      { message: expect.stringContaining('may have applied') },
+      expired,
+    ]);
     clock.now += 3_600_000;
     expect((await phone.ask('command', { id: 'unanswered', ticket, command: next })).status).toBe(409);
   });
