@@ -300,7 +300,7 @@ test('an outsized production still gives views that may leave, and the same ones
   const { shell, registry, view } = open();
   const long = 'Hallelujah '.repeat(300);
   shell.run(changeLibrary, {
-    items: [long, 'fits'].map((id) => ({ id, name: long, detail: long, content: '', type: 'song' })),
+    items: [long, 'fits'].map((id) => ({ id, name: long, detail: long, content: '', type: 'song' as const })),
   });
   for (let count = 0; count < 201; count += 1) {
     shell.run(addCueToPlaylist, { type: 'song', title: long, reference: '', content: `${long}\n`.repeat(count + 1) });

@@ -25,6 +25,7 @@ export function audioArea(shell: Shell): RemoteArea {
     'audio.master.mute': ({ value }) => shell.run(updateAudioMaster, { mute: value }),
     'audio.monitor': ({ value }) => shell.run(updateAudioMaster, { monitorVolume: value }),
   };
+  const executeRemoteAudioCommand: RemoteArea['execute'] = (command) => doByTable(commands, command);
 
   return {
     view: steady(() => {
@@ -46,6 +47,6 @@ export function audioArea(shell: Shell): RemoteArea {
         })),
       };
     }),
-    execute: (command) => doByTable(commands, command),
+    execute: executeRemoteAudioCommand,
   };
 }

@@ -1,4 +1,5 @@
 import { remembered, steady } from '../../../shared/keep.ts';
+import type { RemoteCommand } from '../../../shared/remote-command.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import { currentMoment } from '../../shell/moment.ts';
@@ -16,11 +17,23 @@ export function queuesArea(shell: Shell, services: Services, engines: Engines): 
   const library = engines.get(remoteLibrary);
   const revisionOf = remembered((..._: readonly unknown[]) => currentMoment().newId('remote-layers'));
 
-  /** Another one whenever a TAKE of the layers would show something else. */
+  /** Another one with every change to the layer preview: a phone takes only what it has seen. */
   function remoteLayerRevision(): string {
     const { liveLayerDraftLayers, liveLayerDuration, liveBackgroundSelection, previewMasterEffects } =
       shell.state.program;
     return revisionOf(liveLayerDraftLayers, liveLayerDuration, liveBackgroundSelection, previewMasterEffects);
+  }
+
+  function executeRemoteQueueCommand(command: RemoteCommand): unknown {
+    if (command.type in library.commands) return doByTable(library.commands, command);
+    return shell.run((state, moment) => {
+      const table = {
+        ...cueCommands(state, moment),
+        ...layerCommands(state, moment, remoteLayerRevision()),
+        ...gameCommands(state, moment),
+      } satisfies Omit<ScopeTable<'queues'>, keyof typeof library.commands>;
+      return doByTable(table, command);
+    });
   }
 
   return {
@@ -32,16 +45,6 @@ export function queuesArea(shell: Shell, services: Services, engines: Engines): 
       ...liveView(shell.state),
       ...library.view(),
     })),
-    execute(command) {
-      if (command.type in library.commands) return doByTable(library.commands, command);
-      return shell.run((state, moment) => {
-        const table = {
-          ...cueCommands(state, moment),
-          ...layerCommands(state, moment, remoteLayerRevision()),
-          ...gameCommands(state, moment),
-        } satisfies Omit<ScopeTable<'queues'>, keyof typeof library.commands>;
-        return doByTable(table, command);
-      });
-    },
+    execute: executeRemoteQueueCommand,
   };
 }

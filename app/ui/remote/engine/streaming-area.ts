@@ -16,6 +16,7 @@ export function streamingArea(shell: Shell, _: Services, engines: Engines): Remo
     'guest.camera': () => guestControls(engines).returnToCamera(),
     'stream.library': ({ value }) => shell.run(updateStreamingSettings, { receiveLibraryFeed: value }),
   };
+  const executeRemoteStreamingCommand: RemoteArea['execute'] = (command) => doByTable(commands, command);
 
   return {
     view: steady(() => {
@@ -29,6 +30,6 @@ export function streamingArea(shell: Shell, _: Services, engines: Engines): Remo
         items: catalogOf(guests, ({ id, name, live }) => ({ id, name, live }), MOST_GUESTS),
       };
     }),
-    execute: (command) => doByTable(commands, command),
+    execute: executeRemoteStreamingCommand,
   };
 }

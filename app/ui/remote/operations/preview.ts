@@ -11,7 +11,7 @@ export function mustHaveLibrary({ workspace }: State): void {
   if (!isTabShown(workspace, 'library')) throw new Refusal('Enable Library on the computer first');
 }
 
-/** Into the playlist and Preview. Somebody has to TAKE it. */
+/** Into the playlist and Preview. Somebody has to TAKE it. Layer mode ends, as by its button: Preview would hide it. */
 export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
   mustHaveLibrary(state);
   const before = activeCues(state.queue);
