@@ -13,6 +13,9 @@ const steps = [
    CREATE TABLE setup_links (
      hash TEXT PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts(id), expires_at INTEGER NOT NULL
    ) STRICT;`,
+  `CREATE TABLE platform_connections (
+     account TEXT NOT NULL, platform TEXT NOT NULL, name TEXT NOT NULL, PRIMARY KEY (account, platform)
+   ) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */
