@@ -7,3 +7,8 @@ export class Refusal extends Error {
     return value instanceof Error && value.name === 'Refusal';
   }
 }
+
+/** One step of a check that says what is wrong. */
+export function refuseUnless(sound: boolean, sentence: string): asserts sound {
+  if (!sound) throw new Refusal(sentence);
+}
