@@ -1,5 +1,7 @@
+import { patchChannelInputs } from '../../mixer/engine/channel-inputs.ts';
 import type { Mixer } from '../../mixer/engine/mixer.ts';
-import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { type AudioChannel, keepingUnavailable } from '../../mixer/model/channel.ts';
+import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentMoment } from '../../shell/moment.ts';
@@ -79,7 +81,7 @@ async function restoreInput(
   const { inputDeviceId, channels, master } = current;
   if (!running) {
     // Its sound goes out, or is being written.
-    if (current.running && !isOnAir(streaming) && !current.takeActive) await mixer.stopMixer();
+    if (current.running && !isOnAir(streaming) && !isTakeActive(current)) await mixer.stopMixer();
     return [];
   }
   if (current.running && inputDeviceId === previousDeviceId) return [];
@@ -93,21 +95,11 @@ async function restoreChannels(
   mixer: Mixer,
   previous: readonly AudioChannel[],
 ): Promise<readonly string[]> {
-  const warnings: string[] = [];
-  const channels = await Promise.all(
-    shell.state.mixer.channels.map(async (channel) => {
-      try {
-        await mixer.patchChannelInput(channel);
-        return channel;
-      } catch {
-        warnings.push(`${channel.name}: device unavailable; previous input kept`);
-        return previous.find(({ id }) => id === channel.id) ?? channel;
-      }
-    }),
-  );
+  const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
+  const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
   shell.run(changeMixer, { channels });
   mixer.applyChannelParams(channels, shell.state.mixer.master);
-  return warnings;
+  return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
 }
 
 async function restoreStereo(

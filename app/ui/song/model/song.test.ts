@@ -11,7 +11,8 @@ test('a new tempo leaves audio its seconds and notes their beats, and the song g
   const song = { tempo: 120, length: 10, tracks: {}, clips: [clip, { ...clip, asset: 'voice' }] };
   expect(setSongTempo(song, 60)).toMatchObject({ tempo: 60, length: 10, clips: [{ length: 4 }, { length: 2 }] });
   expect(setSongTempo(song, 300)).toMatchObject({ length: 14, clips: [{ length: 4 }, { length: 10 }] });
-  for (const tempo of [19.9, 301, Number.NaN]) expect(() => setSongTempo(song, tempo)).toThrow('Tempo must be 20–300 BPM');
+  for (const tempo of [19.9, 301, Number.NaN])
+    expect(() => setSongTempo(song, tempo)).toThrow('Tempo must be 20–300 BPM');
 });
 
 test('a copy follows its clip, with ids of its own and outside the recording', () => {
