@@ -84,15 +84,14 @@ test('a scene with a missing device keeps that channel as it is, and recalls the
 
 test('what waited for a slow device undoes no later choice', async () => {
   const { shell, mixer } = await open();
-  const slow = Promise.withResolvers<void>();
-  mixer.delay = slow.promise;
+  const answer = mixer.holdNextRequests();
   const late = [
     recallAudioScene(shell, mixer, sceneOf('Band', second)),
     changeChannelInput(shell, mixer, first.id, { inputSource: unplugged }),
   ];
-  mixer.delay = undefined;
+  mixer.answerAtOnce();
   await recallAudioScene(shell, mixer, sceneOf('Sermon', { ...first, inputIndex: 5 }));
-  slow.resolve();
+  answer();
   await Promise.all(late);
   expect(shell.state.mixer.channels).toEqual([{ ...first, inputIndex: 5 }]);
   expect(shell.state.activity.latest).toBe('Sermon recalled');

@@ -11,19 +11,31 @@ export class TestMixer implements Mixer {
   readonly context = new AudioContext();
   /** What the router was last given for each channel. */
   readonly patched = new Map<string, AudioChannel>();
-  /** Devices answer once this has settled. */
-  delay: Promise<unknown> | undefined;
   graph: MixerGraph | undefined;
   stereoStream: MediaStream | undefined;
   readonly mixMinus = new MediaStream();
   readonly #shell: Shell;
+  #delay: Promise<void> | undefined;
 
   constructor(shell: Shell) {
     this.#shell = shell;
   }
 
+  /** Devices answer what they are asked from now on only when the returned function is called. */
+  holdNextRequests(): () => void {
+    let answer = () => {};
+    this.#delay = new Promise((resolve) => {
+      answer = resolve;
+    });
+    return answer;
+  }
+
+  answerAtOnce(): void {
+    this.#delay = undefined;
+  }
+
   async startMixer(inputDeviceId = ''): Promise<boolean> {
-    await this.delay;
+    await this.#delay;
     if (inputDeviceId === UNPLUGGED) return false;
     const node = () => this.context.createGain();
     const { channels } = this.#shell.state.mixer;
@@ -44,7 +56,7 @@ export class TestMixer implements Mixer {
   }
 
   async startStereoCapture(stereoDeviceId: string): Promise<boolean> {
-    await this.delay;
+    await this.#delay;
     if (stereoDeviceId === UNPLUGGED) return false;
     this.stereoStream = this.#tone(0.1, 0.1);
     this.#shell.run(changeMixer, { stereoActive: true, stereoDeviceId });
@@ -64,7 +76,7 @@ export class TestMixer implements Mixer {
   }
 
   async #patch(channel: AudioChannel): Promise<void> {
-    await this.delay;
+    await this.#delay;
     if (channel.inputSource === `device:${UNPLUGGED}`) throw new Refusal('Microphone not found');
     this.patched.set(channel.id, channel);
   }
@@ -78,7 +90,6 @@ export class TestMixer implements Mixer {
     const output = context.createMediaStreamDestination();
     sides.connect(output);
     tone.start();
-    void context.resume();
     return output.stream;
   }
 }

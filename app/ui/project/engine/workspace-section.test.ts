@@ -17,7 +17,7 @@ import { streaming } from '../../streaming/index.ts';
 import type { StreamDestination } from '../../streaming/model/destination.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
-import { removeStreamDestination } from '../../streaming/operations/destinations.ts';
+import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../test-shell.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
@@ -141,7 +141,7 @@ test('stream keys outlive a recall that takes their destinations away', async ()
   expect(youtube(shell)?.streamKey).toBe('');
 
   await section.restore(before);
-  shell.run(removeStreamDestination, own.id);
+  shell.run(removeDestination, own.id);
   expect(await section.restore(before)).toContain(warning);
 });
 

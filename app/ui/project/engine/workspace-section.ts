@@ -7,6 +7,7 @@ import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.t
 import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, currentSettings, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { streamAudioSourceOf } from '../../streaming/model/stream-audio.ts';
 import { hasKey, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
@@ -27,10 +28,13 @@ export function workspaceSection(
     capture() {
       const { state } = shell;
       const { channels, master, scenes, running, stereoActive } = state.mixer;
+      const { destinations, settings } = state.streaming;
       return {
         core: {
           ...currentProjectData(state, rows.project),
-          streamingDestinations: withoutKeys(state.streaming.destinations),
+          streamingDestinations: withoutKeys(destinations),
+          // A snapshot knows two sources only.
+          streamingSettings: { ...settings, audioSource: streamAudioSourceOf(settings) },
         },
         audio: { channels, master, scenes, processing: state.streaming.audio, running, stereoActive },
         settings: currentSettings(state, rows.settings),
@@ -109,7 +113,7 @@ async function restoreStereo(
   previousDeviceId: string,
 ): Promise<readonly string[]> {
   const { streaming, mixer: current } = shell.state;
-  if (streaming.settings.audioSource !== 'stereo-input') return [];
+  if (streamAudioSourceOf(streaming.settings) !== 'stereo-input') return [];
   if (!isOnAir(streaming) && !stereoActive) {
     await mixer.stopStereoCapture();
     return [];
