@@ -5,17 +5,23 @@ import { openService } from '../helpers/service/service-under-test.ts';
 import { AppUpdates, type StartAlone } from './app-updates.ts';
 import { makeTinyDisk, mishaps, publish, sha256Of, wayTo } from './download-under-test.ts';
 import { type RunningProgram, updateRequests } from './requests/updates.ts';
-import { MAC_INSTALLER, WINDOWS_INSTALLER } from './shared/app-update.ts';
+import { desktopDownloads } from './shared/desktop-downloads.ts';
 
 const installer = Buffer.alloc(2 ** 20, 'MZ');
 
 /** Version 1.0.0 runs, and the service offers 1.1.0. */
 async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, bytes = installer } = {}) {
   const service = await openService();
-  const release = { version: '1.1.0', url: WINDOWS_INSTALLER, size: bytes.length, sha256: sha256Of(bytes), ...feed };
+  const release = {
+    version: '1.1.0',
+    url: desktopDownloads.windows.url,
+    size: bytes.length,
+    sha256: sha256Of(bytes),
+    ...feed,
+  };
   const feedFolder = platform === 'darwin' ? 'mac-desktop' : 'desktop';
   publish(join(service.data, 'releases/downloads', feedFolder, 'latest.json'), JSON.stringify(release));
-  publish(join(service.data, 'releases', WINDOWS_INSTALLER), bytes);
+  publish(join(service.data, 'releases', desktopDownloads.windows.url), bytes);
 
   const [folder, way] = [join(service.folder, 'O’Neill [booth]'), wayTo(service.port())];
   const done: string[] = [];
@@ -65,8 +71,8 @@ test.each([
 });
 
 test.each([
-  ['darwin', MAC_INSTALLER, MAC_INSTALLER],
-  ['linux', WINDOWS_INSTALLER, undefined],
+  ['darwin', desktopDownloads.mac.url, desktopDownloads.mac.url],
+  ['linux', desktopDownloads.windows.url, undefined],
 ] as const)('%s hears of the version, and installs nothing by itself', async (platform, url, link) => {
   const { ask, checked } = await openUpdates({ platform, feed: { url } });
   expect(checked).toMatchObject({ available: true, automatic: false, link });
