@@ -1,6 +1,6 @@
 import { createReadStream, type Stats } from 'node:fs';
-import { access, constants, stat } from 'node:fs/promises';
-import { basename, extname, resolve, sep } from 'node:path';
+import { access, constants, readFile, stat } from 'node:fs/promises';
+import { basename, extname, join, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import { settings } from './settings.ts';
 
@@ -140,4 +140,10 @@ function readRange(request: Request, tag: string, size: number): Range | 'unsati
   const start = first ? Number(first) : Math.max(0, size - Number(last));
   const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
   return start > end || start >= size ? 'unsatisfiable' : { start, end };
+}
+
+/** Fails when the interface page, or something that it begins with, isn't installed: its window would stay empty. */
+export async function checkInterface(folder: string): Promise<void> {
+  const page = await readFile(join(folder, 'index.html'), 'utf8');
+  await Promise.all((page.match(/\/assets\/[^"]+/g) ?? []).map((path) => access(join(folder, path))));
 }

@@ -10,10 +10,12 @@ import { findChromium } from '../scripts/find-chromium.mjs';
 import { handleAppRequest } from './app-request.ts';
 import { ORIGIN } from './asset-router.ts';
 import { BridgeServer } from './bridge-server.ts';
+import { ConsolePage } from './console-page.ts';
 import { type OriginServer, openOriginServer } from './origin-server.ts';
 import { pageScripts } from './page-scripts.ts';
 import { createMemoryPlatform, type MemoryWindow } from './platform/memory.ts';
 import type { PlatformWindow } from './platform/platform.ts';
+import { audioPortRequests } from './requests/sound.ts';
 import { Refusal } from './shared/refusal.ts';
 
 const frame = new Uint8Array(3 * 2 ** 20).fill(9);
@@ -49,6 +51,13 @@ beforeAll(async () => {
     handlers: {
       status: () => ({ encoder: 'Ready' }),
       outputs: () => Promise.reject(new Refusal('Invalid output action')),
+      audioPort: audioPortRequests({
+        attachPort(token, port, onError) {
+          if (token.startsWith('0')) throw new Refusal('Capture session unavailable');
+          port.onMessage(port.post);
+          port.onMessage(() => onError('Input unplugged'));
+        },
+      }),
       webLink: () => ({ status: 'ready', frame }),
     },
   });
@@ -95,6 +104,36 @@ test('the console asks the host, also after the host was started anew', async ()
   expect(await page.evaluate(`corvellanDesktop.status().catch(${failure})`)).toMatch(/^Refusal: .*starting again/);
   server = await openServer();
   expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+});
+
+test('the host asks the console, which nobody else can', async () => {
+  const page = await show(main);
+  main.answer = (expression) => page.evaluate(expression);
+  const asked = () => new ConsolePage(main).ask('prepare-update');
+  expect(await asked()).toBeUndefined();
+  await page.evaluate(`corvellanDesktop.answer('prepare-update', async () => true);
+    void (window.end = corvellanDesktop.answer('prepare-update', () => false))`);
+  expect(await asked()).toBe(false);
+  await page.evaluate('end()');
+  expect(await asked()).toBe(true);
+  expect(await page.evaluate(`corvellanAnswer('guess', 'prepare-update')`)).toBeUndefined();
+});
+
+test('a port of the audio thread reaches the host, and the page hears how it fares', async () => {
+  const page = await show(main);
+  const handOver = (token: string) =>
+    page.evaluate(`{
+      window.heard = [];
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = ({ data }) => heard.push([...data.pcm]);
+      port1.postMessage({ pcm: new Uint8Array([1, 2]) });
+      onmessage = ({ data }) => data.type === 'corvellan-audio-port-status' && heard.push(data.error ?? data.ok);
+      postMessage({ type: 'corvellan-audio-port', token: '${token}' }, origin, [port2]);
+    }`);
+  await handOver('0'.repeat(32));
+  await expect.poll(() => page.evaluate('heard')).toEqual(['Capture session unavailable']);
+  await handOver('a'.repeat(32));
+  await expect.poll(() => page.evaluate('heard')).toEqual(expect.arrayContaining([true, [1, 2], 'Input unplugged']));
 });
 
 test('an output reads pictures and has nothing else', async () => {

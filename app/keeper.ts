@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
+import { configureWindowsAudioPriority } from './audio-priority.ts';
 import { prepareProfile } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
@@ -62,6 +63,7 @@ const switches = chromiumSwitches({
   isRoot: process.getuid?.() === 0,
   hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
 });
+configureWindowsAudioPriority(switches, process.platform);
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
 

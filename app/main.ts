@@ -5,13 +5,13 @@ import { fileURLToPath } from 'node:url';
 import { AgentControl } from './agent-control.ts';
 import { handleAppRequest } from './app-request.ts';
 import { AppUpdates, startAlone } from './app-updates.ts';
-import { ORIGIN, trusted } from './asset-router.ts';
+import { checkInterface, ORIGIN, trusted } from './asset-router.ts';
 import { BackgroundPacks } from './background-packs.ts';
 import { BridgeServer } from './bridge-server.ts';
 import { ConsolePage } from './console-page.ts';
 import { FileDialogs } from './file-dialogs.ts';
+import { hideOnClose } from './hide-on-close.ts';
 import { HostModules } from './host-modules.ts';
-import { hideOnClose, reviveOnCrash } from './main-window.ts';
 import { menuCommands } from './menu-commands.ts';
 import { MessageBoxes } from './message-boxes.ts';
 import { MultitrackRecorder } from './multitrack-recorder.ts';
@@ -38,6 +38,7 @@ import { outputRequests } from './requests/outputs.ts';
 import { projectDialogs, projectRequests } from './requests/projects.ts';
 import { audioPortRequests, captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
 import { updateRequests } from './requests/updates.ts';
+import { reviveOnCrash } from './revive-on-crash.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
@@ -56,7 +57,8 @@ const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(dataFolder, 'Diagnostics');
 const firstPage = `${ORIGIN}/${isSelfCheck ? 'desktop-backgrounds' : ''}`;
 
-const platform = await connectChromium();
+// Without a browser there is nothing to close, and the keeper knows better why.
+const platform = await connectChromium().catch(() => process.exit(1));
 const modules = new HostModules();
 
 async function failStart(failure: unknown): Promise<void> {
@@ -76,6 +78,7 @@ platform.onChildCreated((child, request) => {
   if (request.opener !== platform.mainWindow) return;
   outputWindows.add(child, request.url);
   children.add(child, request);
+  if (children.outputs.has(child)) reviveOnCrash(child);
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,
@@ -161,7 +164,7 @@ const bridge: BridgeServer = new BridgeServer({
     outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
-      hasOutputs: async () => (await outputWindows.capture()).length > 0,
+      hasOutputs: () => outputWindows.isAnyOpen,
       // Before anybody has signed in, nobody answers and nothing runs.
       prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
       finishRecording: () => ending.finalise(),
@@ -204,8 +207,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(si
 const isOpen = await modules.open([
   {
     name: 'windows',
-    open: () =>
-      isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), isQuitting: () => ending.isCommitted }),
+    open: () => isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), ending }),
     close: () => platform.quit(),
   },
   { name: 'backgrounds', open: () => backgrounds.init() },
@@ -242,9 +244,10 @@ process.off('uncaughtException', failStart);
 if (isOpen) platform.started();
 
 async function openConsole(): Promise<void> {
-  reviveOnCrash(page, firstPage);
+  reviveOnCrash(mainWindow);
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
+  await checkInterface(sources.ui);
   await platform.clearOfflineCopies(ORIGIN);
   await mainWindow.load(firstPage);
 }

@@ -45,7 +45,8 @@ function supervise(): RuntimeManager {
 }
 
 const log = () => readFile(join(diagnostics, 'desktop-runtime.log'), 'utf8');
-const kill = (program: string) => findLeftOver(join(folder, program), `CORVELLAN_DESKTOP_DATA=${diagnostics}`)?.kill();
+const kill = (program: string) =>
+  findLeftOver([join(folder, program)], `CORVELLAN_DESKTOP_DATA=${diagnostics}`)?.kill();
 
 async function stateAfterTick(runtime: RuntimeManager, key: 'encoder' | 'lighting'): Promise<string> {
   await runtime.tick(key);

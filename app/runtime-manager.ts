@@ -117,8 +117,8 @@ export class RuntimeManager {
   }
 
   #takeOver(key: HelperKey): void {
-    const program = join(this.#folder, this.#helpers[key].program);
-    const left = findLeftOver(program, `CORVELLAN_DESKTOP_DATA=${this.#diagnostics}`);
+    const { program, args } = this.#helpers[key];
+    const left = findLeftOver([join(this.#folder, program), ...args], `CORVELLAN_DESKTOP_DATA=${this.#diagnostics}`);
     if (!left) return;
     this.#hold(key, left);
     this.log(`${key} helper taken over`);

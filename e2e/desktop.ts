@@ -26,15 +26,14 @@ export const pictures = join(root, 'pictures');
 const search = ['search', '--onlyvisible', '--name', 'Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
+const RESUME_KEY = `corvellan-halvane-auto-resume:${operator.email}`;
 
 /** The processes of the program, by their command lines. */
 const parts = {
-  keeper: /scripts\/start\.mjs/,
   host: /build\/main\.js/,
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
+  pages: /--type=renderer/,
   encoder: /corvellan-audio-bridge/,
-  lighting: /desktop-entry/,
-  service: /service\/service\.js/,
 };
 
 /** Each copy has helpers of its own: many run on one computer. */
@@ -174,6 +173,20 @@ export class Desktop {
     await console.reload();
   }
 
+  /** What the disk holds of where the operator left off: an expression over its `data`. */
+  leftOff(expression: string): Promise<unknown> {
+    return this.console.evaluate(`new Promise((resolve) => {
+      indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
+        const reading = database.transaction('values').objectStore('values').get('${RESUME_KEY}');
+        reading.onsuccess = () => {
+          database.close();
+          const data = reading.result?.data;
+          resolve(data && ${expression});
+        };
+      };
+    })`);
+  }
+
   async createAccount({ name, email, password } = operator): Promise<void> {
     const { console } = this;
     await console.press('Create Account');
@@ -239,12 +252,19 @@ export class Desktop {
 
   /** Opens an output's window by its tile, in the drawer below the backgrounds. */
   async openOutput(label: string, feed: OutputFeed): Promise<void> {
-    const drawer = await this.console.evaluate<string>(
-      `document.querySelector('[aria-label="Program monitor routing"] summary').innerText.replace(/\\s+/g, ' ')`,
-    );
-    await this.console.unfold(drawer);
+    await this.#setOutputDrawer(true);
     await this.console.press(`${label} ${outputFeedLabel(feed)} / Open output`);
-    await this.console.unfold(drawer);
+    await this.#setOutputDrawer(false);
+  }
+
+  /** A notice that comes in this moment moves the drawer, and the click goes amiss: a person clicks again. */
+  async #setOutputDrawer(open: boolean): Promise<void> {
+    const drawer = `document.querySelector('[aria-label="Program monitor routing"]')`;
+    await until('the drawer of the outputs', async () => {
+      if ((await this.console.evaluate(`${drawer}.open`)) === open) return true;
+      await this.console.unfold(await this.console.evaluate(`${drawer}.firstChild.innerText.replace(/\\s+/g, ' ')`));
+      return false;
+    });
   }
 
   /** The outputs of a first start, each on the screen that is named for it. */

@@ -111,6 +111,7 @@ test('the browser dies: after the next start everything is back', async () => {
   await desktop.take();
   await desktop.sendProgram();
   await desktop.projector.reads('Yahweh is my shepherd');
+  await expect.poll(() => desktop.leftOff('data.liveCue.title')).toBe('Psalm 23:1-3');
   desktop.kill('browser');
   await desktop.closeLastWord();
   expect(await desktop.ended()).toBe(1);

@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { SessionBus } from '../app/platform/bus/session-bus.ts';
 import { Desktop } from './desktop.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
@@ -107,6 +108,43 @@ test('View zooms and fills the screen; the status panel comes back', async () =>
   await console.press('Hide status');
   await desktop.menu('Corvellan', 'Show connection status');
   await console.reads('Encoder: Ready');
+});
+
+test('pages that crash are loaded again, on the desk and on the projector', async () => {
+  await desktop.choose('Prayer Night');
+  await desktop.take();
+  await desktop.sendProgram();
+  await desktop.projector.reads('Wednesday Prayer Night');
+  desktop.kill('pages');
+  // A crashed page answers nothing, not even a test.
+  await expect
+    .poll(() => desktop.processes().filter(({ command }) => command.includes('--type=renderer')).length)
+    .toBeGreaterThan(1);
+  await desktop.choose('Psalm 23:1-3');
+  await desktop.take();
+  await desktop.projector.reads('Yahweh is my shepherd');
+});
+
+test('with a tray the console hides without a word, and its icon brings it back', async () => {
+  const panel = await SessionBus.open(desktop.screens.env.DBUS_SESSION_BUS_ADDRESS);
+  if (!panel) throw new Error('The desktop has no bus');
+  onTestFinished(() => panel.close());
+  const name = 'org.kde.StatusNotifierWatcher';
+  const methods = { RegisterStatusNotifierItem: ['s', ''] } as const;
+  const destination = await new Promise<string>((resolve) => {
+    const watcher = { IsStatusNotifierHostRegistered: true, RegisterStatusNotifierItem: resolve };
+    panel.offer(
+      '/StatusNotifierWatcher',
+      { name, methods, properties: { IsStatusNotifierHostRegistered: 'b' } },
+      watcher,
+    );
+    void panel.askDaemon('RequestName', 'su', name, 0);
+  });
+  await desktop.closeConsole();
+  await expect.poll(() => desktop.showsConsole()).toBe(false);
+  const item = { destination, path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' };
+  await panel.call({ ...item, member: 'Activate', signature: 'ii', body: [0, 0] });
+  await expect.poll(() => desktop.showsConsole()).toBe(true);
 });
 
 test('Quit asks, and ends everything that was started', async () => {

@@ -3,10 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
-import { STORE_NAME } from '../app/ui/shell/storage.ts';
-import { Desktop, operator } from './desktop.ts';
+import { Desktop } from './desktop.ts';
 
-const RESUME_KEY = `corvellan-halvane-auto-resume:${operator.email}`;
 const line = 'Amazing grace! how sweet the sound,\n';
 const times = <T>(length: number, make: (index: number) => T): T[] => Array.from({ length }, (_, index) => make(index));
 
@@ -62,23 +60,14 @@ afterEach(async ({ task }) => {
 
 afterAll(() => desktop.close());
 
-/** What the disk holds of the account's production. */
 const onDisk = () =>
-  desktop.console.evaluate(`new Promise((resolve) => {
-    indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
-      database.transaction('values').objectStore('values').get('${RESUME_KEY}').onsuccess = ({ target: { result } }) => {
-        database.close();
-        const data = result?.data;
-        resolve(data && {
-          selected: data.selectedCueId,
-          live: data.liveCue.id,
-          songs: data.libraryItems.length,
-          longest: data.playlists[59].cues[0].content.length,
-          table: data.streamingSettings.cameraLut.values.length,
-        });
-      };
-    };
-  })`);
+  desktop.leftOff(`{
+    selected: data.selectedCueId,
+    live: data.liveCue.id,
+    songs: data.libraryItems.length,
+    longest: data.playlists[59].cues[0].content.length,
+    table: data.streamingSettings.cameraLut.values.length,
+  }`);
 
 const whole = { songs: 4000, longest: hymn('Endless', 250_000).content.length, table: 65 ** 3 * 3 };
 
@@ -88,6 +77,7 @@ test('a browser killed in mid-work comes back with all that a church has gathere
   await desktop.choose('Hymn 0-3');
   await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-2', selected: 'Hymn 0-3' });
   desktop.kill('browser');
+  await desktop.closeLastWord();
   await desktop.ended();
 
   await desktop.start();

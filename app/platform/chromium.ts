@@ -63,6 +63,9 @@ const rights: Readonly<Record<PageRight, Protocol.Browser.PermissionDescriptor>>
   'window-management': { name: 'window-management' },
 };
 
+/** Left alone, the browser would put questions of its own about these. */
+const neverGranted = [{ name: 'geolocation' }, { name: 'idle-detection' }];
+
 class ChromiumPlatform implements Platform {
   readonly windows: ChromiumWindow[] = [];
   mainWindow: ChromiumWindow | undefined;
@@ -104,7 +107,7 @@ class ChromiumPlatform implements Platform {
     browser.on('Target.detachedFromTarget', ({ sessionId }) => this.#lose(sessionId));
     await browser.send('Target.setAutoAttach', { ...watch, filter: [{ type: 'page' }, { exclude: true }] });
     await Promise.all(
-      Object.values(rights).map((permission) =>
+      [...Object.values(rights), ...neverGranted].map((permission) =>
         browser.send('Browser.setPermission', { permission, setting: 'denied' }),
       ),
     );
@@ -209,8 +212,9 @@ class ChromiumPlatform implements Platform {
     for (;;) {
       const window = find();
       if (window) return window;
-      await new Promise<void>((resolve) => {
+      await new Promise<void>((resolve, reject) => {
         const end = this.#listeners.on('arrival', () => resolve(end()));
+        void this.#ended.then(() => reject(new Error('The browser ended before it showed a window')));
       });
     }
   }

@@ -1,12 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { findChromium } from '../../scripts/find-chromium.mjs';
 import type { MessageBox } from '../shared/host-dialogs.ts';
+import { within } from '../within.ts';
 import { boxSwitches, chromiumEnvironment } from './switches.ts';
+
+const LAST_WORD_MS = 3000;
 
 /** The page says through the browser's log which button was pressed. */
 const ANSWER = /"corvellan-box (\d+)"/;
@@ -27,11 +31,21 @@ export async function showLoneBox(box: MessageBox): Promise<string | undefined> 
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     },
   );
+  const clearAway = () => {
+    browser.kill('SIGKILL');
+    try {
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+    } catch {
+      // The system clears its temporary folder in time.
+    }
+  };
+  process.once('exit', clearAway);
   const ended = once(browser, 'exit').catch(() => {});
   const chosen = await chosenButton(browser);
   browser.kill();
-  void ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {});
-  await ended;
+  await within(LAST_WORD_MS, ended);
+  process.off('exit', clearAway);
+  clearAway();
   return chosen === undefined ? undefined : box.buttons[chosen];
 }
 
@@ -64,6 +78,7 @@ function page({ message, detail = '', buttons, preferred, cancel }: MessageBox):
     </style>
     <h1>${asText(message)}</h1><p>${asText(detail)}</p><div>${row.join('')}</div>
     <script>
+      moveTo(screen.availLeft + (screen.availWidth - outerWidth) / 2, screen.availTop + (screen.availHeight - outerHeight) / 3);
       const answer = (index) => console.log('corvellan-box ' + index);
       onkeydown = ({ key }) => key === 'Escape' && answer(${buttons.indexOf(cancel)});
     </script>`;

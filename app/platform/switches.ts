@@ -66,11 +66,12 @@ export function boxSwitches(profileFolder: string, address: string): string[] {
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
     `--app=${address}`,
-    '--window-size=520,260',
+    '--window-size=520,230',
     '--enable-logging=stderr',
     '--force-dark-mode',
     '--disable-gpu',
     ...quiet,
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Root has no sandbox; the second switch keeps the warning about that off the box.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }

@@ -26,11 +26,12 @@ export function ownChild(child: ChildProcess, lastWord?: string): HelperProcess 
 }
 
 /**
- * One that a host before this one left running: it runs the program, and carries the mark that only a host puts into a
+ * One that a host before this one left running: it runs the command, and carries the mark that only a host puts into a
  * helper's environment. Nothing is written down for this, so a full disk or a number used twice can't mislead it.
  */
-export function findLeftOver(program: string, mark: string): HelperProcess | undefined {
-  const isIt = (pid: number) => told(pid, 'cmdline').includes(program) && told(pid, 'environ').includes(mark);
+export function findLeftOver(command: readonly string[], mark: string): HelperProcess | undefined {
+  const isIt = (pid: number) =>
+    told(pid, 'cmdline').includes(`\0${command.join('\0')}\0`) && told(pid, 'environ').includes(`\0${mark}\0`);
   const pid = runningProcesses().find(isIt);
   if (pid === undefined) return;
   const signal = (name: NodeJS.Signals) => () => {
@@ -61,11 +62,11 @@ function runningProcesses(): readonly number[] {
   return readdirSync('/proc').map(Number).filter(Boolean);
 }
 
-/** Nothing for a process that has ended or is somebody else's. */
-function told(pid: number, what: 'cmdline' | 'environ'): readonly string[] {
+/** Words, each between zero bytes. Nothing for a process that has ended or is somebody else's. */
+function told(pid: number, what: 'cmdline' | 'environ'): string {
   try {
-    return readFileSync(`/proc/${pid}/${what}`, 'utf8').split('\0');
+    return `\0${readFileSync(`/proc/${pid}/${what}`, 'utf8')}`;
   } catch {
-    return [];
+    return '';
   }
 }

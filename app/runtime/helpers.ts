@@ -57,7 +57,8 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
       path: '/api/settings',
       isHealthy: ({ version }) => typeof version === 'string',
       program: 'service/service.js',
-      args: [],
+      // It reads its port from the settings; this tells a later host which one that was.
+      args: ['--port', String(servicePort)],
       hasChannel: false,
     },
   };

@@ -40,9 +40,17 @@ function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 }
 
-/** Whether both hold the same content. */
+/** Whether both hold the same content. As in JSON, a member that is undefined counts as absent. */
 export function sameContent(a: unknown, b: unknown): boolean {
-  return keep(a, b) === a;
+  if (a === b || Object.is(a, b)) return true;
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, index) => sameContent(item, b[index]));
+  }
+  if (!isRecord(a) || !isRecord(b)) return false;
+  return (
+    Object.keys(a).every((key) => sameContent(a[key], b[key])) &&
+    Object.keys(b).every((key) => Object.hasOwn(a, key) || b[key] === undefined)
+  );
 }
 
 /** A selector that builds a record, and gives the same record again while its content is the same. */
@@ -52,5 +60,14 @@ export function steady<A extends readonly unknown[], T>(build: (...input: A) => 
     const built = build(...input);
     latest = latest === undefined ? built : keep(latest, built);
     return latest;
+  };
+}
+
+/** Builds anew only when it is given something else than the last time. */
+export function remembered<A extends readonly unknown[], T>(build: (...input: A) => T): (...input: A) => T {
+  let latest: { readonly input: A; readonly built: T } | undefined;
+  return (...input) => {
+    if (!latest?.input.every((one, index) => Object.is(one, input[index]))) latest = { input, built: build(...input) };
+    return latest.built;
   };
 }

@@ -12,6 +12,7 @@ import { type Interference, interfere } from './interference.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
 import { platformRoutes } from './platforms.ts';
+import { remoteControlRoutes } from './remote/routes.ts';
 import { ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
@@ -57,6 +58,7 @@ export function createService({ data, ui, packs, now = Date.now, interfere: choo
   app.route('/api', outputRelayRoutes({ sessions, now }));
   app.route('/api', guestRoomRoutes({ sessions, now }));
   app.route('/api', platformRoutes({ database, sessions }));
+  app.route('/', remoteControlRoutes({ database, sessions, now }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));

@@ -12,12 +12,13 @@ const notHere = `<!doctype html>
 </html>
 `;
 
-const noGuests = `<!doctype html>
+/** For somebody's phone. */
+const oneSentence = (title: string, sentence: string) => `<!doctype html>
 <html lang="en">
   <meta name="color-scheme" content="dark" />
   <meta name="viewport" content="width=device-width, initial-scale=1" />
-  <title>Guest invitation · Corvellan Halvane</title>
-  <p style="margin: 2rem; font: 1.125rem/1.5 system-ui">Guests can’t join in this version of Corvellan Halvane.</p>
+  <title>${title} · Corvellan Halvane</title>
+  <p style="margin: 2rem; font: 1.125rem/1.5 system-ui">${sentence}</p>
 </html>
 `;
 
@@ -29,8 +30,14 @@ export function pageRoutes(ui: string): Hono {
       // Every control in every state, for whoever works on the interface.
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
       .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
-      // Its address holds the invitation.
-      .get('/guest', (c) => c.html(noGuests, 200, { 'Referrer-Policy': 'no-referrer' }))
+      .get('/remote', (c) =>
+        c.html(oneSentence('Remote', 'Phones can’t be paired in this version of Corvellan Halvane.')),
+      )
+      .get('/guest', (c) => {
+        const page = oneSentence('Guest invitation', 'Guests can’t join in this version of Corvellan Halvane.');
+        // Its address holds the invitation.
+        return c.html(page, 200, { 'Referrer-Policy': 'no-referrer' });
+      })
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });

@@ -42,8 +42,10 @@ export function Panel({ title, overline, tools, folded, edges, onGrab, children,
   return (
     <section {...rest} className={names(css.panel, folded && css.folded)}>
       <header className={names(css.heading, onGrab && css.grip)} onPointerDown={onGrab}>
-        {overline && <span className={css.overline}>{overline}</span>}
-        <h2 className={css.title}>{title}</h2>
+        <div className={css.names}>
+          {overline && <span className={css.overline}>{overline}</span>}
+          <h2 className={css.title}>{title}</h2>
+        </div>
         {tools}
       </header>
       <Activity mode={folded ? 'hidden' : 'visible'}>

@@ -1,4 +1,5 @@
 import { type Frames, framesOf } from '../../program/media/frames.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { State } from '../../state.ts';
@@ -13,7 +14,7 @@ const SHORTEST_STEP = 33;
 function shouldRun({ compositor, workspace }: State): boolean {
   const { playing, looping, origin, time } = compositor;
   const hasEnded = !looping && origin === null && time >= timelineExtent(compositor);
-  return playing && !hasEnded && !workspace.hiddenTabs.includes('compositor');
+  return playing && !hasEnded && isTabShown(workspace, 'compositor');
 }
 
 /**

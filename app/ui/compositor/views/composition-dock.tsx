@@ -1,14 +1,17 @@
 import { useCallback } from 'react';
+import { Row } from '../../kit/index.ts';
 import { CompositeCanvas } from '../../program/stage/composite-canvas.tsx';
 import { MonitorDock } from '../../program/views/monitor-dock.tsx';
 import { areMonitorsPinned } from '../../shell/model/panels.ts';
 import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { PanelWindowControls } from '../../shell/views/window-panel.tsx';
 import { selectedLayer } from '../model/timeline.ts';
 import { selectCompositeLayer, updateCompositeLayer } from '../operations/layers.ts';
 import { recordMediaDuration } from '../operations/timeline.ts';
 import css from './compositor.module.css';
+import { PreviewTools, previewPanel } from './preview-tools.tsx';
 import { Transport } from './transport.tsx';
 import { usePlayhead } from './use-playhead.ts';
 
@@ -22,18 +25,28 @@ export default function CompositionDock() {
   };
   return (
     <MonitorDock
-      label="Composition Preview"
+      label={previewPanel.label}
       storageKey="corvellan-compositor-dock-size-v1"
       minimumHeight={320}
       pinned={pinned}
       onPinChange={pin}
-      tools={<span className={css.hint}>Drag a layer to place it. Space plays, J and L step.</span>}
+      tools={pinned ? <Heading /> : <Row grow />}
     >
       <div className={css.stage}>
         <EditingStage />
       </div>
       <Transport />
     </MonitorDock>
+  );
+}
+
+function Heading() {
+  return (
+    <>
+      <span className={css.composition}>{useSelected((state) => state.compositor.name)}</span>
+      <PreviewTools />
+      <PanelWindowControls {...previewPanel} minimized={false} />
+    </>
   );
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { shaderStills } from '../../program/media/shader-stills.ts';
-import { behindWords } from '../../program/scene/picture.ts';
+import { behindWords } from '../../program/model/procedural.ts';
 import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../model/procedural-backgrounds.ts';
 
 const SIZE = { width: 160, height: 90 };

@@ -58,7 +58,10 @@ function Lookup() {
       <Select
         aria-label="Bible translation"
         value={translation}
-        onChange={({ target }) => shell.run(changeLibrary, { bibleTranslation: target.value })}
+        onChange={({ target }) => {
+          shell.run(changeLibrary, { bibleTranslation: target.value });
+          bible.problem.set('');
+        }}
       >
         {translations.map(({ id, language, name }) => (
           <option key={id} value={id}>

@@ -52,7 +52,8 @@ export function SongBuilder() {
         />
         {editing && <Button onClick={() => shell.run(startNewSong)}>New Song</Button>}
       </Row>
-      <SongSections draft={draft} focusedId={focused.id} />
+      {/* Another song begins at its top. */}
+      <SongSections key={draft.sections[0]?.id} draft={draft} focusedId={focused.id} />
       <FocusPreview section={focused} />
     </WindowPanel>
   );
@@ -63,8 +64,8 @@ function FocusPreview({ section }: { readonly section: SongSection }) {
   const shell = useShell();
   return (
     <section className={css.card} aria-label="Focused section">
-      <Row gap={2} wrap>
-        <h3 className={css.cardTitle}>
+      <Row gap={0} wrap>
+        <h3 className={css.sectionTitle}>
           {section.label} <span className={css.muted}>{filledLines(section.content).length} lines</span>
         </h3>
         {singerRoles.map((role) => (

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Badge, EmptyState } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
+import { useInSight } from '../../kit/use-in-sight.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
@@ -10,7 +11,6 @@ import { goToFirstLine, goToSection } from '../operations/go-to-section.ts';
 import css from './cue-words.module.css';
 import panel from './output-panel.module.css';
 import parts from './parts.module.css';
-import { useInSight } from './use-in-sight.ts';
 
 /** All the words of the cue in Preview, of which a monitor shows only a page. Its children stand below them. */
 export function CueWords({ children }: { readonly children: ReactNode }) {

@@ -1,6 +1,7 @@
 import { slugify } from '../../../shared/slug.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
+import { behindWords } from '../model/procedural.ts';
 import { normalizeQuiz, quizStatusAt } from '../model/quiz.ts';
 import { normalizeScoreboard } from '../model/scoreboard.ts';
 import { timerDisplay } from '../model/timer-display.ts';
@@ -169,7 +170,7 @@ function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {
   const { proceduralParams: params, proceduralShaderStyle: style = 0 } = layer;
   if (params) {
     const still = moment.playing ? null : moment.time;
-    return { kind: 'live', source: { type: 'shader', style, params, since: moment.since, still } };
+    return { kind: 'live', source: { type: 'shader', style, params: behindWords(params), since: moment.since, still } };
   }
   if (hasImportedVideo(layer)) return video(layer, moment);
   if (hasImportedImage(layer)) return { ...imageLook(layer), fit: 'cover' };

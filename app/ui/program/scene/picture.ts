@@ -3,7 +3,6 @@ import type { Composition } from '../model/composition.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo } from '../model/layer-media.ts';
-import type { ProceduralParams } from '../model/procedural.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
@@ -43,14 +42,6 @@ function withOwnBackground(composition: Composition, { programBackground }: Prog
   return { ...composition, layers: composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID) };
 }
 
-/** Patterns are made to be looked at, and as bright as the words that stand over them here. */
-export const behindWords = (params: ProceduralParams): ProceduralParams => ({
-  ...params,
-  brightness: 0.46 * params.brightness,
-  glow: 0.46 * params.glow,
-  saturation: 1.2 * params.saturation,
-});
-
 /** A program background with a picture of its own, under the words of a song. It never begins anew. */
 function ownBackground(layer: CompositeLayer, now: number, isStill: boolean): readonly SceneLayer[] {
   if (!layer.deviceId && !layer.proceduralParams && !hasImportedVideo(layer) && !hasImportedImage(layer)) return [];
@@ -66,7 +57,6 @@ function ownBackground(layer: CompositeLayer, now: number, isStill: boolean): re
     scale: 100,
     motion: 'none',
     effect: 'none',
-    ...(layer.proceduralParams && { proceduralParams: behindWords(layer.proceduralParams) }),
   };
   const { keyframes: _, rotateX: _x, rotateY: _y, depth: _d, ...still } = plain;
   const composition: Composition = {

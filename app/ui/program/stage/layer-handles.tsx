@@ -168,12 +168,15 @@ type TransformBoxProps = {
 function TransformBox({ layer, size, onScale, onRotate }: TransformBoxProps) {
   const whole = layer.kind === 'video' || layer.kind === 'web-link' || layer.mediaFrame === 'canvas';
   return (
-    <div className={css.frame} style={{ '--screen-pixel': `${size}px` } as CSSProperties}>
+    <div
+      className={css.frame}
+      data-fills={layer.kind === 'background' ? 'beyond' : whole ? 'picture' : undefined}
+      style={{ '--screen-pixel': `${size}px` } as CSSProperties}
+    >
       <button
         type="button"
         tabIndex={-1}
         className={css.rotate}
-        data-inside={whole || layer.kind === 'background'}
         title="Rotate; hold Shift for 15-degree steps"
         onPointerDown={onRotate}
       />

@@ -32,7 +32,8 @@ export function Generator() {
         </fieldset>
         <TextArea
           label="Prompt"
-          rows={6}
+          rows={3}
+          grow
           placeholder="Example: warm cinematic worship background with soft stained glass light, gold dust, space for lyrics, 16:9 broadcast"
           value={aiPrompt}
           onChange={({ target }) => shell.run(changeRequest, { aiPrompt: target.value })}

@@ -27,7 +27,7 @@ export default function StudioWorkspace() {
   return (
     <section aria-label="AI media generation workspace" className={css.studio}>
       <Generator />
-      <div className={css.output}>
+      <Panel title="Output">
         {cards.map(([icon, title, text]) => (
           <article key={title} className={css.card}>
             <Icon of={icon} />
@@ -36,7 +36,7 @@ export default function StudioWorkspace() {
           </article>
         ))}
         <Slot name="ai-jobs" />
-      </div>
+      </Panel>
       <aside className={css.library}>
         <Panel overline="AI Library" title="Saved Results">
           <Slot name="ai-library" />

@@ -1,79 +1,117 @@
-import { ChevronLeft } from 'lucide-react';
+import {
+  ChevronLeft,
+  CircleHelp,
+  Clock,
+  Film,
+  FolderOpen,
+  Globe,
+  Hourglass,
+  Image,
+  type LucideIcon,
+  PanelBottom,
+  Shapes,
+  Sparkles,
+  Trophy,
+  Type,
+  Video,
+} from 'lucide-react';
+import { type ComponentProps, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { Button, Grid, Icon, Row, Tile } from '../../../kit/index.ts';
 import type { CompositeLayerKind } from '../../../program/model/layer.ts';
+import { motions } from '../../../program/model/layer-choices.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/use-shell.ts';
 import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { openUserUploads, pickerLabel, selectNewLayerKind } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
-import css from '../compositor.module.css';
+import shared from '../compositor.module.css';
+import css from './add-layer.module.css';
 import { BackgroundLibrary, ElementLibrary, TitleLibrary } from './libraries.tsx';
 
-const kinds: readonly CompositeLayerKind[] = [
-  'quiz',
-  'scoreboard',
-  'countdown',
-  'timer',
-  'animated-title',
-  'video',
-  'video-feed',
-  'web-link',
-  'background',
-  'element',
-  'image',
-  'lower-third',
+const kinds: readonly (readonly [kind: CompositeLayerKind, icon: LucideIcon, line?: string])[] = [
+  ['quiz', CircleHelp],
+  ['scoreboard', Trophy],
+  ['countdown', Hourglass],
+  ['timer', Clock],
+  ['animated-title', Type],
+  ['video', Film],
+  ['video-feed', Video],
+  ['web-link', Globe],
+  ['background', Sparkles, 'Dynamic worship backgrounds'],
+  ['element', Shapes, 'Cross, Bible, dove and more'],
+  ['image', Image],
+  ['lower-third', PanelBottom],
 ];
 
-const lines: { readonly [Kind in CompositeLayerKind]?: string } = {
-  background: 'Dynamic worship backgrounds',
-  element: 'Cross, Bible, dove and more',
-};
+const motionNames: Readonly<Record<string, string>> = motions;
 
 /** The kinds of layers, and the catalogue of the chosen one. */
 export function KindPicker() {
+  const shell = useShell();
   const isOpen = useSelected((state) => state.compositor.layerPickerOpen);
-  const kind = useSelected((state) => state.compositor.newLayer.kind);
-  const open = useRun(changeCompositor, { layerPickerOpen: true });
+  const chosen = useSelected((state) => state.compositor.newLayer.kind);
+  const hasUploads = useSlotIsFilled('user-uploads');
+  const showsUploads = useSelected((state) => !state.workspace.hiddenWindows.includes('user-uploads'));
+  const section = useRef<HTMLElement>(null);
+  /** What was pressed is gone then: eye and keyboard go on from what stands in its place. */
+  const turn = (change: () => void) => () => {
+    flushSync(change);
+    section.current?.scrollIntoView({ block: 'start' });
+    section.current?.querySelector('button')?.focus({ preventScroll: true });
+  };
   return (
     <>
-      <section aria-label="Layer type" className={css.group}>
+      <section ref={section} aria-label="Layer type" className={shared.group}>
         {isOpen ? (
-          <Kinds chosen={kind} />
+          <Grid least={104}>
+            {kinds.map(([kind, icon, line]) => (
+              <Kind
+                key={kind}
+                icon={icon}
+                title={pickerLabel(kind)}
+                detail={line ?? motionNames[layerKindDefaults[kind].motion]}
+                chosen={kind === chosen}
+                onClick={turn(() => shell.run(selectNewLayerKind, kind))}
+              />
+            ))}
+            {hasUploads && (
+              <Kind
+                icon={FolderOpen}
+                title="User"
+                detail="Saved uploads"
+                chosen={showsUploads}
+                onClick={turn(() => shell.run(openUserUploads))}
+              />
+            )}
+          </Grid>
         ) : (
-          <Row>
-            <Button tone="quiet" style={{ paddingLeft: 2 }} onClick={open}>
+          <Row style={{ justifyContent: 'space-between' }}>
+            <h3 className={shared.subject}>{pickerLabel(chosen)}</h3>
+            <Button onClick={turn(() => shell.run(changeCompositor, { layerPickerOpen: true }))}>
               <Icon of={ChevronLeft} />
               Layer types
             </Button>
-            <h3 className={css.subject}>{pickerLabel(kind)}</h3>
           </Row>
         )}
       </section>
-      {kind === 'background' && <BackgroundLibrary />}
-      {(kind === 'animated-title' || kind === 'lower-third') && <TitleLibrary kind={kind} />}
-      {kind === 'element' && <ElementLibrary />}
+      {chosen === 'background' && <BackgroundLibrary />}
+      {(chosen === 'animated-title' || chosen === 'lower-third') && <TitleLibrary kind={chosen} />}
+      {chosen === 'element' && <ElementLibrary />}
     </>
   );
 }
 
-function Kinds({ chosen }: { readonly chosen: CompositeLayerKind }) {
-  const shell = useShell();
-  const hasUploads = useSlotIsFilled('user-uploads');
-  const showsUploads = useSelected((state) => !state.workspace.hiddenWindows.includes('user-uploads'));
+function Kind({ icon, title, ...tile }: ComponentProps<typeof Tile> & { readonly icon: LucideIcon }) {
   return (
-    <Grid least={104}>
-      {kinds.map((kind) => (
-        <Tile
-          key={kind}
-          title={pickerLabel(kind)}
-          detail={lines[kind] ?? layerKindDefaults[kind].motion}
-          chosen={kind === chosen}
-          onClick={() => shell.run(selectNewLayerKind, kind)}
-        />
-      ))}
-      {hasUploads && (
-        <Tile title="User" detail="Saved uploads" chosen={showsUploads} onClick={() => shell.run(openUserUploads)} />
-      )}
-    </Grid>
+    <Tile
+      {...tile}
+      title={
+        <span className={css.kind}>
+          <Icon of={icon} />
+          {title}
+        </span>
+      }
+    />
   );
 }

@@ -5,7 +5,7 @@ import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { selectedLayer, timelineExtent } from '../../model/timeline.ts';
 import { PlayheadLine, Ruler } from './ruler.tsx';
 import css from './timeline.module.css';
-import { TimelineTools } from './timeline-tools.tsx';
+import { EditTools, TimelineSettings } from './timeline-tools.tsx';
 import { Track } from './track.tsx';
 import { useTimelineDrags } from './use-timeline-drags.ts';
 
@@ -17,9 +17,15 @@ export function TimelinePanel() {
       label="Timeline"
       overline="Timeline"
       title={`${extent}s sequence`}
-      tools={<Badge>Composite</Badge>}
+      style={{ containerType: 'inline-size' }}
+      tools={
+        <>
+          <EditTools />
+          <Badge>Composite</Badge>
+        </>
+      }
     >
-      <TimelineTools />
+      <TimelineSettings />
       <Tracks extent={extent} />
     </WindowPanel>
   );

@@ -24,67 +24,70 @@ const tools: readonly (readonly [name: string, icon: LucideIcon, operation: Oper
   ['Trim End', PanelRightDashed, (state, moment, id) => trimLayerToPlayhead(state, moment, id, 'end')],
 ];
 
-export function TimelineTools() {
+export function TimelineSettings() {
   const shell = useShell();
   const length = useSelected((state) => state.compositor.length);
   const snap = useSelected((state) => state.compositor.snap);
-  const isEmpty = useSelected((state) => state.compositor.layers.length === 0);
   return (
-    <div className={css.tools}>
-      <Row>
-        <span className={css.caption}>Duration</span>
-        <NumberField
-          aria-label="Duration"
-          title={STRETCHES}
-          style={{ width: 64 }}
-          min={SHORTEST_TIMELINE}
-          step={1}
-          value={length}
-          onValue={(seconds) => shell.run(resizeTimeline, seconds)}
-        />
-        <Row gap={0}>
-          {usualLengths.map((seconds) => (
-            <Button
-              key={seconds}
-              tone="quiet"
-              title={STRETCHES}
-              style={{ paddingInline: 6 }}
-              pressed={seconds === length}
-              onClick={() => shell.run(resizeTimeline, seconds)}
-            >
-              {seconds}s
-            </Button>
-          ))}
-        </Row>
-        <span className={css.caption}>Snap</span>
-        <Select
-          aria-label="Snap"
-          style={{ width: 78 }}
-          value={snap}
-          onChange={({ target }) => shell.run(changeCompositor, { snap: Number(target.value) })}
-        >
-          {snapSteps.map((step) => (
-            <option key={step} value={step}>
-              {step}s
-            </option>
-          ))}
-        </Select>
-      </Row>
-      <Row role="group" aria-label="Edit the selected layer">
-        {tools.map(([name, icon, operation]) => (
-          <Tooltip key={name} text={name}>
-            <Button
-              aria-label={name}
-              disabled={isEmpty}
-              style={{ paddingInline: 7 }}
-              onClick={() => shell.run(operation, selectedLayer(shell.state.compositor).id)}
-            >
-              <Icon of={icon} />
-              <span className={css.toolName}>{name}</span>
-            </Button>
-          </Tooltip>
+    <Row wrap>
+      <span className={css.caption}>Duration</span>
+      <NumberField
+        aria-label="Duration"
+        title={STRETCHES}
+        style={{ width: 64 }}
+        min={SHORTEST_TIMELINE}
+        step={1}
+        value={length}
+        onValue={(seconds) => shell.run(resizeTimeline, seconds)}
+      />
+      <Row gap={0}>
+        {usualLengths.map((seconds) => (
+          <Button
+            key={seconds}
+            tone="quiet"
+            title={STRETCHES}
+            style={{ paddingInline: 6 }}
+            pressed={seconds === length}
+            onClick={() => shell.run(resizeTimeline, seconds)}
+          >
+            {seconds}s
+          </Button>
         ))}
       </Row>
+      <span className={css.caption}>Snap</span>
+      <Select
+        aria-label="Snap"
+        style={{ width: 78 }}
+        value={snap}
+        onChange={({ target }) => shell.run(changeCompositor, { snap: Number(target.value) })}
+      >
+        {snapSteps.map((step) => (
+          <option key={step} value={step}>
+            {step}s
+          </option>
+        ))}
+      </Select>
+    </Row>
+  );
+}
+
+export function EditTools() {
+  const shell = useShell();
+  const isEmpty = useSelected((state) => state.compositor.layers.length === 0);
+  return (
+    <div role="toolbar" aria-label="Edit the selected layer" className={css.tools}>
+      {tools.map(([name, icon, operation]) => (
+        <Tooltip key={name} text={name}>
+          <Button
+            aria-label={name}
+            disabled={isEmpty}
+            onClick={() => shell.run(operation, selectedLayer(shell.state.compositor).id)}
+          >
+            <Icon of={icon} />
+            <span>{name}</span>
+          </Button>
+        </Tooltip>
+      ))}
     </div>
   );
 }

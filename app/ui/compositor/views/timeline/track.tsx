@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, Eye, EyeOff } from 'lucide-react';
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
 import { Button, Icon, Slider } from '../../../kit/index.ts';
+import { useInSight } from '../../../kit/use-in-sight.ts';
 import type { KeyframeParameter } from '../../../program/model/keyframe.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import { controlMappingProps } from '../../../shell/control-mapping.ts';
@@ -32,10 +33,7 @@ export const Track = memo(function Track(props: TrackProps) {
   const { id, name, enabled } = layer;
   const shell = useShell();
   const openMenu = useContextMenu();
-  const row = useRef<HTMLLIElement>(null);
-  useEffect(() => {
-    if (selected) row.current?.scrollIntoView({ block: 'nearest' });
-  }, [selected]);
+  const row = useInSight<HTMLLIElement>(selected);
   const visibility = `${enabled ? 'Hide' : 'Show'} ${name}`;
   return (
     <li

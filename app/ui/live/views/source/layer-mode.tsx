@@ -9,6 +9,7 @@ import {
   Row,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
+import { useInSight } from '../../../kit/use-in-sight.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import {
   quickEditPreviewLayer,
@@ -24,7 +25,6 @@ import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
 import { LayerRow } from '../layer-row.tsx';
 import css from '../parts.module.css';
 import { RowAction } from '../row-action.tsx';
-import { useInSight } from '../use-in-sight.ts';
 import { useLiveMenus } from '../use-live-menus.ts';
 import { LayerPicker } from './layer-picker.tsx';
 

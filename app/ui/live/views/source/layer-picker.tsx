@@ -1,11 +1,11 @@
 import { Grid, Tile } from '../../../kit/index.ts';
+import { useInSight } from '../../../kit/use-in-sight.ts';
 import { layerKindLabel, layerKinds } from '../../../program/model/layer.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
 import { addLiveLayerOfKind } from '../../../program/operations/live-layers.ts';
 import { useShell } from '../../../shell/use-shell.ts';
 import { screenCaptures } from '../../../video/engine/screen-captures.ts';
 import css from '../parts.module.css';
-import { useInSight } from '../use-in-sight.ts';
 
 export function LayerPicker() {
   const shell = useShell();

@@ -1,6 +1,7 @@
 import { MonitorCheck, Pencil, Trash2 } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { EmptyState, List, ListRow, withDeleteConfirmation } from '../../../kit/index.ts';
+import { useInSight } from '../../../kit/use-in-sight.ts';
 import type { Cue } from '../../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
 import { removeCueFromPlaylist } from '../../../queue/operations/cues.ts';
@@ -10,7 +11,6 @@ import { useSelected, useShell } from '../../../shell/use-shell.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import css from '../parts.module.css';
 import { RowAction } from '../row-action.tsx';
-import { useInSight } from '../use-in-sight.ts';
 import { useLiveMenus } from '../use-live-menus.ts';
 import { PlaylistDrawer } from './playlist-drawer.tsx';
 

@@ -1,0 +1,188 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { control } from '../../control/index.ts';
+import { type CompositeLayer, layerKindLabel, layerKinds } from '../../program/model/layer.ts';
+import { layerOfKind } from '../../program/model/new-layer.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { openWorkspace } from '../../shell/operations/workspace.ts';
+import { studio } from '../../studio/index.ts';
+import { drawConsole } from '../../testing/draw-console.tsx';
+import { compositor } from '../index.ts';
+import { clipSpan } from '../model/clip.ts';
+import type { CompositorState } from '../model/compositor-state.ts';
+import { selectedLayer } from '../model/timeline.ts';
+import { changeCompositor } from '../operations/layers.ts';
+
+// Each drawing of a track, and of the Selected Layer panel, asks for its span: that counts them.
+vi.mock('../model/clip.ts', { spy: true });
+
+const title = (id: string, more: Partial<CompositeLayer> = {}): CompositeLayer => ({
+  ...layerOfKind('animated-title', id),
+  name: id,
+  start: 10,
+  duration: 10,
+  keyframes: [{ id: 'key', parameter: 'x', time: 15, value: 7 }],
+  ...more,
+});
+
+const table = [title('One'), title('Two', { keyframes: [] }), title('Three', { keyframes: [] })];
+
+/** The Compositor with a timeline of 40 seconds, at rest and with nothing to undo. */
+async function open(part: Partial<CompositorState> = {}) {
+  await page.viewport(1440, 960);
+  const storage = createMemoryStore();
+  const shell = drawConsole([compositor, studio, control], storage);
+  shell.run(changeCompositor, { layers: table, playing: false, origin: null, time: 0, ...part });
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  await expect.element(page.getByLabelText('Timeline playhead')).toBeVisible();
+  await expect.element(page.getByLabelText('Composition time')).toBeVisible();
+  return { shell, storage, now: () => shell.state.compositor };
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const UNDO = '{Control>}z{/Control}';
+
+/** Takes hold of an element by its middle. Ways are given in seconds of the ruler, and in tracks. */
+function hold(element: Element) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const second = page.getByLabelText('Timeline playhead').element().getBoundingClientRect().width / 40;
+  const send = (target: EventTarget, type: string, seconds: number, tracks: number, keys: PointerEventInit) => {
+    const place = { clientX: left + width / 2 + seconds * second, clientY: top + height / 2 + tracks * 48 };
+    target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 7, ...place, ...keys }));
+  };
+  send(element, 'pointerdown', 0, 0, {});
+  return {
+    move: (seconds: number, tracks = 0, keys = {}) => send(window, 'pointermove', seconds, tracks, keys),
+    drop: (seconds: number, tracks = 0, keys = {}) => send(window, 'pointerup', seconds, tracks, keys),
+  };
+}
+
+const grips = [
+  ['a clip', () => button('One clip'), { start: 14, duration: 10 }],
+  ['its start', () => button('Adjust One start'), { start: 14, duration: 6 }],
+  ['its end', () => button('Adjust One end'), { start: 10, duration: 14 }],
+  ['a keyframe', () => page.getByTitle('X position / 7'), { start: 10, keyframes: [{ time: 19 }] }],
+] as const;
+
+test.each(grips)('%s snaps where it is dropped, in one step of undo', async (_, grip, dropped) => {
+  const { now } = await open({ snap: 1 });
+  const pointer = hold(grip().element());
+  for (const seconds of [1, 2, 3]) pointer.move(seconds);
+  pointer.drop(4.05);
+  expect(now().layers[0]).toMatchObject(dropped);
+  await userEvent.keyboard(UNDO);
+  expect(now().layers).toEqual(table);
+});
+
+test.each([
+  ...grips.map(([name, grip]) => [name, grip] as const),
+  ['a layer on the stage', () => button('Three').first()],
+  ['the playhead', () => page.getByLabelText('Timeline playhead')],
+] as const)('Escape puts %s back, and leaves nothing to undo', async (_, grip) => {
+  const { shell, now } = await open({ time: 12 });
+  shell.run(changeCompositor, { name: 'Renamed' });
+  const before = now();
+  const pointer = hold(grip().element());
+  pointer.move(4, 1);
+  expect([now().layers, now().time]).not.toEqual([table, 12]);
+  await userEvent.keyboard('{Escape}');
+  pointer.drop(8, 2);
+  expect(now()).toEqual({ ...before, selectedLayerId: now().selectedLayerId });
+  await userEvent.keyboard(UNDO);
+  expect(now().name).toBe('Sunday Opener');
+});
+
+test('a clip changes tracks, leaves the snap with Alt, and stays where it is when the window loses focus', async () => {
+  const { now } = await open();
+  const pointer = hold(button('One clip').element());
+  pointer.move(99, 1);
+  expect(now().layers[1]).toMatchObject({ id: 'One', start: 30 });
+  pointer.move(3.1, 2, { altKey: true });
+  window.dispatchEvent(new Event('blur'));
+  pointer.move(20);
+  expect(now().layers[2]).toMatchObject({ id: 'One', start: expect.closeTo(13.1, 1), keyframes: [{ time: 15 }] });
+  await expect.element(page.getByText('One moved to 13.1s')).toBeVisible();
+});
+
+test('a click selects and moves nothing; on a keyframe it goes there', async () => {
+  const layers = [title('One', { start: 10.13 }), title('Two', { keyframes: [] })];
+  const { now } = await open({ layers });
+  await button('Two').first().click();
+  await button('One clip').click({ position: { x: 30, y: 10 } });
+  expect(now().layers).toEqual(layers);
+  await page.getByTitle('X position / 7').click();
+  expect(now()).toMatchObject({ layers, selectedLayerId: 'One', time: 15, keyframeParameter: 'x' });
+});
+
+test('the arrows move what has the focus, and never step through the cues', async () => {
+  const { shell, now } = await open();
+  const { selectedCueId } = shell.state.queue;
+  await button('One clip').click({ position: { x: 30, y: 10 } });
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowDown}{Tab}{ArrowLeft}{Tab}{Tab}{ArrowRight}');
+  expect(now().layers[1]).toMatchObject({ id: 'One', start: 10.5, duration: 10.25, keyframes: [{ time: 14.75 }] });
+  await page.getByLabelText('Timeline playhead').click();
+  await userEvent.keyboard('{End}{ArrowLeft}');
+  expect(now().time).toBe(38);
+  expect(shell.state.queue.selectedCueId).toBe(selectedCueId);
+});
+
+test('a length that is being typed stretches nothing yet', async () => {
+  const { now } = await open();
+  await page.getByLabelText('Duration', { exact: true }).click();
+  await userEvent.keyboard('{Control>}a{/Control}120');
+  expect(now().layers).toEqual(table);
+  await userEvent.keyboard('{Enter}');
+  expect(now().layers[0]).toMatchObject({ start: 0, duration: 120, keyframes: [{ time: 60 }] });
+});
+
+test('a number that is being typed reaches its own layer when another clip is taken', async () => {
+  const { now } = await open({ selectedLayerId: 'Two' });
+  await page.getByRole('spinbutton', { name: 'Y', exact: true }).click();
+  await userEvent.keyboard('{Control>}a{/Control}-120');
+  await button('Three clip').click({ position: { x: 30, y: 10 } });
+  expect(now().layers.map(({ y }) => y)).toEqual([undefined, -120, undefined]);
+});
+
+test.each(layerKinds)('a layer of the kind %s is added and edited by hand', async (kind) => {
+  const { now } = await open({ layers: [] });
+  const name = kind === 'background' ? 'Generator' : layerKindLabel(kind);
+  const tiles = page.getByLabelText('Layer type').getByRole('button');
+  await tiles.filter({ has: page.getByText(name, { exact: true }) }).click();
+  await button('Add Selected Type').click();
+  await page.getByRole('textbox', { name: 'Content', exact: true }).last().fill('Good morning');
+  await button('Key Transform').click();
+  expect(now().layers).toMatchObject([{ kind, content: 'Good morning' }]);
+  expect(selectedLayer(now()).keyframes).toHaveLength(8);
+});
+
+test('among forty layers, playing draws no track and saves nothing, and a drag draws only its own', async () => {
+  const keyframes = [0, 1, 2, 3, 4].map((time) => ({ id: `key-${time}`, parameter: 'x', time, value: time }) as const);
+  const layers = Array.from({ length: 40 }, (_, index) => title(`Layer ${index}`, { keyframes }));
+  const { storage } = await open({ layers, selectedLayerId: 'Layer 0', name: 'Forty' });
+  const saved = () => JSON.stringify(storage.keys().map((key) => storage.get(key)));
+  await userEvent.keyboard(' ');
+  await expect.poll(saved).toMatch(/compositionPlaying\\?":true/);
+  const writes = vi.spyOn(storage, 'set');
+  const drawn = vi.mocked(clipSpan).mockClear();
+  const playhead = () => Number(page.getByLabelText('Timeline playhead').element().ariaValueNow);
+  const from = playhead();
+  await expect.poll(playhead).toBeGreaterThan(from + 1);
+  expect([drawn.mock.calls, writes.mock.calls]).toEqual([[], []]);
+
+  hold(button('Layer 0 clip').element()).drop(5);
+  await expect.element(page.getByText('Layer 0 moved to 15.0s')).toBeVisible();
+  expect(new Set(drawn.mock.calls.map(([{ start }]) => start))).toEqual(new Set([15]));
+});
+
+test('in the AI Studio a video gets a size and a length that exist, and words reach the timeline', async () => {
+  const { shell, now } = await open();
+  shell.run(openWorkspace, 'ai', 'AI Studio');
+  await button('video').click();
+  expect(shell.state.library).toMatchObject({ aiSize: '1280x720', aiVideoDuration: 8 });
+  await expect.element(button('Video creation unavailable')).toBeDisabled();
+  await button('background').click();
+  await page.getByRole('textbox', { name: 'Prompt', exact: true }).fill('a dove');
+  await button('Create From Prompt').click();
+  await expect.element(button('Dove Element clip')).toBeVisible();
+  expect(now().layers).toHaveLength(4);
+});
