@@ -119,7 +119,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
             change({ background: checked, ...(checked && timer.appearance === 'clean' && { appearance: 'panel' }) })
           }
         />
-        <Row>
+        <Row wrap>
           <NumberField
             label="Width %"
             min={1}
