@@ -5,24 +5,30 @@ import { openService } from '../helpers/service/service-under-test.ts';
 import { AppUpdates, type StartAlone } from './app-updates.ts';
 import { makeTinyDisk, mishaps, publish, sha256Of, wayTo } from './download-under-test.ts';
 import { type RunningProgram, updateRequests } from './requests/updates.ts';
-import { MAC_INSTALLER, WINDOWS_INSTALLER } from './shared/app-update.ts';
+import { desktopDownloads } from './shared/desktop-downloads.ts';
 
 const installer = Buffer.alloc(2 ** 20, 'MZ');
 
 /** Version 1.0.0 runs, and the service offers 1.1.0. */
 async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, bytes = installer } = {}) {
   const service = await openService();
-  const release = { version: '1.1.0', url: WINDOWS_INSTALLER, size: bytes.length, sha256: sha256Of(bytes), ...feed };
+  const release = {
+    version: '1.1.0',
+    url: desktopDownloads.windows.url,
+    size: bytes.length,
+    sha256: sha256Of(bytes),
+    ...feed,
+  };
   const feedFolder = platform === 'darwin' ? 'mac-desktop' : 'desktop';
   publish(join(service.data, 'releases/downloads', feedFolder, 'latest.json'), JSON.stringify(release));
-  publish(join(service.data, 'releases', WINDOWS_INSTALLER), bytes);
+  publish(join(service.data, 'releases', desktopDownloads.windows.url), bytes);
 
   const [folder, way] = [join(service.folder, 'O’Neill [booth]'), wayTo(service.port())];
   const done: string[] = [];
   const start = vi.fn<StartAlone>(async () => void done.push('installer'));
   const program: RunningProgram = {
     isSelfCheck: false,
-    hasOutputs: async () => false,
+    hasOutputs: () => false,
     prepareForUpdate: async () => true,
     finishRecording: async () => void done.push('recording finished'),
     quit: () => done.push('quit'),
@@ -44,6 +50,7 @@ test('a newer version is found, fetched and handed over to', async () => {
 
   const installing = ask('install');
   await expect(ask('install')).rejects.toThrow('An update is already being prepared');
+  expect(await ask('check')).toMatchObject({ phase: 'ready' });
   expect(await installing).toMatchObject({ phase: 'installing' });
   expect(done).toEqual(['recording finished', 'installer', 'quit']);
   const [, args = [], env] = start.mock.lastCall ?? [];
@@ -64,8 +71,8 @@ test.each([
 });
 
 test.each([
-  ['darwin', MAC_INSTALLER, MAC_INSTALLER],
-  ['linux', WINDOWS_INSTALLER, undefined],
+  ['darwin', desktopDownloads.mac.url, desktopDownloads.mac.url],
+  ['linux', desktopDownloads.windows.url, undefined],
 ] as const)('%s hears of the version, and installs nothing by itself', async (platform, url, link) => {
   const { ask, checked } = await openUpdates({ platform, feed: { url } });
   expect(checked).toMatchObject({ available: true, automatic: false, link });
@@ -94,7 +101,8 @@ test('a full disk is called so, and gets its room back', async ({ skip }) => {
 });
 
 test.each([
-  [{ hasOutputs: async () => true }, 'Close your Program output windows before updating.'],
+  [{ hasOutputs: () => true }, 'Close your Program output windows before updating.'],
+  [{ hasOutputs: vi.fn(() => true).mockReturnValueOnce(false) }, 'Close your Program output windows before updating.'],
   [{ prepareForUpdate: async () => false }, 'Save your work and stop streaming'],
 ])('a service in progress is not disturbed %#', async (state, sentence) => {
   const { ask, program, done } = await openUpdates();

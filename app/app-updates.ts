@@ -2,19 +2,12 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import {
-  boundedBlocks,
-  DISK_FULL,
-  type Fingerprint,
-  fetchFile,
-  fetchJson,
-  fileMatches,
-  isDiskFull,
-  refuse,
-} from './download.ts';
+import { boundedBlocks, DISK_FULL, fetchFile, fetchJson, isDiskFull, refuse } from './download.ts';
+import { type Fingerprint, fileMatches } from './fingerprint.ts';
 import type { Fetch } from './request-forwarder.ts';
-import { MAC_INSTALLER, newerVersion, type UpdateState, WINDOWS_INSTALLER } from './shared/app-update.ts';
+import { newerVersion, type UpdateState } from './shared/app-update.ts';
 import { isOneOf, isRecordOf, isText, isTextLike, isWholeWithin } from './shared/check.ts';
+import { desktopDownloads, releaseFeedPath } from './shared/desktop-downloads.ts';
 import { Refusal } from './shared/refusal.ts';
 
 type UpdateFeed = Fingerprint & { readonly version: string; readonly url: string };
@@ -61,7 +54,7 @@ export class AppUpdates {
       current: options.version,
       available: false,
       automatic: options.platform === 'win32',
-      link: options.platform === 'darwin' ? MAC_INSTALLER : undefined,
+      link: options.platform === 'darwin' ? desktopDownloads.mac.url : undefined,
       progress: 0,
       message: '',
     };
@@ -140,12 +133,11 @@ export class AppUpdates {
   }
 
   async #readFeed(): Promise<UpdateFeed> {
-    const isMac = this.#options.platform === 'darwin';
-    const path = `/downloads/${isMac ? 'mac-desktop' : 'desktop'}/latest.json`;
-    const feed = await fetchJson(this.#options.service, path, 16_384);
+    const installer = desktopDownloads[this.#options.platform === 'darwin' ? 'mac' : 'windows'];
+    const feed = await fetchJson(this.#options.service, releaseFeedPath(installer), 16_384);
     const isFeed = isRecordOf<UpdateFeed>({
       version: isText,
-      url: isOneOf([isMac ? MAC_INSTALLER : WINDOWS_INSTALLER]),
+      url: isOneOf([installer.url]),
       size: isWholeWithin(2 ** 20, 2 ** 31),
       sha256: isTextLike(/^[0-9a-f]{64}$/),
     });

@@ -2,7 +2,8 @@ import { createHash, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, join, sep } from 'node:path';
-import { DISK_FULL, fetchFile, fetchJson, fileMatches, isDiskFull, readBounded, refuse } from './download.ts';
+import { DISK_FULL, fetchFile, fetchJson, isDiskFull, readBounded, refuse } from './download.ts';
+import { fileMatches } from './fingerprint.ts';
 import type { Fetch } from './request-forwarder.ts';
 import {
   BACKGROUNDS_PATH,

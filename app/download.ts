@@ -1,12 +1,7 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { ORIGIN } from './asset-router.ts';
 import type { Fetch } from './request-forwarder.ts';
 import { asRecord } from './shared/record.ts';
 import { Refusal } from './shared/refusal.ts';
-
-/** What a file must be, by the word of whoever published it. */
-export type Fingerprint = { readonly size: number; readonly sha256: string };
 
 /** Asks the service for a file. A redirect is an answer like any other failure; the time runs until the last byte. */
 export function fetchFile(service: Fetch, path: string, timeoutMs: number): Promise<Response> {
@@ -46,21 +41,6 @@ export async function fetchJson(service: Fetch, path: string, limit: number): Pr
   const response = await fetchFile(service, path, 15_000);
   if (!response.ok) await refuse(response, 'Unavailable');
   return JSON.parse((await readBounded(response, limit)).toString());
-}
-
-/** A file that can't be read matches nothing. */
-export async function fileMatches(file: string, { size, sha256 }: Fingerprint): Promise<boolean> {
-  const hash = createHash('sha256');
-  let length = 0;
-  try {
-    for await (const block of createReadStream(file)) {
-      length += block.length;
-      hash.update(block);
-    }
-  } catch {
-    return false;
-  }
-  return length === size && hash.digest('hex') === sha256;
 }
 
 export const DISK_FULL = 'The disk is full. Make room on it and try again.';

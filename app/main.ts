@@ -164,7 +164,7 @@ const bridge: BridgeServer = new BridgeServer({
     outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
-      hasOutputs: async () => (await outputWindows.capture()).length > 0,
+      hasOutputs: () => outputWindows.isAnyOpen,
       // Before anybody has signed in, nobody answers and nothing runs.
       prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
       finishRecording: () => ending.finalise(),

@@ -56,6 +56,13 @@ test('without its projector an output comes to the first display', async () => {
   expect(await program.bounds()).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
 });
 
+test('a window on a venue’s screen is open, though no snapshot holds it', async () => {
+  const screen = open('output=program&channel=output-aux&screen=left');
+  expect([outputs.isAnyOpen, await outputs.capture()]).toEqual([true, []]);
+  await screen.destroy();
+  expect(outputs.isAnyOpen).toBe(false);
+});
+
 test('a closed window is forgotten, but not the one that took its place', async () => {
   const first = open('output=program');
   const second = open('output=program');

@@ -33,6 +33,11 @@ export class OutputWindows {
     });
   }
 
+  /** Also counts the windows on a venue's screens, which `capture` leaves out. */
+  get isAnyOpen(): boolean {
+    return this.#windows.size > 0;
+  }
+
   async capture(): Promise<readonly OutputWindowLayout[]> {
     const outputs = [...this.#windows].filter(([key]) => !isScreenKey(key));
     const layouts = outputs.map(async ([key, window]) => {

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { WINDOWS_INSTALLER } from '../app/shared/app-update.ts';
+import { desktopDownloads } from '../app/shared/desktop-downloads.ts';
 import { Desktop } from './desktop.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'backgrounds-'));
@@ -53,7 +53,7 @@ test('a pack is downloaded, previewed, and moves behind the words on the project
 test('a release that the service offers is named', async () => {
   const feeds = join(folder, 'data/service/releases/downloads/desktop');
   mkdirSync(feeds, { recursive: true });
-  const release = { version: '99.0.0', url: WINDOWS_INSTALLER, size: 2 ** 20, sha256: '0'.repeat(64) };
+  const release = { version: '99.0.0', url: desktopDownloads.windows.url, size: 2 ** 20, sha256: '0'.repeat(64) };
   writeFileSync(join(feeds, 'latest.json'), JSON.stringify(release));
   await desktop.console.press('Check app updates');
   await desktop.console.reads('Corvellan 99.0.0 is available');

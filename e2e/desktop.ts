@@ -252,12 +252,19 @@ export class Desktop {
 
   /** Opens an output's window by its tile, in the drawer below the backgrounds. */
   async openOutput(label: string, feed: OutputFeed): Promise<void> {
-    const drawer = await this.console.evaluate<string>(
-      `document.querySelector('[aria-label="Program monitor routing"] summary').innerText.replace(/\\s+/g, ' ')`,
-    );
-    await this.console.unfold(drawer);
+    await this.#setOutputDrawer(true);
     await this.console.press(`${label} ${outputFeedLabel(feed)} / Open output`);
-    await this.console.unfold(drawer);
+    await this.#setOutputDrawer(false);
+  }
+
+  /** A notice that comes in this moment moves the drawer, and the click goes amiss: a person clicks again. */
+  async #setOutputDrawer(open: boolean): Promise<void> {
+    const drawer = `document.querySelector('[aria-label="Program monitor routing"]')`;
+    await until('the drawer of the outputs', async () => {
+      if ((await this.console.evaluate(`${drawer}.open`)) === open) return true;
+      await this.console.unfold(await this.console.evaluate(`${drawer}.firstChild.innerText.replace(/\\s+/g, ' ')`));
+      return false;
+    });
   }
 
   /** The outputs of a first start, each on the screen that is named for it. */

@@ -86,3 +86,20 @@ test('two screens show one feed, each on its display, until a display is unplugg
   await shows(1);
   expect(await windowsOn(0)).toHaveLength(1);
 });
+
+test('a feed outlasts a change of console, and goes with the sign-out', async () => {
+  const { console } = desktop;
+  await console.press('Detect physical displays');
+  await console.press('<b>Left</b>');
+  await console.press('Open assigned feed');
+  await console.reads('Output window opened for');
+
+  // What another window says when it takes control.
+  await console.evaluate('new BroadcastChannel("corvellan-console-v1").postMessage("control")');
+  await console.press('Take control here');
+  await console.reads('Close them manually before opening another feed.');
+  await shows(1, 'Stage confidence');
+
+  await desktop.signOut();
+  await shows(1);
+});

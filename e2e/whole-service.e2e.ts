@@ -74,11 +74,11 @@ async function runService(name: string, { take, nextPage, nextCue, black }: Hand
 }
 
 test('outputs that went to their screens leave the keyboard to the console', async () => {
-  await expect.poll(() => foyer.evaluate('screenX')).toBeGreaterThanOrEqual(desktop.screens.place(3).x);
   // Until its page has named it, an output's window is called like the console.
   for (const name of ['Program with graphics', 'Stage confidence', 'Clean feed']) {
     await expect.poll(() => desktop.screens.operate('search', '--onlyvisible', '--name', name)).not.toBe('');
   }
+  await expect.poll(() => foyer.evaluate('screenX')).toBeGreaterThanOrEqual(desktop.screens.place(3).x);
   await expect.poll(() => desktop.screens.operate('getactivewindow', 'getwindowname')).toContain('Corvellan Halvane');
 });
 

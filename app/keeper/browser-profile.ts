@@ -6,6 +6,7 @@ const settings = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  download_bubble: { partial_view_enabled: false },
 };
 
 /** Makes the browser's profile. In it the browser offers nothing of its own: its offers would cover the console. */

@@ -6,7 +6,7 @@ import { Refusal } from '../shared/refusal.ts';
 /** What an update needs of the running program. */
 export type RunningProgram = {
   readonly isSelfCheck: boolean;
-  hasOutputs(): Promise<boolean>;
+  hasOutputs(): boolean;
   /** Whether the page has nothing running, and has saved its work. */
   prepareForUpdate(): Promise<boolean>;
   finishRecording(): Promise<void>;
@@ -18,12 +18,18 @@ export type RunningProgram = {
 export function updateRequests(updates: AppUpdates, program: RunningProgram) {
   let preparing = false;
 
+  function refuseWithOutputs(): void {
+    if (program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
+  }
+
   async function install(): Promise<void> {
-    if (await program.hasOutputs()) throw new Refusal('Close your Program output windows before updating.');
+    refuseWithOutputs();
     await updates.verifiedInstaller();
     if (!(await program.prepareForUpdate())) {
       throw new Refusal('Save your work and stop streaming, recording, playback and lighting before updating.');
     }
+    // Saving may have waited for a file's name, and a phone or a controller can open an output meanwhile.
+    refuseWithOutputs();
     await program.finishRecording();
     // The installer waits for the keeper, which ends last. Until it runs nothing is closed, so a failure costs nothing.
     await updates.launchInstaller(process.execPath, process.ppid);
@@ -33,7 +39,8 @@ export function updateRequests(updates: AppUpdates, program: RunningProgram) {
   return async (request: unknown): Promise<UpdateState> => {
     const { op } = asRecord(request);
     if (op === 'status') return updates.status();
-    if (op === 'check') return program.isSelfCheck ? updates.status() : updates.check();
+    // A check that falls due while the project is being saved would take the installer's readiness away.
+    if (op === 'check') return program.isSelfCheck || preparing ? updates.status() : updates.check();
     if (op === 'download') return updates.download();
     if (op !== 'install') throw new Refusal('Invalid update action');
     if (preparing) throw new Refusal('An update is already being prepared');

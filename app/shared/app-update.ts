@@ -1,8 +1,5 @@
 import { Refusal } from './refusal.ts';
 
-export const WINDOWS_INSTALLER = '/downloads/Corvellan-Halvane-Desktop-Windows-x64-Setup.exe';
-export const MAC_INSTALLER = '/downloads/Corvellan-Halvane-Desktop-Mac-x64-LOCAL-UNSIGNED.dmg';
-
 export type UpdateState = {
   readonly phase: 'idle' | 'checking' | 'downloading' | 'ready' | 'installing' | 'error';
   /** The version that runs. */

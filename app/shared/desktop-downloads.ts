@@ -13,3 +13,6 @@ export const desktopDownloads = {
     detail: 'Intel Mac · Preview DMG',
   },
 } as const;
+
+/** Where the service tells of an installer's newest release. */
+export const releaseFeedPath = ({ feed }: { readonly feed: string }): string => `/downloads/${feed}/latest.json`;

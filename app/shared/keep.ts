@@ -54,3 +54,12 @@ export function steady<A extends readonly unknown[], T>(build: (...input: A) => 
     return latest;
   };
 }
+
+/** Builds anew only when it is given something else than the last time. */
+export function remembered<A extends readonly unknown[], T>(build: (...input: A) => T): (...input: A) => T {
+  let latest: { readonly input: A; readonly built: T } | undefined;
+  return (...input) => {
+    if (!latest?.input.every((one, index) => Object.is(one, input[index]))) latest = { input, built: build(...input) };
+    return latest.built;
+  };
+}

@@ -3,7 +3,10 @@ export class Refusal extends Error {
   override readonly name = 'Refusal';
 
   /** By its name: the bridge is a script of its own, and brings its own copy of this class into the page. */
-  static override [Symbol.hasInstance](value: unknown): value is Refusal {
-    return value instanceof Error && value.name === 'Refusal';
+  static override [Symbol.hasInstance](value: unknown): boolean {
+    // biome-ignore lint/complexity/noThisInStatic: kinds of refusals inherit this, and not every refusal is of their kind
+    const { prototype } = this;
+    if (prototype === Refusal.prototype) return value instanceof Error && value.name === 'Refusal';
+    return Object.prototype.isPrototypeOf.call(prototype, Object(value));
   }
 }

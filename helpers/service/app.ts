@@ -10,6 +10,7 @@ import { downloadRoutes } from './downloads.ts';
 import { type Interference, interfere } from './interference.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
+import { remoteControlRoutes } from './remote/routes.ts';
 import { ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
@@ -53,6 +54,7 @@ export function createService({ data, ui, packs, now = Date.now, interfere: choo
   app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, now }));
   app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
   app.route('/api', outputRelayRoutes({ sessions, now }));
+  app.route('/', remoteControlRoutes({ database, sessions, now }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));

@@ -13,6 +13,13 @@ const steps = [
    CREATE TABLE setup_links (
      hash TEXT PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts(id), expires_at INTEGER NOT NULL
    ) STRICT;`,
+  `CREATE TABLE remote_sessions (
+     id TEXT PRIMARY KEY, account TEXT NOT NULL, host_hash TEXT NOT NULL, join_hash TEXT NOT NULL, join_expires_at INTEGER NOT NULL
+   ) STRICT;
+   CREATE TABLE remote_devices (
+     id TEXT PRIMARY KEY, session TEXT NOT NULL REFERENCES remote_sessions(id) ON DELETE CASCADE,
+     name TEXT NOT NULL, hash TEXT NOT NULL, scopes TEXT NOT NULL
+   ) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

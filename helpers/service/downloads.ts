@@ -2,14 +2,11 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { fileResponse } from '../../app/asset-router.ts';
-import { MAC_INSTALLER, WINDOWS_INSTALLER } from '../../app/shared/app-update.ts';
 import { BACKGROUNDS_PATH } from '../../app/shared/background-pack.ts';
+import { desktopDownloads, releaseFeedPath } from '../../app/shared/desktop-downloads.ts';
 
 const releaseFiles = [
-  '/downloads/desktop/latest.json',
-  '/downloads/mac-desktop/latest.json',
-  WINDOWS_INSTALLER,
-  MAC_INSTALLER,
+  ...Object.values(desktopDownloads).flatMap((installer) => [releaseFeedPath(installer), installer.url]),
   '/Corvellan-Halvane-iPad-Setup.html',
 ];
 

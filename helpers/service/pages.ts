@@ -12,6 +12,16 @@ const notHere = `<!doctype html>
 </html>
 `;
 
+/** For somebody's phone. */
+const oneSentence = (title: string, sentence: string) => `<!doctype html>
+<html lang="en">
+  <meta name="color-scheme" content="dark" />
+  <meta name="viewport" content="width=device-width, initial-scale=1" />
+  <title>${title} · Corvellan Halvane</title>
+  <p style="margin: 2rem; font: 1.125rem/1.5 system-ui">${sentence}</p>
+</html>
+`;
+
 /** Serves the interface to browsers, as the desktop program serves it to its own windows. */
 export function pageRoutes(ui: string): Hono {
   return (
@@ -20,6 +30,9 @@ export function pageRoutes(ui: string): Hono {
       // Every control in every state, for whoever works on the interface.
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
       .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
+      .get('/remote', (c) =>
+        c.html(oneSentence('Remote', 'Phones can’t be paired in this version of Corvellan Halvane.')),
+      )
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });

@@ -27,7 +27,8 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
     const pressesControl = walking && ['Enter', ' '].includes(event.key) && target?.closest(PRESSABLE);
     const action = inField || pressesControl ? undefined : keyAction(event);
     if (!action && event.key !== 'Escape') return;
-    if (walking || inField) target?.blur();
+    // Also after a click: the key would light the control's focus ring, as if the next Enter were its own.
+    target?.blur();
     walking = false;
     if (!action) return;
     event.preventDefault();

@@ -79,7 +79,7 @@ export function AppUpdateNotice({ updates }: Pick<DesktopBridge, 'updates'>) {
           Download Mac update
         </a>
       )}
-      <Button disabled={busy} onClick={() => setPutOff(state.latest)}>
+      <Button tone="quiet" disabled={busy} onClick={() => setPutOff(state.latest)}>
         Later
       </Button>
     </NoticeStrip>

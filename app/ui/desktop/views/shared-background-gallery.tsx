@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { SharedBackground } from '../../../shared/background-pack.ts';
 import { Button, EmptyState, Icon, Row, Select, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/use-services.ts';
+import { followSharedBackgrounds } from '../engine/shared-backgrounds.ts';
 import { foundBackgrounds } from '../model/shared-background.ts';
 import css from './shared-background-gallery.module.css';
 
@@ -13,6 +14,8 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
   const [words, setWords] = useState('');
   const [collection, setCollection] = useState('All');
   const [previewed, setPreviewed] = useState('');
+  // The desktop program has no bar in which the browser would tell of a download.
+  const [requested, setRequested] = useState('');
   const collections = ['All', ...new Set(backgrounds.map((item) => item.collection))];
   const found = foundBackgrounds(backgrounds, collection, words);
 
@@ -70,11 +73,18 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
             <p>{item.collection} · 8 seconds</p>
             <Row>
               {onUse && <Button onClick={() => onUse(item)}>Use background</Button>}
-              <a href={item.url} download={`${item.key}.mp4`} aria-label="Download MP4" title="Download MP4">
+              <a
+                href={item.url}
+                download={`${item.key}.mp4`}
+                aria-label="Download MP4"
+                title="Download MP4"
+                onClick={() => setRequested(item.key)}
+              >
                 <Icon of={Download} />
                 <span>Download MP4</span>
               </a>
             </Row>
+            {item.key === requested && <p role="status">Look in Downloads.</p>}
           </article>
         ))}
       </div>
@@ -82,36 +92,17 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
   );
 }
 
-const UNREADABLE = 'Shared backgrounds could not load. Refresh to try again.';
-
-/** The catalogue of this computer, read again when a pack has been added. */
 function useCatalogue() {
   const { fetch } = useServices();
   const [backgrounds, setBackgrounds] = useState<readonly SharedBackground[]>([]);
   const [status, setStatus] = useState('Loading shared backgrounds…');
 
   useEffect(() => {
-    let latest = new AbortController();
-    async function load(): Promise<void> {
-      latest.abort();
-      latest = new AbortController();
-      const { signal } = latest;
-      try {
-        const response = await fetch('/shared-backgrounds/catalog.json', { signal });
-        if (!response.ok) return setStatus(UNREADABLE);
-        const items: readonly SharedBackground[] = await response.json();
-        setBackgrounds(items);
-        setStatus(`${items.length} shared motion backgrounds`);
-      } catch (problem) {
-        if (!signal.aborted) setStatus(problem instanceof Error ? problem.message : UNREADABLE);
-      }
+    function show(catalog: readonly SharedBackground[]): void {
+      setBackgrounds(catalog);
+      setStatus(`${catalog.length} shared motion backgrounds`);
     }
-    void load();
-    window.addEventListener('corvellan-backgrounds-updated', load);
-    return () => {
-      latest.abort();
-      window.removeEventListener('corvellan-backgrounds-updated', load);
-    };
+    return followSharedBackgrounds(fetch, show, setStatus);
   }, [fetch]);
 
   return { backgrounds, status };

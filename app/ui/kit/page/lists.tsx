@@ -12,6 +12,7 @@ import {
   Panel,
   Select,
   Slider,
+  Switch,
   Tabs,
   Tile,
 } from '../index.ts';
@@ -55,6 +56,20 @@ export function Rows() {
         />
         <ListRow code="S5" title="Selected and on air" detail="Verse 1" selected onAir="live" actions={actions} />
         <ListRow code="M6" title="Disabled" detail="Missing file" disabled />
+        <ListRow
+          wholeTitle
+          code="S9"
+          title="Its title keeps the whole line"
+          detail="Verse 4"
+          onAir="both"
+          actions={actions}
+        />
+        <ListRow
+          title="With a switch"
+          detail="And a number"
+          check={<Switch aria-label="Show" defaultChecked />}
+          reading="80%"
+        />
       </List>
       <List aria-label="Under the pointer" data-show="hover">
         <ListRow code="M7" title="Under the pointer, its title too long" detail="Media" actions={actions} />

@@ -18,6 +18,10 @@ import { BibleServices, MissingPassage, Unanswered } from './bible-services.ts';
 const NO_LOOKUP = 'Bible lookup is unavailable right now';
 const NO_STEP = 'Could not move to another verse';
 
+/** Why a passage didn't come, in one sentence. */
+export const lookupProblem = (error: unknown, otherwise = NO_LOOKUP): string =>
+  error instanceof Unanswered ? otherwise : sentenceOf(error, otherwise);
+
 export const scripture = (shell: Shell, { fetch }: Pick<Services, 'fetch'>) =>
   new Scripture(shell, new BibleServices(fetch));
 
@@ -71,7 +75,7 @@ class Scripture {
     const from = cueAt(this.#shell.state, target);
     if (from?.type !== 'bible') return this.#shell.say('Select or look up a Bible verse first');
     this.#shell.say(direction > 0 ? 'Loading next verse' : 'Loading previous verse');
-    const verse = await this.#attempt(this.steps, NO_STEP, () => this.#verseBeside(from.title, direction));
+    const verse = await this.#attempt(this.steps, NO_STEP, () => this.verseBeside(from.title, direction));
     if (verse) this.#shell.run(replaceVerse, target, from, verse);
   }
 
@@ -79,7 +83,7 @@ class Scripture {
     this.#closed = true;
   }
 
-  async #verseBeside(title: string, direction: 1 | -1): Promise<Cue> {
+  async verseBeside(title: string, direction: 1 | -1): Promise<Cue> {
     const step = (reference: string) => this.services.stepBibleReference(reference, direction, this.#version().id);
     const next = await step(title);
     try {
@@ -103,7 +107,7 @@ class Scripture {
       this.problem.set('');
       return this.#closed ? undefined : cue;
     } catch (error) {
-      this.problem.set(error instanceof Unanswered ? otherwise : sentenceOf(error, otherwise));
+      this.problem.set(lookupProblem(error, otherwise));
       this.#shell.say(this.problem.get());
       return undefined;
     } finally {

@@ -1,4 +1,5 @@
 import { isRecordOf, isText } from '../../../shared/check.ts';
+import type { UserAsset } from '../../program/model/live-background.ts';
 import type { Cue, CueType } from '../../queue/model/cue.ts';
 import type { MediaKind } from '../../studio/model/request.ts';
 import { type BibleVersion, bibleVersionList } from './bible-version.ts';
@@ -16,6 +17,8 @@ export type LibraryState = {
   readonly installedPackIds: readonly string[];
   readonly translations: readonly BibleVersion[];
   readonly pluginImports: readonly PluginImport[];
+  /** The account's own pictures and videos, newest first. Not saved: whoever stores the files lists them. */
+  readonly userAssets: readonly UserAsset[];
   /** Which type and folder are listed. */
   readonly type: CueType;
   readonly folder: string;
@@ -57,6 +60,7 @@ export function initialLibrary(newId: (prefix: string) => string): LibraryState 
     installedPackIds: [],
     translations: bibleVersionList,
     pluginImports: [],
+    userAssets: [],
     type: 'song',
     folder: ALL_FOLDERS,
     search: '',

@@ -17,7 +17,7 @@ export function cueAt(state: State, target: VerseStepTarget): Cue | null {
   return target === 'live' ? state.program.liveCue : selectedCue(state.queue);
 }
 
-const withPassage = (state: State, passage: Cue): State =>
+export const withPassage = (state: State, passage: Cue): State =>
   withLibrary(state, { passage, bibleReference: passage.title });
 
 export const showLookedUpPassage: Operation<[passage: Cue, versionName: string]> = (

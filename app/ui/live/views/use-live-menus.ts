@@ -59,14 +59,15 @@ export function useLiveMenus() {
     openCompositionLayerMenu(event: RightClick, layer: CompositeLayer): void {
       const { id, name, kind, enabled } = layer;
       const copy = { ...copyOf(layer, currentMoment().newId('layer-copy')), name: `${name} Copy` };
+      const disabled = !shell.state.compositor.layers.some((one) => one.id === id);
       const publication = { kind: 'element', title: name, detail: layerKindLabel(kind), layer } as const;
       const actions = [
         entry('Select layer', selectCompositeLayer, id),
         entry('Quick edit layer', quickEditPreviewLayer, id),
-        entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }),
+        { ...entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }), disabled },
         entry('Duplicate layer', appendCompositeLayer, account, copy, `${name} duplicated`),
         ...(account.id === LOCAL_ADMIN_ID ? [entry('Publish for everyone', publishContent, account, publication)] : []),
-        { ...entry('Delete layer', deleteCompositeLayer, id), danger: true },
+        { ...entry('Delete layer', deleteCompositeLayer, id), danger: true, disabled },
       ];
       open(event, name, actions, layerDetail(layer));
     },

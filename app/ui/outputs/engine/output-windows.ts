@@ -93,9 +93,9 @@ export class OutputWindows {
   async sendPreview(channel: OutputChannel): Promise<void> {
     const { say } = this.shell.run(sendPreviewToOutput, channel);
     const sent = this.shell.state.outputs.channels.find(({ id }) => id === channel.id) ?? channel;
-    const isOpen = await this.openOutputChannelWindow(sent);
+    await this.openOutputChannelWindow(sent);
     // That the window opened is the lesser news.
-    if (isOpen && say && this.shell.state.activity.latest !== say) this.shell.say(say);
+    if (say && this.shell.state.activity.latest === `${sent.label} opened`) this.shell.say(say);
   }
 
   async openReceiverWindow(feed: OutputFeed): Promise<void> {

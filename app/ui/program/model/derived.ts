@@ -1,4 +1,5 @@
-import { steady } from '../../../shared/keep.ts';
+import { sameContent, steady } from '../../../shared/keep.ts';
+import { applyBackgroundToCue } from '../../library/model/live-background-layer.ts';
 import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
@@ -96,11 +97,18 @@ export function isLayerStack({ composition }: Cue): boolean {
   return composition?.name === PREVIEW_STACK || composition?.name === PROGRAM_STACK;
 }
 
+/** The selected cue as TAKE would find it: a song with all its lines. */
+export function preparedCue({ queue, program }: Pick<Production, 'queue' | 'program'>): Cue {
+  const cue = selectedCue(queue);
+  const isMarked = sameContent(program.onProgramBackground, cue.composition);
+  return isMarked ? applyBackgroundToCue(cue, programBackgroundLayer(program)) : cue;
+}
+
 /** The cue as the Preview monitor shows it: one page of a song. */
 export const previewCue = steady((production: Production): Cue => {
   const { queue, program } = production;
   if (program.liveTabMode === 'layer') return layerPreviewCue(production);
-  return songPage(selectedCue(queue), queue.selectedSongLineOffset, queue.linesPerScroll);
+  return songPage(preparedCue(production), queue.selectedSongLineOffset, queue.linesPerScroll);
 });
 
 /** The cue as the audience sees it. */

@@ -18,6 +18,7 @@ export function initialProgram(now: number): ProgramSlice {
     programMasterEffects: masterEffects,
     liveBackgroundSelection: defaultLiveBackground,
     liveBackgroundCategory: 'Worship',
+    onProgramBackground: null,
     stageDisplay: true,
     dockSizes: defaultDockSizes,
     liveLayerDraftLayers: layers,

@@ -15,6 +15,11 @@ export type UserAsset = {
   readonly sourceLabel?: string;
 };
 
+/** Some servers tell no type: then a file's ending does. */
+export const isVideoAsset = ({ contentType, name, key, url }: UserAsset): boolean =>
+  contentType.startsWith('video/') ||
+  [name, key, url].some((text) => /\.(mp4|m4v|mov|webm|ogv|avi|mkv)($|[?#])/i.test(text));
+
 /** What lies behind everything on Program. */
 export type LiveBackgroundSelection = {
   readonly mode: 'procedural' | 'camera' | 'guest' | 'user-video';

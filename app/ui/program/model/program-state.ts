@@ -1,7 +1,7 @@
 import { isFlag, isNullOr, isRecordOf } from '../../../shared/check.ts';
 import { type Cue, isCue } from '../../queue/model/cue.ts';
 import { starterPsalm } from '../../queue/model/starter.ts';
-import type { CompositionTransport } from './composition.ts';
+import type { Composition, CompositionTransport } from './composition.ts';
 import { defaultMasterEffects, isMasterEffects, type MasterEffects } from './effects.ts';
 import type { CompositeLayer } from './layer.ts';
 import { isLayer } from './layer-check.ts';
@@ -70,6 +70,8 @@ export type ProgramSlice = {
   /** What the operator chose as background, and the category that its picker shows. */
   readonly liveBackgroundSelection: LiveBackgroundSelection;
   readonly liveBackgroundCategory: string;
+  /** A cue's composition that Preview shows with the program background in place of its own, until it is edited. */
+  readonly onProgramBackground: Composition | null;
   /** Off: outputs with the stage feed are black. */
   readonly stageDisplay: boolean;
   readonly dockSizes: DockSizes;

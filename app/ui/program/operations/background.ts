@@ -2,7 +2,7 @@ import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../../l
 import type { Operation, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { VideoDevice } from '../../video/model/video-device.ts';
-import type { LiveBackgroundSelection, UserAsset } from '../model/live-background.ts';
+import { isVideoAsset, type LiveBackgroundSelection, type UserAsset } from '../model/live-background.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import { changeProgram } from './change-program.ts';
 
@@ -36,6 +36,6 @@ export const chooseCameraBackground: Operation<[device: VideoDevice]> = (state, 
   );
 
 export const setLiveVideoBackground: Operation<[asset: UserAsset]> = (state, _, asset) =>
-  asset.contentType.startsWith('video/')
+  isVideoAsset(asset)
     ? choose(state, { mode: 'user-video', asset }, `${asset.name} set as live video background`)
     : { say: 'Choose a video upload for the live background' };

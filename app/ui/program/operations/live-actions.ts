@@ -41,7 +41,9 @@ export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = 
   return everywhere(state, copiesOf(id, 'scoreboard', patch), false);
 };
 
-type ClockOperation = Operation<[layer: CompositeLayer, action: ClockAction]>;
+type ClockOperation<More extends readonly unknown[] = []> = Operation<
+  [layer: CompositeLayer, action: ClockAction, ...More]
+>;
 
 export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { now }, { id }, action) => {
   const patch: Patch = ({ timer = waitingCountdown }) => ({
@@ -50,11 +52,17 @@ export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { no
   return everywhere(state, copiesOf(id, 'any', patch), true);
 };
 
-/** Of the copies that are being prepared it reaches only the one that is edited. */
-export const applyTimerActionEverywhere: ClockOperation = (state, moment, layer, action) => {
+/** Of the copies that are being prepared it reaches only one: the one that is edited, unless `update` finds another. */
+export const applyTimerActionEverywhere: ClockOperation<[update?: typeof updateEditedLayer]> = (
+  state,
+  moment,
+  layer,
+  action,
+  update = updateEditedLayer,
+) => {
   const patch: Patch = ({ timer, kind }) => ({
     timer: applyTimerAction(timerOrDefault(timer, kind === 'countdown'), action, moment.now),
   });
-  const edited = updateEditedLayer(state, moment, layer.id, patch(layer)).state ?? state;
+  const edited = update(state, moment, layer.id, patch(layer)).state ?? state;
   return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)) };
 };

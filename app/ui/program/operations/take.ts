@@ -2,7 +2,13 @@ import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { LAYER_BACKGROUND_ID, layerPreviewCue, layerProgramCue, type Production } from '../model/derived.ts';
+import {
+  LAYER_BACKGROUND_ID,
+  layerPreviewCue,
+  layerProgramCue,
+  type Production,
+  preparedCue,
+} from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
 import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
@@ -59,7 +65,7 @@ function takenLayers(production: Production, cue: Cue, now: number): Partial<Pro
 
 /** Takes the cue in Preview, a song at its page. What an empty playlist shows there is meant for the operator alone. */
 const takePreviewCue: Operation = (state, moment) => {
-  const cue = selectedCue(state.queue);
+  const cue = preparedCue(state);
   if (activeCues(state.queue).length === 0) return { say: cue.title };
   return takeToProgram(state, moment, cue, 'playlist', cue.type === 'song' ? state.queue.selectedSongLineOffset : 0);
 };

@@ -79,10 +79,12 @@ export class ProjectFileMenu {
     return this.run('save');
   }
 
+  /** Whether nothing goes out or is being recorded. */
+  readonly isAtRest = (): boolean => this.world.maySwitch();
+
   /** Whether the program may be replaced now: nothing goes out or is being written, and the project is in its file. */
   async prepareForUpdate(): Promise<boolean> {
-    const { maySwitch } = this.world;
-    return maySwitch() && (await this.save()) && maySwitch();
+    return this.isAtRest() && (await this.save()) && this.isAtRest();
   }
 
   /** Whether the command went through. */

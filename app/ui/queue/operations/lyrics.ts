@@ -23,6 +23,11 @@ function withProgramLine(state: State, cue: Cue, line: number): State {
   return { ...state, program: { ...state.program, liveSongLineOffset } };
 }
 
+/** Begins Program's page at any line. */
+export const showProgramLine: Operation<[line: number]> = (state, _, line) => ({
+  state: withProgramLine(state, state.program.liveCue, line),
+});
+
 /** Turns one page of lyrics, in Preview or straight on Program. */
 export const pageLyrics: Operation<[direction: 1 | -1, target: 'live' | 'selected']> = (
   state,

@@ -2,6 +2,7 @@ import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { isScreenKey } from '../../../shared/output-windows.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
+import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
 import { randomUuid } from '../../shell/moment.ts';
 import type { PhysicalDisplay } from '../model/screen-display.ts';
 import { writeIdentification } from './identification.ts';
@@ -32,10 +33,15 @@ export class ScreenWindows {
   /** Feeds on their way: one that doesn't listen yet can't be told to close. */
   readonly #opening = new Set<Promise<unknown>>();
   #numbers: Window[] = [];
+  #handedOver = false;
+  readonly #handOver = (): void => {
+    this.#handedOver = true;
+  };
 
   constructor(page: Window, bridge: DesktopBridge | undefined) {
     this.#page = page;
     this.#bridge = bridge;
+    page.addEventListener(HANDING_OVER, this.#handOver);
   }
 
   /** `link` is the address of an output channel. */
@@ -87,8 +93,11 @@ export class ScreenWindows {
     return this.#numbers.length === 0 && gone.every(Boolean);
   }
 
+  /** The feeds stay for a console that takes over: the audience must not see the operator change windows. */
   close(): void {
-    void this.closeAll().finally(() => this.#pages.close());
+    this.#page.removeEventListener(HANDING_OVER, this.#handOver);
+    if (this.#handedOver) this.#pages.close();
+    else void this.closeAll().finally(() => this.#pages.close());
   }
 
   #open(address: string, name: string, { left, top, width, height }: PhysicalDisplay): Window {

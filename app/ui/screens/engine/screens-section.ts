@@ -26,18 +26,17 @@ export function screensSection(
       };
     },
     validate: (section) => void readScreensSection(section),
-    blank: () => newProjectScreens(defaultOutputs(shell.state.outputs.channels)),
+    blank: () => newProjectScreens(defaultOutputs(shell.state.outputs.channels), venues.savedVenues),
     async restore(section) {
       const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } =
         readScreensSection(section);
-      venues.change({ collection, selectedId, preset, dirty: true });
       displays.change({ mode: displayMode });
       rehearsal.rehearsing.set(rehearsing);
       rehearsal.cueId.set(rehearsalId);
       rehearsal.clock.set({ start: null, elapsed: timer.elapsedMilliseconds });
       if (timer.running) rehearsal.runClock('start');
 
-      const saving = await venues.store();
+      const saving = await venues.recall({ collection, selectedId, preset });
       if (saving.ok) message.say(RECALLED);
       else message.warn(`${RECALLED} / ${saving.message}`);
       const unchecked = displayMode === 'physical' && !displays.state.get().detected;

@@ -2,8 +2,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
 import { randomUuid } from '../../shell/moment.ts';
 import { type KeyValueStore, openKeyValueStore } from '../../shell/storage.ts';
-import { activeVenue } from '../model/venue.ts';
-import { renameVenue } from '../operations/edit-layouts.ts';
+import { buildVenuePreset } from '../model/presets.ts';
+import { newProjectScreens } from '../model/screens-section.ts';
+import { activeVenue, collectionOf, MOST_VENUES } from '../model/venue.ts';
+import { addVenue, renameVenue } from '../operations/edit-layouts.ts';
 import { MessageLine } from './message-line.ts';
 import { VenueEditor } from './venue-editor.ts';
 import { venueStorageKey } from './venue-store.ts';
@@ -55,4 +57,45 @@ test('venues that can’t be read are neither edited nor overwritten', async () 
   ]);
   expect((await editor.store()).message).toBe('Existing screen data could not be read; not overwritten');
   expect(store.get('venues')).toBe('{"version":1,');
+});
+
+const savedNames = (store: KeyValueStore) => editorOf(store, 'venues').savedVenues.map(({ name }) => name);
+const startProject = (editor: VenueEditor) => editor.recall(newProjectScreens(setting().outputs, editor.savedVenues));
+
+test('a recall keeps the venues that were saved since, and undoing it takes away what it brought', async () => {
+  const store = createMemoryStore();
+  const editor = editorOf(store, 'venues');
+  const old = editor.layouts.get();
+  editor.edit(renameVenue, 'Sanctuary');
+  editor.edit(addVenue);
+  await editor.save();
+  await editor.recall(old);
+  expect(savedNames(store)).toEqual(['Main hall', 'Venue 2']);
+
+  const before = editor.layouts.get();
+  await editor.recall({ ...old, collection: collectionOf(buildVenuePreset('2+1', 'tent', 'Tent', null, null)) });
+  expect([nameIn(editor), savedNames(store)]).toEqual(['Tent', ['Tent', 'Main hall', 'Venue 2']]);
+  await editor.recall(before);
+  expect(editor.savedVenues).toEqual(before.collection.venues);
+});
+
+test('week after week of new projects loses no venue and piles up no empty ones', async () => {
+  const store = createMemoryStore();
+  const editor = editorOf(store, 'venues');
+  await editor.save();
+  await startProject(editor);
+  editor.edit(renameVenue, 'Youth room');
+  await editor.save();
+  for (let week = 0; week < 3; week += 1) await startProject(editorOf(store, 'venues'));
+  expect(savedNames(store)).toEqual(['New venue', 'Youth room', 'Main hall']);
+});
+
+test('a recall that finds no room beside the saved venues is shown, and not saved', async () => {
+  const store = createMemoryStore();
+  const editor = editorOf(store, 'venues');
+  for (let count = 1; count < MOST_VENUES; count += 1) editor.edit(addVenue);
+  await editor.save();
+  const saved = store.get('venues');
+  expect((await startProject(editor)).ok).toBe(false);
+  expect([nameIn(editor), editor.layouts.get().dirty, store.get('venues')]).toEqual(['New venue', true, saved]);
 });

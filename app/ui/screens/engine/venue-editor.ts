@@ -1,10 +1,16 @@
-import { keep } from '../../../shared/keep.ts';
+import { keep, sameContent } from '../../../shared/keep.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { KeyValueStore } from '../../shell/storage.ts';
 import { alignGesture, type Guides, type Offset } from '../model/align.ts';
 import { isEditable, type Layouts, openLayouts } from '../model/layouts.ts';
 import type { ScreenGesture } from '../model/screen-box.ts';
-import { activeVenue, type VenueLayoutCollection, type VenueScreen } from '../model/venue.ts';
+import {
+  activeVenue,
+  MOST_VENUES,
+  type VenueLayout,
+  type VenueLayoutCollection,
+  type VenueScreen,
+} from '../model/venue.ts';
 import { type EditSetting, editScreen, type LayoutEdit, withVenue } from '../operations/edit-layouts.ts';
 import type { MessageLine } from './message-line.ts';
 import { readVenueCollection, type Saving, saveVenueCollection } from './venue-store.ts';
@@ -15,6 +21,13 @@ export type ScreenDrag = {
   drop(): void;
   cancel(): void;
 };
+
+const NO_ROOM: Saving = {
+  ok: false,
+  message: `Not saved: with your saved venues there would be more than ${MOST_VENUES}. Save layouts replaces them.`,
+};
+
+const lackingIn = (venues: readonly VenueLayout[]) => (venue: VenueLayout) => !venues.some(({ id }) => id === venue.id);
 
 /** The venues of an account while they are edited, and their way to the store. */
 export class VenueEditor {
@@ -27,6 +40,8 @@ export class VenueEditor {
   readonly #message: MessageLine;
   /** As it was last read or saved: whatever else the store holds is another window's work. */
   #saved: VenueLayoutCollection | null;
+  /** What the last recall added. Left as it came, it goes with the next: its snapshot or file still has it. */
+  #borrowed: readonly VenueLayout[] = [];
   #saving: Promise<unknown> = Promise.resolve();
 
   constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: MessageLine) {
@@ -81,6 +96,23 @@ export class VenueEditor {
     };
   }
 
+  get savedVenues(): readonly VenueLayout[] {
+    return this.#saved?.venues ?? [];
+  }
+
+  /** Saved venues that a snapshot doesn't know stay beside its own: nothing else may hold a room planned since. */
+  async recall(recalled: Pick<Layouts, 'collection' | 'selectedId' | 'preset'>): Promise<Saving> {
+    const { collection } = recalled;
+    const own = this.savedVenues.filter((venue) => !this.#borrowed.some((other) => sameContent(venue, other)));
+    const venues = [...collection.venues, ...own.filter(lackingIn(collection.venues))];
+    const fits = venues.length <= MOST_VENUES;
+    this.change({ ...recalled, collection: fits ? { ...collection, venues } : collection, dirty: true });
+    if (!fits) return NO_ROOM;
+    const saving = await this.store();
+    if (saving.ok) this.#borrowed = collection.venues.filter(lackingIn(own));
+    return saving;
+  }
+
   /** One after the other: a second press must not take the first for another window's. */
   store(): Promise<Saving> {
     const saving = this.#saving.then(async () => {
@@ -97,6 +129,7 @@ export class VenueEditor {
 
   async save(): Promise<void> {
     const { ok, message } = await this.store();
+    if (ok) this.#borrowed = [];
     this.#message.say(message, ok ? 'info' : 'warn');
   }
 }

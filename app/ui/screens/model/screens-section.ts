@@ -1,4 +1,5 @@
 import { isNumber, isOneOf, isText } from '../../../shared/check.ts';
+import { sameContent } from '../../../shared/keep.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import {
@@ -9,7 +10,13 @@ import {
   presetChoices,
 } from './presets.ts';
 import { type DisplayMode, displayModes } from './screen-display.ts';
-import { activeVenue, collectionOf, isVenueLayoutCollection, type VenueLayoutCollection } from './venue.ts';
+import {
+  activeVenue,
+  collectionOf,
+  isVenueLayoutCollection,
+  type VenueLayout,
+  type VenueLayoutCollection,
+} from './venue.ts';
 
 /** What snapshots and project files hold of the Screens workspace. */
 export type ScreensSnapshotSection = {
@@ -40,9 +47,17 @@ export function readScreensSection(value: unknown): ScreensSnapshotSection {
   };
 }
 
+/** It takes the place of an earlier project's new venue only if nobody has worked on that one. */
+function newVenue(outputs: DefaultOutputs, saved: readonly VenueLayout[], count = 1): VenueLayout {
+  const id = count === 1 ? 'new-venue' : `new-venue-${count}`;
+  const venue = buildVenuePreset('single', id, 'New venue', outputs.audience, outputs.stage);
+  const isTaken = saved.some((other) => other.id === id && !sameContent(other, venue));
+  return isTaken ? newVenue(outputs, saved, count + 1) : venue;
+}
+
 /** The screens of a new project. */
-export function newProjectScreens({ audience, stage }: DefaultOutputs): ScreensSnapshotSection {
-  const venue = buildVenuePreset('single', 'new-venue', 'New venue', audience, stage);
+export function newProjectScreens(outputs: DefaultOutputs, saved: readonly VenueLayout[]): ScreensSnapshotSection {
+  const venue = newVenue(outputs, saved);
   return {
     collection: collectionOf(venue),
     selectedId: venue.screens[0]?.id ?? '',

@@ -1,3 +1,4 @@
+import { isWithin } from '../../../shared/check.ts';
 import { CheckBox, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected } from '../../shell/use-shell.ts';
@@ -95,10 +96,11 @@ export function ScreenEditor({ screen }: EditorProps) {
           <NumberField
             key={span}
             label={label}
+            loose
             min={least * 100}
             max={100}
             value={Math.round(box[span] * 100)}
-            onValue={(percent) => place({ [span]: percent / 100 })}
+            onValue={(percent) => isWithin(least * 100, 100)(percent) && place({ [span]: percent / 100 })}
           />
         ))}
       </div>

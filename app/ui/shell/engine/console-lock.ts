@@ -1,5 +1,8 @@
 const NAME = 'corvellan-console-v1';
 
+/** A window event: this console is about to close, and the service goes on in another window. */
+export const HANDING_OVER = 'corvellan-console-handing-over';
+
 /** A page that was reloaded may find the lock of its former self for a moment. */
 const PATIENCE_MS = 700;
 /** The other window saves before it gives way. */
@@ -14,7 +17,9 @@ export class ConsoleLock {
   /** `asked`: another window wants control. Whoever agrees saves, and calls `giveUp`. */
   constructor(asked: () => void) {
     this.talk.onmessage = () => {
-      if (this.release) asked();
+      if (!this.release) return;
+      window.dispatchEvent(new Event(HANDING_OVER));
+      asked();
     };
   }
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { MAC_INSTALLER, WINDOWS_INSTALLER } from '../../../shared/app-update.ts';
+import { desktopDownloads } from '../../../shared/desktop-downloads.ts';
 import { downloadVersionTag } from '../../control/model/build.ts';
 import css from './install.module.css';
 
@@ -9,8 +9,8 @@ const tabletSetup = '/Corvellan-Halvane-iPad-Setup.html';
 export function DownloadLinks({ children }: { readonly children?: ReactNode }) {
   return (
     <p className={css.links}>
-      <Download path={MAC_INSTALLER}>Mac Intel DMG (unsigned preview)</Download>
-      <Download path={WINDOWS_INSTALLER}>Windows Desktop installer</Download>
+      <Download path={desktopDownloads.mac.url}>Mac Intel DMG (unsigned preview)</Download>
+      <Download path={desktopDownloads.windows.url}>Windows Desktop installer</Download>
       <Download path={tabletSetup}>iPad Setup</Download>
       {children}
     </p>
@@ -18,7 +18,7 @@ export function DownloadLinks({ children }: { readonly children?: ReactNode }) {
 }
 
 export function WindowsDownload() {
-  return <Download path={WINDOWS_INSTALLER}>Windows EXE</Download>;
+  return <Download path={desktopDownloads.windows.url}>Windows EXE</Download>;
 }
 
 function Download({ path, children }: { readonly path: string; readonly children: ReactNode }) {

@@ -42,7 +42,7 @@ export function BackgroundDock() {
           onChange={({ target }) => void devices.chooseBackgroundCategory(target.value)}
         >
           <option>{CAMERA_CATEGORY}</option>
-          {hasGuests && <option>{GUEST_CATEGORY}</option>}
+          {(hasGuests || category === GUEST_CATEGORY) && <option>{GUEST_CATEGORY}</option>}
           <option value={GALLERY_CATEGORY}>Shared Gallery / AI motion backgrounds</option>
           {proceduralBackgroundCategories.map(({ category, count }) => (
             <option key={category} value={category}>{`${category} / ${count}`}</option>
@@ -89,12 +89,15 @@ function Choices({ category }: { readonly category: string }) {
   );
 }
 
+/** Of a moving pattern: a video or a camera has none. */
 function Parameters() {
   const shell = useShell();
   const params = useSelected(({ program }) => program.liveBackgroundSelection.params);
+  const disabled = useSelected(({ program }) => program.liveBackgroundSelection.mode !== 'procedural');
   const color = (label: string, name: 'color1' | 'color2') => (
     <ColorField
       label={label}
+      disabled={disabled}
       value={params[name]}
       onChange={({ target }) => shell.run(setBackgroundParams, { [name]: target.value })}
     />
@@ -104,6 +107,7 @@ function Parameters() {
       grow
       label={label}
       aria-label={label}
+      disabled={disabled}
       min={0}
       max={2}
       step={0.05}

@@ -1,0 +1,103 @@
+import type { SharedBackground } from '../../../shared/background-pack.ts';
+import { remembered } from '../../../shared/keep.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import type { RemoteCommandType } from '../../../shared/remote-command.ts';
+import { followSharedBackgrounds } from '../../desktop/engine/shared-backgrounds.ts';
+import { lookupProblem, scripture } from '../../library/engine/scripture.ts';
+import { libraryView } from '../../library/model/library-view.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import type { Engines } from '../../shell/engines.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
+import { currentMoment } from '../../shell/moment.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import {
+  BACKGROUNDS_A_PAGE,
+  type Browsing,
+  filteredBackgrounds,
+  initialBrowsing,
+  isPreviewable,
+  pageWithin,
+  remoteBackgrounds,
+  remoteLibraryList,
+} from '../model/browsing.ts';
+import { type CommandTable, catalogOf, stillThere } from '../model/remote-area.ts';
+import { applyRemoteBackground, NO_BACKGROUND } from '../operations/apply-background.ts';
+import { mustHaveLibrary, previewFromRemote, previewLibraryItem, previewPassage } from '../operations/preview.ts';
+
+function refuseLookup(problem: unknown): never {
+  throw new Refusal(lookupProblem(problem));
+}
+
+/** The songs, passages and backgrounds that phones browse. Where they stand in them is no part of the production. */
+export function remoteLibrary(shell: Shell, { fetch }: Services, engines: Engines) {
+  const bible = engines.get(scripture);
+  let browsing = initialBrowsing;
+  let shared: readonly SharedBackground[] = [];
+  const close = followSharedBackgrounds(fetch, (catalog) => {
+    shared = catalog;
+  });
+
+  const ids = new Map<string, string>();
+  function remoteBackgroundId(key: string): string {
+    const id = ids.get(key) ?? currentMoment().newId('remote-bg');
+    ids.set(key, id);
+    return id;
+  }
+
+  // Asked for twice a second, of thousands of songs.
+  const [list, gather, filter] = [
+    remembered(remoteLibraryList),
+    remembered(remoteBackgrounds),
+    remembered(filteredBackgrounds),
+  ];
+  const items = () => libraryView(shell.state, shell.account).items;
+  const catalog = () => gather(shared, shell.state.library.userAssets, remoteBackgroundId);
+  const found = () => filter(catalog(), browsing.backgroundKind, browsing.backgroundQuery);
+  const background = (id: string) => stillThere(catalog(), id, NO_BACKGROUND);
+
+  function browse(part: Partial<Browsing>): void {
+    browsing = { ...browsing, ...part };
+  }
+  const turnTo = (part: Partial<Browsing>) => browse({ backgroundPage: 0, backgroundSelected: '', ...part });
+
+  const commands: CommandTable<Extract<RemoteCommandType, `${'library' | 'background'}.${string}`>> = {
+    'library.search': ({ value }) => browse({ libraryQuery: value.trim() }),
+    'library.preview'({ id }) {
+      mustHaveLibrary(shell.state);
+      shell.run(previewLibraryItem, stillThere(items().filter(isPreviewable), id, 'Library item no longer available'));
+    },
+    async 'library.scripture'({ value }) {
+      mustHaveLibrary(shell.state);
+      shell.run(previewPassage, await bible.lookupScriptureCue(value.trim()).catch(refuseLookup));
+    },
+    async 'library.verse'({ value, expected }) {
+      mustHaveLibrary(shell.state);
+      const { id, type, title } = selectedCue(shell.state.queue);
+      if (type !== 'bible' || id !== expected) throw new Refusal('Preview changed; refresh the verse');
+      shell.run(previewFromRemote, await bible.verseBeside(title, value).catch(refuseLookup));
+    },
+    'background.search': ({ value }) => turnTo({ backgroundQuery: value.trim() }),
+    'background.filter': ({ value }) => turnTo({ backgroundKind: value }),
+    'background.page': ({ value }) => turnTo({ backgroundPage: pageWithin(value, found().length) }),
+    'background.select': ({ id }) => browse({ backgroundSelected: background(id).id }),
+    'background.apply'({ id }) {
+      if (id !== browsing.backgroundSelected) throw new Refusal('Background selection changed; refresh');
+      shell.run(applyRemoteBackground, background(id).source);
+    },
+  };
+
+  function view() {
+    const backgroundPage = pageWithin(browsing.backgroundPage, found().length);
+    const fromPage = found().slice(backgroundPage * BACKGROUNDS_A_PAGE);
+    return {
+      ...browsing,
+      library: isTabShown(shell.state.workspace, 'library') ? list(items(), browsing.libraryQuery) : [],
+      backgrounds: catalogOf(fromPage, ({ source: _, ...item }) => item, BACKGROUNDS_A_PAGE),
+      backgroundPage,
+      backgroundTotal: found().length,
+    };
+  }
+
+  return { view, commands, close };
+}

@@ -1,0 +1,47 @@
+import { Refusal } from '../../../shared/refusal.ts';
+import type { LibraryItem } from '../../library/model/library-item.ts';
+import { withPassage } from '../../library/operations/passages.ts';
+import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
+import { activeCues, withActiveCues } from '../../queue/model/playlists.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+
+export function mustHaveLibrary({ workspace }: State): void {
+  if (!isTabShown(workspace, 'library')) throw new Refusal('Enable Library on the computer first');
+}
+
+/** Into the playlist and Preview. Somebody has to TAKE it. Layer mode ends, as by its button: Preview would hide it. */
+export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
+  mustHaveLibrary(state);
+  const before = activeCues(state.queue);
+  const isListed = before.some(({ id }) => id === cue.id);
+  const cues = isListed ? before.map((one) => (one.id === cue.id ? cue : one)) : [...before, cue];
+  return {
+    state: {
+      ...state,
+      queue: { ...withActiveCues(state.queue, cues), selectedCueId: cue.id, selectedSongLineOffset: 0 },
+      program: { ...state.program, liveTabMode: 'playlist' },
+    },
+    say: `${cue.title} loaded in Preview from Remote; Take separately`,
+  };
+};
+
+export const previewLibraryItem: Operation<[item: LibraryItem]> = (
+  state,
+  moment,
+  { id, name, type, detail, content },
+) =>
+  previewFromRemote(state, moment, {
+    id: `remote-library-${id}`,
+    label: 'Library',
+    accent: cueAccentColors[type],
+    title: name,
+    content,
+    reference: detail,
+    type,
+  });
+
+/** The Bible tools show it too. */
+export const previewPassage: Operation<[passage: Cue]> = (state, moment, passage) =>
+  previewFromRemote(withPassage(state, passage), moment, passage);

@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+import type { PendingRemoteCommand } from '../../../app/shared/remote-relay.ts';
+import { Refusal } from '../requests.ts';
+
+/** From the look at the phone to the computer. A TAKE that arrives later than this is no longer the one that was meant. */
+const LIFETIME_MS = 8000;
+/** A command may take this long on the computer: it may wait for a Bible service. */
+const ANSWER_MS = 60_000;
+const REMEMBERED_MS = 2 * ANSWER_MS;
+const MOST_WAITING = 64;
+
+const EXPIRED = 'Command expired; nothing replayed';
+const UNKNOWN = 'The action may have applied. Check the computer before retrying.';
+
+/** What became of something that a phone sent. */
+export type Result = { readonly id: string; readonly ok: boolean; readonly message: string };
+
+type Entry = {
+  readonly id: string;
+  readonly device: string;
+  /** The phone's own name for it. */
+  readonly requestId: string;
+  readonly command: string;
+  readonly expiresAt: number;
+  isHandedOut: boolean;
+  answer?: Omit<Result, 'id'>;
+};
+
+/**
+ * The commands of one session, each handed to the computer once. A phone may send a request again, as often as its
+ * network makes it. Every request carries the ticket of the phone's last poll, which names this queue and a time: so a
+ * request that is too old to be remembered here, or older than a restart, is too old to be run.
+ */
+export class CommandQueue {
+  readonly #name = randomUUID();
+  readonly #now: () => number;
+  #entries: Entry[] = [];
+
+  constructor(now: () => number) {
+    this.#now = now;
+  }
+
+  ticket(): string {
+    return `${this.#name}.${this.#now()}`;
+  }
+
+  add(device: string, requestId: string, ticket: string, command: string): void {
+    const own = this.#of(device);
+    const known = own.find((entry) => entry.requestId === requestId);
+    if (known?.command === command) return;
+    if (known) throw new Refusal(409, 'Request ID already used for a different action');
+    const [name, issuedAt] = ticket.split('.');
+    if (name !== this.#name) throw new Refusal(409, UNKNOWN);
+    const age = this.#now() - Number(issuedAt);
+    if (!(age >= 0 && age < LIFETIME_MS)) throw new Refusal(409, EXPIRED);
+    if (own.filter((entry) => this.#isWaiting(entry)).length >= MOST_WAITING) {
+      throw new Refusal(429, 'Too many pending actions');
+    }
+    const expiresAt = Number(issuedAt) + LIFETIME_MS;
+    this.#entries.push({ id: randomUUID(), device, requestId, command, expiresAt, isHandedOut: false });
+  }
+
+  /** Never again, even if this answer is lost: a missed cue is put right by a second press, a doubled one isn't. */
+  handOut(): readonly PendingRemoteCommand[] {
+    const due = this.#entries.filter((entry) => this.#isWaiting(entry));
+    for (const entry of due) entry.isHandedOut = true;
+    return due.map(({ id, device, command, expiresAt }) => ({
+      id,
+      device_id: device,
+      command,
+      remainingMs: expiresAt - this.#now(),
+    }));
+  }
+
+  /** The first answer stands. */
+  acknowledge({ id, ...answer }: Result): void {
+    const entry = this.#entries.find((one) => one.id === id && one.isHandedOut);
+    if (entry) entry.answer ??= answer;
+  }
+
+  /** By the phone's request ids. What is still under way has none yet. */
+  results(device: string): readonly Result[] {
+    return this.#of(device).flatMap(({ requestId: id, answer, isHandedOut, expiresAt }) => {
+      if (answer) return { id, ...answer };
+      if (this.#now() < expiresAt + (isHandedOut ? ANSWER_MS : 0)) return [];
+      return { id, ok: false, message: isHandedOut ? UNKNOWN : EXPIRED };
+    });
+  }
+
+  forget(device: string): void {
+    this.#entries = this.#entries.filter((entry) => entry.device !== device);
+  }
+
+  #isWaiting({ isHandedOut, expiresAt }: Entry): boolean {
+    return !isHandedOut && this.#now() < expiresAt;
+  }
+
+  #of(device: string): readonly Entry[] {
+    this.#entries = this.#entries.filter(({ expiresAt }) => this.#now() < expiresAt + REMEMBERED_MS);
+    return this.#entries.filter((entry) => entry.device === device);
+  }
+}

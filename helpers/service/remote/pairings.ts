@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto';
+import type { Database } from 'libsql';
+import { isRemoteScope, type RemoteScope } from '../../../app/shared/remote-command.ts';
+import type { RemoteDevice, RemoteHostSession } from '../../../app/shared/remote-relay.ts';
+import { Refusal } from '../requests.ts';
+import { hashToken, isToken, newToken } from '../tokens.ts';
+
+const INVITATION_MS = 10 * 60_000;
+/** A console that lost its record never closes its session: older ones make room. */
+const SESSIONS_AN_ACCOUNT = 10;
+const PHONES_A_SESSION = 32;
+
+type SessionRow = { account: string; host_hash: string; join_hash: string; join_expires_at: number };
+type DeviceRow = { id: string; name: string; hash: string; scopes: string };
+
+/** A phone without scopes awaits its approval. */
+export type Phone = { readonly id: string; readonly scopes: readonly RemoteScope[] };
+
+const ended = (sentence: string) => new Refusal(410, sentence, { ended: true });
+
+/** Which computer shares control with which phones. On disk: after a restart nobody pairs again. */
+export class Pairings {
+  readonly #database: Database;
+  readonly #now: () => number;
+
+  constructor(database: Database, now: () => number) {
+    this.#database = database;
+    this.#now = now;
+  }
+
+  create(account: string): RemoteHostSession {
+    const [id, hostToken, joinToken] = [randomUUID(), newToken(), newToken()];
+    this.#database
+      .prepare(
+        'INSERT INTO remote_sessions (id, account, host_hash, join_hash, join_expires_at) VALUES (?, ?, ?, ?, ?)',
+      )
+      .run(id, account, hashToken(hostToken), hashToken(joinToken), this.#now() + INVITATION_MS);
+    this.#database
+      .prepare(
+        `DELETE FROM remote_sessions WHERE id IN
+           (SELECT id FROM remote_sessions WHERE account = ? ORDER BY rowid DESC LIMIT -1 OFFSET ${SESSIONS_AN_ACCOUNT})`,
+      )
+      .run(account);
+    return { id, hostToken, joinToken };
+  }
+
+  /** The account whose session the token opens. */
+  owner(session: string, hostToken: string): string {
+    const found = this.#session(session);
+    if (!found || !isToken(hostToken, found.host_hash)) throw ended('Remote session ended. Enable Remote again.');
+    return found.account;
+  }
+
+  /** The link before it opens nothing any more. */
+  invite(session: string): string {
+    const joinToken = newToken();
+    this.#database
+      .prepare('UPDATE remote_sessions SET join_hash = ?, join_expires_at = ? WHERE id = ?')
+      .run(hashToken(joinToken), this.#now() + INVITATION_MS, session);
+    return joinToken;
+  }
+
+  close(session: string): void {
+    this.#database.prepare('DELETE FROM remote_sessions WHERE id = ?').run(session);
+  }
+
+  join(session: string, joinToken: string, name: string): { device: string; deviceToken: string } {
+    const found = this.#session(session);
+    if (!found || !isToken(joinToken, found.join_hash) || found.join_expires_at <= this.#now()) {
+      throw ended('This pairing link has expired. Ask for a new QR code.');
+    }
+    if (!name) throw new Refusal(400, 'Enter a name for this phone');
+    if (this.devices(session).length >= PHONES_A_SESSION) {
+      throw new Refusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
+    }
+    const [device, deviceToken] = [randomUUID(), newToken()];
+    this.#database
+      .prepare("INSERT INTO remote_devices (id, session, name, hash, scopes) VALUES (?, ?, ?, ?, '[]')")
+      .run(device, session, name, hashToken(deviceToken));
+    return { device, deviceToken };
+  }
+
+  phone(session: string, device: string, deviceToken: string): Phone {
+    const found = this.#devices(session).find(({ id }) => id === device);
+    if (!found || !isToken(deviceToken, found.hash)) throw ended('This phone is no longer paired. Scan a new QR code.');
+    const scopes: unknown[] = JSON.parse(found.scopes);
+    return { id: device, scopes: scopes.filter(isRemoteScope) };
+  }
+
+  devices(session: string): readonly RemoteDevice[] {
+    return this.#devices(session).map(({ id, name, scopes }) => ({ id, name, approved: scopes !== '[]', scopes }));
+  }
+
+  approve(session: string, device: string, scopes: readonly RemoteScope[]): void {
+    const { changes } = this.#database
+      .prepare('UPDATE remote_devices SET scopes = ? WHERE session = ? AND id = ?')
+      .run(JSON.stringify([...new Set(scopes)]), session, device);
+    if (changes === 0) throw new Refusal(404, 'This phone is no longer paired');
+  }
+
+  revoke(session: string, device: string): void {
+    this.#database.prepare('DELETE FROM remote_devices WHERE session = ? AND id = ?').run(session, device);
+  }
+
+  #session(id: string): SessionRow | undefined {
+    return this.#database.prepare('SELECT * FROM remote_sessions WHERE id = ?').get(id) as SessionRow | undefined;
+  }
+
+  #devices(session: string): DeviceRow[] {
+    return this.#database
+      .prepare('SELECT * FROM remote_devices WHERE session = ? ORDER BY rowid')
+      .all(session) as DeviceRow[];
+  }
+}

@@ -1,0 +1,129 @@
+import { type Context, Hono } from 'hono';
+import type { Database } from 'libsql';
+import { isListOf, isTextLike } from '../../../app/shared/check.ts';
+import { Refusal as RuleRefusal } from '../../../app/shared/refusal.ts';
+import { isRemoteScope, type RemoteScope, validateRemoteCommand } from '../../../app/shared/remote-command.ts';
+import {
+  isRemoteMediaFile,
+  REMOTE_CONTROL_PATH,
+  type RemoteControlMessage,
+  type RemoteControlReply,
+} from '../../../app/shared/remote-relay.ts';
+import { validateRemoteState } from '../../../app/shared/remote-state.ts';
+import { atMost, type Fields, Refusal, readFields, text } from '../requests.ts';
+import type { Sessions } from '../sessions.ts';
+import { Pairings, type Phone } from './pairings.ts';
+import { Relays } from './relays.ts';
+
+type HostAction = Exclude<RemoteControlMessage['action'], 'create'>;
+type HostActions = { readonly [Action in HostAction]: (session: string, fields: Fields) => RemoteControlReply<Action> };
+type PhoneActions = Readonly<Record<string, (session: string, phone: Phone, fields: Fields) => unknown>>;
+
+function hostActions(pairings: Pairings, relays: Relays): HostActions {
+  return {
+    invite: (session) => ({ joinToken: pairings.invite(session) }),
+    'host-poll'(session, { state }) {
+      if (state !== undefined) validateRemoteState(state);
+      relays.polled(session, state);
+      const relay = relays.of(session);
+      return { devices: pairings.devices(session), commands: relay.commands.handOut(), needsState: !relay.state };
+    },
+    ack: (session, { id, ok, message }) =>
+      relays.of(session).commands.acknowledge({ id: text(id), ok: ok === true, message: text(message).slice(0, 300) }),
+    approve(session, { device, scopes }) {
+      if (!isListOf(isRemoteScope)(scopes) || scopes.length === 0) throw new Refusal(400, 'Choose valid permissions');
+      pairings.approve(session, text(device), scopes);
+      if (!scopes.includes('queues')) relays.of(session).uploads.forget(text(device));
+    },
+    revoke(session, { device }) {
+      pairings.revoke(session, text(device));
+      relays.of(session).commands.forget(text(device));
+      relays.of(session).uploads.forget(text(device));
+    },
+    close(session) {
+      pairings.close(session);
+      relays.close(session);
+    },
+    'media-list': (session) => ({ files: relays.of(session).uploads.offer() }),
+    'media-read': (session, { id, part }) => relays.of(session).uploads.read(text(id), part),
+    'media-status': (session, { id }) => relays.of(session).uploads.confirm(text(id)),
+    'media-saved': (session, { id }) => relays.of(session).uploads.finish(text(id), true),
+    'media-failed': (session, { id }) => relays.of(session).uploads.finish(text(id), false),
+  };
+}
+
+const isRequestId = isTextLike(/^[\w-]{1,80}$/);
+
+function demand({ scopes }: Phone, scope: RemoteScope): void {
+  if (scopes.length === 0) throw new Refusal(403, 'Wait for approval on the computer');
+  if (!scopes.includes(scope)) throw new Refusal(403, 'This phone is not approved for that area');
+}
+
+function phoneActions(relays: Relays): PhoneActions {
+  return {
+    'phone-poll'(session, { id, scopes }) {
+      const { commands, uploads } = relays.of(session);
+      const state = relays.state(session);
+      return {
+        scopes,
+        connected: state !== undefined,
+        state: Object.fromEntries(scopes.map((scope) => [scope, state?.[scope]])),
+        ticket: commands.ticket(),
+        results: [...commands.results(id), ...uploads.results(id)],
+      };
+    },
+    command(session, phone, { id, ticket, command }) {
+      demand(phone, validateRemoteCommand(command));
+      if (!isRequestId(id)) throw new Refusal(400, 'Invalid request ID');
+      relays.of(session).commands.add(phone.id, id, text(ticket), JSON.stringify(command));
+    },
+    'media-begin'(session, phone, { file }) {
+      demand(phone, 'queues');
+      if (!isRemoteMediaFile(file)) throw new Refusal(400, 'Invalid uploaded file');
+      if (file.target.endsWith('-logo') && !(file.layerId && file.contentType.startsWith('image/'))) {
+        throw new Refusal(400, 'Choose a scoreboard and a picture for its logo');
+      }
+      if (!relays.state(session)?.queues?.uploadsEnabled) throw new Refusal(409, 'The computer takes no uploads now');
+      return { part: relays.of(session).uploads.begin(phone.id, file) };
+    },
+    'media-part'(session, phone, { id, part, data }) {
+      demand(phone, 'queues');
+      relays.of(session).uploads.receive(phone.id, text(id), part, Buffer.from(text(data), 'base64'));
+    },
+  };
+}
+
+export type RemoteServices = { readonly database: Database; readonly sessions: Sessions; readonly now: () => number };
+
+/** Between the computer that runs the show and the phones that its operator has approved. */
+export function remoteControlRoutes({ database, sessions, now }: RemoteServices): Hono {
+  const pairings = new Pairings(database, now);
+  const relays = new Relays(now);
+  const ofHosts = new Map(Object.entries(hostActions(pairings, relays)));
+  const ofPhones = new Map(Object.entries(phoneActions(relays)));
+
+  function answer(c: Context, fields: Fields): unknown {
+    const [action, session] = [text(fields.action), text(fields.session)];
+    if (action === 'join') return pairings.join(session, text(fields.joinToken), text(fields.name).trim().slice(0, 60));
+    const ofPhone = ofPhones.get(action);
+    if (ofPhone)
+      return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);
+
+    const ofHost = ofHosts.get(action);
+    if (!ofHost && action !== 'create') throw new Refusal(400, 'Unsupported remote action');
+    const accounts = [sessions.account(c, 'corvellan-session'), sessions.account(c, 'corvellan-admin')];
+    const owner = ofHost ? pairings.owner(session, text(fields.hostToken)) : accounts.find(Boolean);
+    // Not `ended`: the phones are back as soon as the operator is.
+    if (!owner || !accounts.includes(owner)) throw new Refusal(401, 'Sign in to use Remote');
+    return ofHost ? ofHost(session, fields) : pairings.create(owner);
+  }
+
+  return new Hono().post(REMOTE_CONTROL_PATH, atMost(2), async (c) => {
+    const fields = await readFields(c);
+    try {
+      return c.json(answer(c, fields) ?? { ok: true });
+    } catch (problem) {
+      throw problem instanceof RuleRefusal ? new Refusal(400, problem.message) : problem;
+    }
+  });
+}
