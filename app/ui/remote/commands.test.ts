@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { Refusal } from '../../shared/refusal.ts';
 import { validateRemoteState } from '../../shared/remote-state.ts';
 import { changeLibrary } from '../library/operations/change-library.ts';
 import { changeMixer } from '../mixer/operations/change-mixer.ts';
@@ -9,11 +10,13 @@ import { changeProgram } from '../program/operations/change-program.ts';
 import { toggleBlackout } from '../program/operations/overrides.ts';
 import { takeSelected } from '../program/operations/take.ts';
 import { activeCues } from '../queue/model/playlists.ts';
+import { starterPsalm } from '../queue/model/starter.ts';
 import { addCueToPlaylist } from '../queue/operations/cues.ts';
 import { stepCue } from '../queue/operations/select-cue.ts';
 import type { WorkspaceState } from '../shell/model/workspace.ts';
 import type { Operation } from '../shell/operation.ts';
 import type { State } from '../state.ts';
+import { guestHost } from '../streaming/engine/guest-host.ts';
 import { openConsole } from './console-under-test.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';
 import type { PhoneUpload } from './operations/accept-media.ts';
@@ -140,6 +143,23 @@ test.each([
   const { run, view } = open();
   expect(await run({ type: 'queue.lines.select', value, expected: view().program })).toBe(sentence);
   expect(view().programText).toMatch(`Ten\nLine ${offset}\n`);
+});
+
+test('lyrics are paged only while Program shows a song', async () => {
+  const { shell, run, view } = open();
+  for (const way of ['next', 'next', 'previous']) await run({ type: `queue.lines.${way}`, expected: view().program });
+  expect(shell.state.program.liveSongLineOffset).toBe(4);
+  const { id } = starterPsalm;
+  for (const type of ['queue.select', 'queue.take']) await run({ type, id });
+  expect(view()).toMatchObject({ program: id, lyrics: false, pages: [] });
+  expect(await run({ type: 'queue.lines.next' })).toBe('Program is not showing song lyrics');
+});
+
+test('a guest command lasts until the room has answered, and brings its refusal', async () => {
+  const { engines, run } = open();
+  const setGuestLive = async (id: string, live: boolean) => Promise.reject(new Refusal(`${id} ${live} has left`));
+  Object.assign(engines.get(guestHost), { controls: { setGuestLive } });
+  expect(await run({ type: 'guest.live', id: 'noah', value: true })).toBe('noah true has left');
 });
 
 test('scores, questions and clocks go on air at once; names wait for TAKE', async () => {

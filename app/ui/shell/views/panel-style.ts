@@ -15,9 +15,9 @@ export function dockedStyle(placement: PanelPlacement | undefined, minimized: bo
 
 type StartPlace = { readonly top: string; readonly left: string; readonly width: string; readonly height: string };
 
-/** Below the tabs, which stay within reach. */
-const upper = { top: '184px', height: 'calc(100vh - 476px)' };
-const lower = { top: 'calc(100vh - 284px)', height: '268px' };
+/** Below the bar, which stays within reach. */
+const upper = { top: '156px', height: 'calc(100vh - 468px)' };
+const lower = { top: 'calc(100vh - 304px)', height: '268px' };
 const first = { left: '24px', width: 'min(760px, 100vw - 512px)' };
 const second = { left: 'min(808px, 100vw - 480px)', width: '440px' };
 
