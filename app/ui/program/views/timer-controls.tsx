@@ -90,7 +90,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
         )}
         {counts && (
           <>
-            <Row>
+            <Row wrap>
               <Button onClick={act('start')}>Start timer</Button>
               <Button onClick={act('pause')}>Stop / pause timer</Button>
               <Button onClick={act('reset')}>Reset timer</Button>
@@ -119,7 +119,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
             change({ background: checked, ...(checked && timer.appearance === 'clean' && { appearance: 'panel' }) })
           }
         />
-        <Row wrap>
+        <Row>
           <NumberField
             label="Width %"
             min={1}
