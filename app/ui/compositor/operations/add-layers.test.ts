@@ -59,6 +59,15 @@ test('a template lies on top and spans the timeline, its fades in proportion', (
   ]);
 });
 
+test.each([
+  ['Black & Gold', '#f6c85f'],
+  ['Dark', '#70a7ff'],
+  ['Royal', '#8b5cf6'],
+])('the words of the theme %s can be read on its dark plate', (name, color) => {
+  const template = titleTemplates.find(({ theme }) => theme === name);
+  expect(template && titleLayer(template, newId).color).toBe(color);
+});
+
 test('a generator design leans by its place in the catalogue', () => {
   const [preset] = motionBackgroundPresets.slice(7);
   expect(preset && generatorLayer({ ...preset, id: 'stained-glass', motion: 'orbit' }, 40, newId)).toMatchObject({
