@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
@@ -71,7 +71,9 @@ export class Desktop {
 
   /** Everything that it keeps lies in the folder. */
   static async open(folder: string, sizes = deskAndProjector): Promise<Desktop> {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(join(folder, 'data'), { recursive: true });
+    // The first sign-in asks for MIDI. On this desktop somebody has answered already.
+    writeFileSync(join(folder, 'data', 'permissions.json'), '{"midi":true}');
     const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
   }

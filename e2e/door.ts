@@ -93,6 +93,11 @@ export class Page {
     return this.#click('button', name);
   }
 
+  /** Opens the menu of a control. */
+  rightClick(role: 'button' | 'slider', name: string): Promise<void> {
+    return this.#click(role, name, 'right');
+  }
+
   /** Chooses an entry of the open menu. */
   pick(name: string): Promise<void> {
     return this.#click('menuitem', name);
@@ -163,7 +168,7 @@ export class Page {
     writeFileSync(file, data, 'base64');
   }
 
-  async #click(role: string, name: string): Promise<void> {
+  async #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
     // A menu that is still opening moves its entries.
     let before: { x: number; y: number } | undefined;
     const { x, y } = await until(`${role} “${name}”`, async () => {
@@ -174,9 +179,9 @@ export class Page {
     });
     // Some buttons appear under the pointer only.
     await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
-    const left = { x, y, button: 'left', clickCount: 1 } as const;
-    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
-    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });
+    const click = { x, y, button, clickCount: 1 };
+    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click });
+    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click });
   }
 
   /** The middle of the first such thing that can be used, once it is in view. */

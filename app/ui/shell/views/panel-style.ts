@@ -26,6 +26,7 @@ const startPlaces: Readonly<Record<string, StartPlace>> = {
   'compositor-tools': { ...second, ...upper },
   'compositor-selected': { ...second, ...lower },
   'compositor-timeline': { ...first, ...lower },
+  'live-text': { ...upper, left: 'calc(100vw - 424px)', width: '360px' },
   'user-uploads': { ...upper, left: 'calc(100vw - 384px)', width: '360px' },
 };
 
