@@ -120,6 +120,9 @@ test('pages that crash are loaded again, on the desk and on the projector', asyn
   await expect
     .poll(() => desktop.processes().filter(({ command }) => command.includes('--type=renderer')).length)
     .toBeGreaterThan(1);
+  // The permissions were reset above.
+  await desktop.console.reads('Allow Corvellan to access your MIDI controller?');
+  await desktop.console.press('Allow');
   await desktop.choose('Psalm 23:1-3');
   await desktop.take();
   await desktop.projector.reads('Yahweh is my shepherd');

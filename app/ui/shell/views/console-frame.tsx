@@ -29,7 +29,7 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
   const serviceInFront = useSelected(({ workspace }) => !workspace.adminOpen && !isLightingLayout(workspace));
 
   return (
-    <ControlMenuHost className={css.shell}>
+    <ScopedFrame>
       <TopBar />
       <div className={css.bar}>
         <div className={css.lines}>
@@ -68,6 +68,18 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
         <Workspaces />
       </main>
       <Slot name="overlays" />
+    </ScopedFrame>
+  );
+}
+
+/** A control that a MIDI controller was taught belongs to the workspace, the cue and the layer of that moment. */
+function ScopedFrame({ children }: { readonly children: ReactNode }) {
+  const scope = useSelected(
+    ({ workspace, queue, compositor }) => `${workspace.active}:${queue.selectedCueId}:${compositor.selectedLayerId}`,
+  );
+  return (
+    <ControlMenuHost className={css.shell} data-midi-scope={scope}>
+      {children}
     </ControlMenuHost>
   );
 }
