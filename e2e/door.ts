@@ -4,6 +4,8 @@ import { connect } from 'node:net';
 import { Connection, Session } from '../app/platform/protocol.ts';
 import { until } from './patience.ts';
 
+export type PageTest = (address: URL, hasOpener: boolean) => boolean;
+
 /** Speaks to the pages of the running program, beside its host. */
 export class Door {
   readonly #connection: Connection;
@@ -29,11 +31,14 @@ export class Door {
   }
 
   /** The page at an address that the test accepts. It may open later: whatever is asked of it waits until it is there. */
-  page(isIt: (address: URL) => boolean): Page {
+  page(isIt: PageTest): Page {
     return new Page(() =>
       until('a window to open', async () => {
         const { targetInfos } = await this.#browser.send('Target.getTargets');
-        const target = targetInfos.find(({ type, url }) => type === 'page' && URL.canParse(url) && isIt(new URL(url)));
+        const target = targetInfos.find(
+          ({ type, url, canAccessOpener }) =>
+            type === 'page' && URL.canParse(url) && isIt(new URL(url), canAccessOpener),
+        );
         if (!target) return undefined;
         const { targetId } = target;
         const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });

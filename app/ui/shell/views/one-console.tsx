@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button, Column, Dialog, Notice, Spinner } from '../../kit/index.ts';
 import { ConsoleLock } from '../engine/console-lock.ts';
-import { isFloatingConsole, whenFloatingConsoleCloses } from '../engine/floating-console.ts';
+import { greetOpener, isFloatingConsole, whenFloatingConsoleCloses } from '../engine/floating-console.ts';
 import { useServices } from '../use-services.ts';
 import { Entrance } from './entrance.tsx';
 import css from './gate-panel.module.css';
@@ -37,10 +37,7 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
   useEffect(() => (control === 'here' ? undefined : bridge?.answer('prepare-update', () => false)), [control, bridge]);
 
   // Nobody would run Program any more: the service comes home to the window that it left.
-  useEffect(() => {
-    if (control === 'here' || !lock) return;
-    return whenFloatingConsoleCloses(() => void lock.take().then((taken) => taken && startAnew()));
-  }, [control, lock]);
+  useEffect(() => whenFloatingConsoleCloses(() => void lock?.take().then((taken) => taken && startAnew())), [lock]);
 
   if (control === 'here') return children;
   const offer = async () => {
@@ -48,6 +45,7 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
     else setDoubting(true);
   };
   const takeOver = async () => {
+    greetOpener();
     setDoubting(false);
     setControl('asking');
     if (await lock?.takeOver()) startAnew();
@@ -98,7 +96,10 @@ function HandOverQuestion({ open, onCancel, onAgree }: HandOverQuestionProps) {
           screen captures end with the other window.
         </p>
         {isFloatingConsole() && (
-          <p>Placing outputs on displays and allowing devices need the main window. Close this one to go back to it.</p>
+          <p>
+            The program’s menus and their keys, placing outputs and allowing devices need the main window. Close this
+            one to go back to it.
+          </p>
         )}
       </Column>
     </Dialog>

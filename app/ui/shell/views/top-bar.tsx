@@ -8,7 +8,7 @@ import { WorkspaceTabs } from './workspace-tabs.tsx';
 export function TopBar() {
   const title = useSelected(({ workspace }) => consoleTitle(workspace));
   return (
-    <header className={css.bar}>
+    <header className={css.bar} data-top-line>
       <WorkspaceTabs />
       <div className={css.names}>
         <h1 className={css.title}>{title}</h1>
