@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
-import { togglePlayback } from '../../compositor/operations/playhead.ts';
+import { setPlayback } from '../../compositor/operations/playhead.ts';
 import { Button, CheckBox, NumberField, Select, Slider } from '../../kit/index.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { controlMappingProps } from '../../shell/control-mapping.ts';
@@ -191,7 +191,7 @@ test('a motor fader follows the playhead of a composition that plays', async () 
   await page.getByText('MIDI controller feedback').click();
   await field('Select MIDI feedback output').selectOptions('Pads');
   await button('Enable feedback').click();
-  shell.run(togglePlayback);
+  shell.run(setPlayback, true);
   await expect.poll(() => new Set(pads.received.map(String)).size, { timeout: 20_000 }).toBeGreaterThan(3);
   expect(new Set(pads.received.map(String)).size).toBe(pads.received.length);
 });
