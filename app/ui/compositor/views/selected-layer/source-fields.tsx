@@ -1,4 +1,4 @@
-import { Button, CheckBox, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { imageBlends, imageFits, imageMasks } from '../../../program/model/layer-choices.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
@@ -87,7 +87,7 @@ export function ImageTools({ layer, onChange }: FieldsProps) {
         checked={removeBackground}
         onChange={({ target }) => onChange({ removeBackground: target.checked })}
       />
-      <div className={css.fields}>
+      <Grid least={100}>
         <Choice label="Mask" of={imageMasks} value={imageMask} onChoose={(mask) => onChange({ imageMask: mask })} />
         <Choice<string>
           label="Blend"
@@ -96,7 +96,7 @@ export function ImageTools({ layer, onChange }: FieldsProps) {
           onChoose={(blend) => onChange({ imageBlend: blend })}
         />
         <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
-      </div>
+      </Grid>
     </Section>
   );
 }
