@@ -128,6 +128,14 @@ test('pages that crash are loaded again, on the desk and on the projector', asyn
   await desktop.projector.reads('Yahweh is my shepherd');
 });
 
+test('an output that has lost its picture is loaded again, where it stands', async () => {
+  const { projector } = desktop;
+  const place = await projector.evaluate('[screenX, innerWidth]');
+  await projector.evaluate('document.body.replaceChildren()');
+  await expect.poll(() => projector.words(), { timeout: 30_000 }).toContain('Yahweh is my shepherd');
+  expect(await projector.evaluate('[screenX, innerWidth]')).toEqual(place);
+});
+
 test('with a tray the console hides without a word, and its icon brings it back', async () => {
   const panel = await SessionBus.open(desktop.screens.env.DBUS_SESSION_BUS_ADDRESS);
   if (!panel) throw new Error('The desktop has no bus');
