@@ -170,13 +170,16 @@ test('a receiver in a browser of its own follows by the link of its card', async
   await console.press('Show Wireless Outputs');
   await console.reads('http://');
   const link = /http:\/\/\S+receiver=program\S+/.exec(await console.words())?.[0] ?? '';
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu'] });
+  // From any address but its own, a page without a certificate gets less of the browser: as on another computer.
+  const args = ['--disable-gpu', '--host-resolver-rules=MAP booth.test 127.0.0.1'];
+  const browser = await chromium.launch({ executablePath: findChromium(), args });
   onTestFinished(() => browser.close());
   const receiver = await browser.newPage({ viewport: small });
   // The network loses a part of its page.
   await receiver.route('**/output-window-*.css', (route) => route.abort(), { times: 1 });
-  await receiver.goto(link);
+  await receiver.goto(link.replace('127.0.0.1', 'booth.test'));
   await receiver.getByText('Hear our prayer').waitFor();
+  expect(await receiver.evaluate('isSecureContext')).toBe(false);
 
   let asked = 0;
   await desktop.choose('Farewell');
