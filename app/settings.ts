@@ -40,6 +40,11 @@ export const settings = {
    * then listens to the local network. Empty: to this computer only.
    */
   networkAddress: env('CORVELLAN_NETWORK_ADDRESS', '').replace(/\/+$/, ''),
+  /** STUN and TURN servers for guests outside the building, such as `stun:example.org turn:example.org`. */
+  guestIceAddresses: env('CORVELLAN_GUEST_ICE', '').match(/[^\s,]+/g) ?? [],
+  /** The account at those TURN servers. Every invited guest's browser learns it. */
+  guestRelayUser: env('CORVELLAN_GUEST_RELAY_USER', ''),
+  guestRelayPassword: env('CORVELLAN_GUEST_RELAY_PASSWORD', ''),
   /** Who answers a Bible reference with its passage. Unless set, our own service does, from the texts installed here. */
   biblePassageAddress: env('CORVELLAN_BIBLE_PASSAGES', '/api/bible/passages').replace(/\/+$/, ''),
   /** Who answers with whole chapters, which the Swahili translation is read from. */

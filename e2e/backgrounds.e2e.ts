@@ -55,7 +55,8 @@ test('a release that the service offers is named', async () => {
   mkdirSync(feeds, { recursive: true });
   const release = { version: '99.0.0', url: desktopDownloads.windows.url, size: 2 ** 20, sha256: '0'.repeat(64) };
   writeFileSync(join(feeds, 'latest.json'), JSON.stringify(release));
-  await desktop.console.press('Check app updates');
+  await desktop.console.press('Maintenance');
+  await desktop.console.pick('Check app updates');
   await desktop.console.reads('Corvellan 99.0.0 is available');
   await desktop.photograph('update');
 });

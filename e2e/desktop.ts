@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
@@ -10,7 +10,7 @@ import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
 import { outputFeedLabel } from '../app/ui/outputs/model/feed.ts';
 import type { OutputChannel, OutputFeed } from '../app/ui/outputs/model/output-channel.ts';
 import { STORE_NAME } from '../app/ui/shell/storage.ts';
-import { Door, type Page } from './door.ts';
+import { Door, type Page, type PageTest } from './door.ts';
 import { until } from './patience.ts';
 import { type Process, processesOf } from './processes.ts';
 import { differences, VirtualDesktop } from './virtual-desktop.ts';
@@ -35,6 +35,8 @@ const parts = {
   pages: /--type=renderer/,
   encoder: /corvellan-audio-bridge/,
 };
+
+const isConsole = ({ protocol, searchParams }: URL) => protocol === 'https:' && !searchParams.has('output');
 
 /** Each copy has helpers of its own: many run on one computer. */
 type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
@@ -69,7 +71,9 @@ export class Desktop {
 
   /** Everything that it keeps lies in the folder. */
   static async open(folder: string, sizes = deskAndProjector): Promise<Desktop> {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(join(folder, 'data'), { recursive: true });
+    // The first sign-in asks for MIDI. On this desktop somebody has answered already.
+    writeFileSync(join(folder, 'data', 'permissions.json'), '{"midi":true}');
     const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
   }
@@ -140,7 +144,12 @@ export class Desktop {
 
   /** The main window. */
   get console(): Page {
-    return this.#page(({ protocol, searchParams }) => protocol === 'https:' && !searchParams.has('output'));
+    return this.#page((address, hasOpener) => isConsole(address) && !hasOpener);
+  }
+
+  /** The window of "Pop Out". */
+  get floatingConsole(): Page {
+    return this.#page((address, hasOpener) => isConsole(address) && hasOpener);
   }
 
   /** The window that shows Program. */
@@ -321,7 +330,7 @@ export class Desktop {
     await Promise.all(this.screens.screens.map((_, screen) => this.screens.photograph(screen, file(screen))));
   }
 
-  #page(isIt: (address: URL) => boolean): Page {
+  #page(isIt: PageTest): Page {
     if (!this.#door) throw new Error('The program was not started');
     return this.#door.page(isIt);
   }

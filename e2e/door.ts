@@ -4,6 +4,8 @@ import { connect } from 'node:net';
 import { Connection, Session } from '../app/platform/protocol.ts';
 import { until } from './patience.ts';
 
+export type PageTest = (address: URL, hasOpener: boolean) => boolean;
+
 /** Speaks to the pages of the running program, beside its host. */
 export class Door {
   readonly #connection: Connection;
@@ -29,11 +31,14 @@ export class Door {
   }
 
   /** The page at an address that the test accepts. It may open later: whatever is asked of it waits until it is there. */
-  page(isIt: (address: URL) => boolean): Page {
+  page(isIt: PageTest): Page {
     return new Page(() =>
       until('a window to open', async () => {
         const { targetInfos } = await this.#browser.send('Target.getTargets');
-        const target = targetInfos.find(({ type, url }) => type === 'page' && URL.canParse(url) && isIt(new URL(url)));
+        const target = targetInfos.find(
+          ({ type, url, canAccessOpener }) =>
+            type === 'page' && URL.canParse(url) && isIt(new URL(url), canAccessOpener),
+        );
         if (!target) return undefined;
         const { targetId } = target;
         const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
@@ -93,6 +98,11 @@ export class Page {
   /** Clicks a button by its name. */
   press(name: string): Promise<void> {
     return this.#click('button', name);
+  }
+
+  /** Opens the menu of a control. */
+  rightClick(role: 'button' | 'slider', name: string): Promise<void> {
+    return this.#click(role, name, 'right');
   }
 
   /** Chooses an entry of the open menu. */
@@ -165,7 +175,7 @@ export class Page {
     writeFileSync(file, data, 'base64');
   }
 
-  async #click(role: string, name: string): Promise<void> {
+  async #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
     // A menu that is still opening moves its entries.
     let before: { x: number; y: number } | undefined;
     const { x, y } = await until(`${role} “${name}”`, async () => {
@@ -176,9 +186,9 @@ export class Page {
     });
     // Some buttons appear under the pointer only.
     await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
-    const left = { x, y, button: 'left', clickCount: 1 } as const;
-    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...left });
-    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...left });
+    const click = { x, y, button, clickCount: 1 };
+    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click });
+    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click });
   }
 
   /** The middle of the first such thing that can be used, once it is in view. */

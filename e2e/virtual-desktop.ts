@@ -79,6 +79,11 @@ export class VirtualDesktop {
     await run('ffmpeg', ['-loglevel', 'error', ...input, '-frames:v', '1', '-y', file]);
   }
 
+  /** `us`, `fr`, `ru`, ... */
+  async setKeyboardLayout(layout: string): Promise<void> {
+    await run('setxkbmap', [layout], { env: this.env });
+  }
+
   movePointer(x: number, y: number): Promise<string> {
     return this.operate('mousemove', String(x), String(y));
   }

@@ -9,7 +9,7 @@ declare const corvellanAccelerate: (keys: string) => void;
 export const watcherWorld = 'corvellan-watcher';
 
 /** Runs in every frame before the page's own scripts. */
-export const watcher = `(${accelerate})(${JSON.stringify(hostAccelerators)}); (${watch})();`;
+export const watcher = `(${accelerate})(${JSON.stringify(hostAccelerators)}, ${keyName}); (${watch})(${keyName});`;
 
 /** Runs in the top frame of a window whose closing can be refused: makes the browser ask. */
 export const closeGuard = `(${guard})();`;
@@ -31,13 +31,16 @@ function repair(): void {
   };
 }
 
+/** Latin letters count wherever they lie. Keyboards of other scripts have them at the places of the American one. */
+function keyName({ key, code }: KeyboardEvent): string {
+  return /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '');
+}
+
 /** The keys of the program's menus act before any shortcut of the page. */
-function accelerate(accelerators: readonly string[]): void {
+function accelerate(accelerators: readonly string[], nameOf: typeof keyName): void {
   const onKey = (event: KeyboardEvent) => {
-    const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
-    // Keyboards of other scripts have these keys at the places of the Latin ones.
-    const name = /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace('Key', '');
-    const keys = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${shiftKey ? 'Shift+' : ''}${name}`;
+    const { ctrlKey, metaKey, shiftKey, altKey } = event;
+    const keys = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${shiftKey ? 'Shift+' : ''}${nameOf(event)}`;
     if (!event.isTrusted || altKey || !accelerators.includes(keys)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -46,16 +49,16 @@ function accelerate(accelerators: readonly string[]): void {
   addEventListener('keydown', onKey, true);
 }
 
-function watch(): void {
+function watch(nameOf: typeof keyName): void {
   // One F5 must not end a service. The page may use these keys: only the browser's own action is cancelled.
-  const withControl = new Set(['KeyH', 'KeyJ', 'KeyN', 'KeyO', 'KeyP', 'KeyR', 'KeyS', 'KeyT', 'KeyU', 'KeyW', 'F4']);
+  const withControl = new Set([...'HJNOPRSTUW', 'F4']);
   const alone = new Set(['F5', 'BrowserBack', 'BrowserForward', 'BrowserRefresh', 'BrowserHome']);
   const withAlt = new Set(['ArrowLeft', 'ArrowRight', 'Home']);
-  const isBrowserKey = ({ code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
-    alone.has(code) || ((ctrlKey || metaKey) && withControl.has(code)) || (altKey && withAlt.has(code));
+  const isBrowserKey = (name: string, { ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+    alone.has(name) || ((ctrlKey || metaKey) && withControl.has(name)) || (altKey && withAlt.has(name));
   const leaveFullScreen = () => corvellanReport('leave full screen');
   const onKey = (event: KeyboardEvent) => {
-    if (isBrowserKey(event)) event.preventDefault();
+    if (isBrowserKey(nameOf(event), event)) event.preventDefault();
     else if (event.code === 'Escape') leaveFullScreen();
   };
   addEventListener('keydown', onKey, true);

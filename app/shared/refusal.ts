@@ -10,3 +10,8 @@ export class Refusal extends Error {
     return Object.prototype.isPrototypeOf.call(prototype, Object(value));
   }
 }
+
+/** One step of a check that says what is wrong. */
+export function refuseUnless(sound: boolean, sentence: string): asserts sound {
+  if (!sound) throw new Refusal(sentence);
+}

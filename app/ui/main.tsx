@@ -27,7 +27,8 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root');
 
 const { page, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
-const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window) };
+const midi = 'requestMIDIAccess' in navigator ? () => navigator.requestMIDIAccess({ sysex: false }) : undefined;
+const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window), midi };
 
 createRoot(root).render(
   <StrictMode>

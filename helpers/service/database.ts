@@ -20,6 +20,9 @@ const steps = [
      id TEXT PRIMARY KEY, session TEXT NOT NULL REFERENCES remote_sessions(id) ON DELETE CASCADE,
      name TEXT NOT NULL, hash TEXT NOT NULL, scopes TEXT NOT NULL
    ) STRICT;`,
+  `CREATE TABLE platform_connections (
+     account TEXT NOT NULL, platform TEXT NOT NULL, name TEXT NOT NULL, PRIMARY KEY (account, platform)
+   ) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

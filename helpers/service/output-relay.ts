@@ -30,7 +30,7 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       for (const [old, { postedAt }] of relays) if (postedAt < now() - FORGOTTEN_AFTER_MS) relays.delete(old);
       const opened = relays.get(id);
       const browser = sessions.browser(c);
-      const account = sessions.account(c, 'corvellan-session') ?? sessions.account(c, 'corvellan-admin');
+      const account = sessions.anyAccount(c);
       // A session that ends in the middle of a service must not freeze the screens: its console may go on.
       const owner = opened?.browser === browser ? opened.account : account;
       if (!owner || (opened && opened.account !== owner))

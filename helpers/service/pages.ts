@@ -33,6 +33,11 @@ export function pageRoutes(ui: string): Hono {
       .get('/remote', (c) =>
         c.html(oneSentence('Remote', 'Phones can’t be paired in this version of Corvellan Halvane.')),
       )
+      .get('/guest', (c) => {
+        const page = oneSentence('Guest invitation', 'Guests can’t join in this version of Corvellan Halvane.');
+        // Its address holds the invitation.
+        return c.html(page, 200, { 'Referrer-Policy': 'no-referrer' });
+      })
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });

@@ -55,6 +55,11 @@ export class Sessions {
     return found?.account;
   }
 
+  /** Whoever runs a console in this browser: a customer, else the administrator. */
+  anyAccount(c: Context): string | undefined {
+    return this.account(c, 'corvellan-session') ?? this.account(c, 'corvellan-admin');
+  }
+
   /** Tells one signed-in browser from another, also after its session has ended. */
   browser(c: Context): string {
     return `${cookieHash(c, 'corvellan-session')} ${cookieHash(c, 'corvellan-admin')}`;

@@ -3,9 +3,12 @@ import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
+import { reconnectMidi } from './engine/connect-midi.ts';
 import { controlMappingMenu, workspaceMenu } from './engine/control-menus.ts';
 import { productionKeys } from './engine/keys.ts';
 import { isKeyBinding, isMidiBinding } from './model/bindings.ts';
+import { LearnNotices } from './views/learn-notices.tsx';
+import { MidiControlPanel } from './views/midi-control-panel.tsx';
 
 /** What keys and controllers do. Every account of this computer finds them as they were taught. */
 export const control: Area = {
@@ -13,6 +16,8 @@ export const control: Area = {
   keys: productionKeys,
   controlMenu: controlMappingMenu,
   spaceMenu: workspaceMenu,
+  slots: { 'live-panels': MidiControlPanel, overlays: LearnNotices },
+  start: reconnectMidi,
   stored: [
     storedField(
       'control',

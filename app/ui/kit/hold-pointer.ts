@@ -3,17 +3,21 @@ const TREMBLE = 3;
 
 export type Press = Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'>;
 
+type Ending = 'clicked' | 'dropped' | 'given back';
+
 export type Drag = {
   readonly move: (pointer: PointerEvent) => void;
   /** Escape was pressed: everything goes back to where it was. */
   readonly giveBack: () => void;
+  /** Losing the pointer or the window counts as Escape. Otherwise the drag ends where it was last. */
+  readonly givesBackWhenLost?: boolean;
   /** Comes last, and once. `clicked`: let go where it was pressed. `dropped`: elsewhere, or the pointer was lost. */
-  readonly end: (how: 'clicked' | 'dropped' | 'given back') => void;
+  readonly end?: (how: Ending) => void;
 };
 
 /**
- * Follows a pressed pointer over the whole window until it lets go. Losing the pointer or the window ends the drag where
- * it was last. `holder` must stay in its place in the page meanwhile. Returns what ends it.
+ * Follows a pressed pointer over the whole window until it lets go. `holder` must stay in its place in the page
+ * meanwhile. Returns what ends it.
  */
 export function holdPointer(holder: HTMLElement, { pointerId, clientX, clientY }: Press, drag: Drag): () => void {
   const window = holder.ownerDocument.defaultView ?? globalThis.window;
@@ -21,11 +25,11 @@ export function holdPointer(holder: HTMLElement, { pointerId, clientX, clientY }
   const { signal } = ended;
   let hasMoved = false;
 
-  const end = (how: Parameters<Drag['end']>[0]): void => {
+  const end = (how: Ending): void => {
     if (signal.aborted) return;
     ended.abort();
     if (holder.hasPointerCapture(pointerId)) holder.releasePointerCapture(pointerId);
-    drag.end(how);
+    drag.end?.(how);
   };
   const stop = (): void => end(hasMoved ? 'dropped' : 'clicked');
   const follow = (event: PointerEvent): void => {
@@ -37,13 +41,17 @@ export function holdPointer(holder: HTMLElement, { pointerId, clientX, clientY }
     follow(event);
     if (event.pointerId === pointerId) stop();
   };
-  const giveBack = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
+  const giveBack = (): void => {
     drag.giveBack();
     end('given back');
   };
+  const onEscape = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    giveBack();
+  };
+  const lost = drag.givesBackWhenLost ? giveBack : stop;
 
   try {
     holder.setPointerCapture(pointerId);
@@ -52,9 +60,9 @@ export function holdPointer(holder: HTMLElement, { pointerId, clientX, clientY }
   }
   window.addEventListener('pointermove', follow, { signal });
   window.addEventListener('pointerup', letGo, { signal });
-  window.addEventListener('pointercancel', stop, { signal });
-  window.addEventListener('blur', stop, { signal });
-  window.addEventListener('keydown', giveBack, { signal, capture: true });
-  holder.addEventListener('lostpointercapture', stop, { signal });
+  window.addEventListener('pointercancel', lost, { signal });
+  window.addEventListener('blur', lost, { signal });
+  window.addEventListener('keydown', onEscape, { signal, capture: true });
+  holder.addEventListener('lostpointercapture', lost, { signal });
   return stop;
 }

@@ -6,9 +6,11 @@ import { currentMoment } from '../shell/moment.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
+import { followState } from './engine/follow-state.ts';
+import { mixerEngine } from './engine/mixer.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
-import { isAudioScene, isViewMode } from './model/mixer-state.ts';
+import { isAudioScene, isTakeActive, isViewMode } from './model/mixer-state.ts';
 import { emptyAudioOutput, newProjectInserts, newProjectRouting, noInserts, noRouting } from './model/sections.ts';
 
 const newId = () => currentMoment().newId();
@@ -16,7 +18,7 @@ const newId = () => currentMoment().newId();
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
   name: 'mixer',
-  undo: { workspace: 'audio', fields: { mixer: ['channels', 'master'] }, locked: (state) => state.mixer.takeActive },
+  undo: { workspace: 'audio', fields: { mixer: ['channels', 'master'] }, locked: (state) => isTakeActive(state.mixer) },
   stored: [
     storedField(
       'mixer',
@@ -46,6 +48,7 @@ export const mixer: Area = {
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
   start: startAll(
+    (shell, _, engines) => followState(shell, engines.get(mixerEngine)),
     keepSection({
       key: 'audio-output',
       phase: 1,

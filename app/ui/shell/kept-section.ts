@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/record.ts';
-import { Refusal } from '../../shared/refusal.ts';
+import { refuseUnless } from '../../shared/refusal.ts';
 import type { Area } from './area.ts';
 import { type SnapshotParticipant, snapshotRegistry } from './engine/snapshot-registry.ts';
 import { storeWriter } from './store-writer.ts';
@@ -9,6 +9,8 @@ type KeptSection<T> = Pick<SnapshotParticipant<T>, 'phase' | 'optional' | 'blank
   readonly key: string;
   /** The section of an area in which nothing was set up. */
   readonly empty: () => T;
+  /** Its own check, where there is one. */
+  readonly validate?: (section: unknown) => void;
 };
 
 type Start = NonNullable<Area['start']>;
@@ -17,12 +19,21 @@ type Start = NonNullable<Area['start']>;
  * Keeps a section of an area that can't be worked with here: what a file brought goes into the next one. The area finds
  * it under `corvellan-kept-section-v1:`, the section's key and the account.
  */
-export function keepSection<T extends object>({ key, phase, optional, empty, blank }: KeptSection<T>): Start {
+export function keepSection<T extends object>({ key, phase, optional, empty, blank, validate }: KeptSection<T>): Start {
+  const check = validate ?? ((section) => refuseUnless(isRecord(section), `Invalid ${key} snapshot`));
+  const isSound = (section: unknown): section is T => {
+    try {
+      check(section);
+      return true;
+    } catch {
+      return false;
+    }
+  };
   return (shell, { storage }, engines) => {
     const stored = accountStorageKey(`corvellan-kept-section-v1:${key}`, shell.account.email);
     const writer = engines.get(storeWriter);
     const found = storage.get(stored);
-    let kept = isRecord(found) ? (found as T) : undefined;
+    let kept = isSound(found) ? found : undefined;
     if (found !== undefined && !kept) {
       // Left there, it would refuse every snapshot and every project from now on.
       writer.setAside(stored, found);
@@ -34,9 +45,7 @@ export function keepSection<T extends object>({ key, phase, optional, empty, bla
       optional,
       blank,
       capture: () => kept ?? empty(),
-      validate(section) {
-        if (!isRecord(section)) throw new Refusal(`Invalid ${key} snapshot`);
-      },
+      validate: check,
       // A full disk is no reason to refuse a recall.
       restore(section) {
         kept = section;

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../shared/bridge.ts';
+import type { MidiAccess } from './midi-access.ts';
 import type { KeyValueStore } from './storage.ts';
 
 /** What every area's work may use of the world. Handed in, so that tests hand in their own. */
@@ -7,4 +8,6 @@ export type Services = {
   /** Absent in a plain browser. */
   readonly bridge: DesktopBridge | undefined;
   readonly fetch: typeof fetch;
+  /** Absent where the browser has no MIDI. Only `MidiPorts` calls it; everybody else asks that. */
+  readonly midi?: () => Promise<MidiAccess>;
 };

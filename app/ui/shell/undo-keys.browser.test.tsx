@@ -64,6 +64,16 @@ test.each([
   expect(name()).toBe(undoes ? 'Sunday Service' : 'Easter');
 });
 
+test.each([
+  ['Russian', 'я', 'KeyZ', 'undo'],
+  ['Greek', 'υ', 'KeyY', 'redo'],
+  ['German, whose Z lies elsewhere', 'z', 'KeyY', 'undo'],
+  ['French, with a W in that place', 'w', 'KeyZ', undefined],
+  ['Dvorak, with a sign in that place', ';', 'KeyZ', undefined],
+])('on a keyboard for %s', (_, key, code, wanted) => {
+  expect(undoShortcut(new KeyboardEvent('keydown', { key, code, ctrlKey: true }))).toBe(wanted);
+});
+
 test('a view with an undo of its own gets the key once, wherever the focus is', async () => {
   const { rename, name } = open();
   const own = vi.fn();

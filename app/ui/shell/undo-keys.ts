@@ -1,4 +1,6 @@
+import { elementOf } from './engine/controls.ts';
 import type { WorkspaceUndo } from './engine/workspace-undo.ts';
+import { type KeyPress, latinKey } from './model/key-name.ts';
 import type { WorkspaceId } from './model/workspace.ts';
 import type { Shell } from './shell.ts';
 
@@ -8,13 +10,13 @@ const OWN_UNDO = [
   'input:not([type="checkbox"], [type="radio"], [type="range"], [type="button"])',
 ].join();
 
-type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey' | 'defaultPrevented' | 'target'>;
+type Press = KeyPress & Pick<KeyboardEvent, 'code' | 'defaultPrevented' | 'target'>;
 
 export function undoShortcut(press: Press): 'undo' | 'redo' | undefined {
   if (press.defaultPrevented || press.altKey || !(press.ctrlKey || press.metaKey)) return undefined;
-  const target = press.target as HTMLElement | null;
-  if (target?.isContentEditable || target?.closest?.(OWN_UNDO)) return undefined;
-  const key = press.key.toLowerCase();
+  const target = elementOf(press.target);
+  if (target?.isContentEditable || target?.closest(OWN_UNDO)) return undefined;
+  const key = latinKey(press).toLowerCase();
   if (key === 'z') return press.shiftKey ? 'redo' : 'undo';
   return key === 'y' ? 'redo' : undefined;
 }
@@ -30,9 +32,9 @@ function routeUndoRedoKey(press: KeyboardEvent, shell: Shell, histories: Workspa
   const views = page.document.querySelectorAll(`[data-own-undo="${shell.state.workspace.active}"]`);
   const view = [...views].find((candidate) => candidate.checkVisibility());
   if (view && !press.composedPath().includes(view)) {
-    const { key, ctrlKey, metaKey, shiftKey } = press;
+    const { key, code, ctrlKey, metaKey, shiftKey } = press;
     view.dispatchEvent(
-      new KeyboardEvent('keydown', { key, ctrlKey, metaKey, shiftKey, bubbles: true, cancelable: true }),
+      new KeyboardEvent('keydown', { key, code, ctrlKey, metaKey, shiftKey, bubbles: true, cancelable: true }),
     );
   } else {
     void histories.undo(wanted === 'redo');

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../control/index.ts';
 import { Button, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../kit/index.ts';
@@ -93,4 +93,14 @@ test('a button that was walked to takes Enter and Space, until the next key of t
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect(pressed).toHaveBeenCalledTimes(2);
   expect(shell.state.activity.latest).toBe('Prayer Night is now live');
+});
+
+test('a key that the desktop program keeps from the browser is still the production’s', async () => {
+  const cancel = (press: KeyboardEvent) => press.preventDefault();
+  window.addEventListener('keydown', cancel, true);
+  onTestFinished(() => window.removeEventListener('keydown', cancel, true));
+  const { shell } = open();
+  await expect.element(button('Detect')).toBeVisible();
+  await userEvent.keyboard('b');
+  expect(shell.state.program.blackout).toBe(true);
 });

@@ -17,11 +17,13 @@ const STEERED = '[role="tab"], [aria-haspopup]';
  */
 export function listenForKeys(shell: Shell, engines: Engines, page: Window): () => void {
   let walking = false;
+  /** The desktop program cancels the browser's own keys, F5 for one, before any view hears them. They are still free. */
+  let cameCancelled = false;
   const isAsking = () => [...page.document.querySelectorAll(QUESTIONS)].some((one) => one.checkVisibility());
 
   function workspaceKeyHandler(event: KeyboardEvent): void {
     const target = elementOf(event.target);
-    if (event.defaultPrevented || event.isComposing) return;
+    if ((event.defaultPrevented && !cameCancelled) || event.isComposing) return;
     if (target?.closest(POPUPS) || isAsking()) return;
     const inField = target?.isContentEditable || target?.closest(FIELDS);
     const pressesControl = walking && ['Enter', ' '].includes(event.key) && target?.closest(PRESSABLE);
@@ -45,6 +47,7 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
   }
 
   function beforeViews(event: KeyboardEvent): void {
+    cameCancelled = event.defaultPrevented;
     const target = elementOf(event.target);
     // Alt+Tab goes to another program, and a walk through a dialog ends with it.
     if (event.key === 'Tab') walking ||= !(event.altKey || event.metaKey || target?.closest(POPUPS));

@@ -5,8 +5,12 @@ import { readStoredList, readStoredObject } from '../shell/model/stored-reader.t
 import { projectValue } from '../shell/project-data.ts';
 import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
+import { broadcaster } from './engine/broadcaster.ts';
+import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
+import { platformAccounts } from './engine/platform-accounts.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
+import { validateStreamStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
 import { isKeptStreamKey } from './model/stream-keys.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
@@ -66,7 +70,21 @@ export const streaming: Area = {
   ],
   start: startAll(
     keepSection({ key: 'guests', empty: noGuests, blank: noGuests }),
-    keepSection({ key: 'streaming-stereo-inserts', phase: 1, optional: true, empty: noInserts, blank: noInserts }),
+    keepSection({
+      key: 'streaming-stereo-inserts',
+      phase: 1,
+      optional: true,
+      empty: noInserts,
+      blank: noInserts,
+      validate: validateStreamStereoInserts,
+    }),
+    (shell, _, engines) => pollEncoderReadiness(shell, engines.get(broadcaster)),
+    (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(broadcaster)),
+    (_shell, _services, engines) => {
+      const { refreshYouTubeConnection, refreshFacebookConnection, checkTikTok } = engines.get(platformAccounts);
+      for (const check of [refreshYouTubeConnection, refreshFacebookConnection, checkTikTok]) void check();
+      return () => {};
+    },
     (shell) =>
       shell.watch(
         (state) => isOnAir(state.streaming),

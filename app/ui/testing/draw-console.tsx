@@ -16,7 +16,7 @@ export const tabOf = (id: NonNullable<Area['workspace']>['id'], tab: string, vie
 });
 
 /** The whole frame around the given areas, filling the test's window. */
-export function drawConsole(areas: readonly Area[], storage = createMemoryStore()): Shell {
+export function drawConsole(areas: readonly Area[], storage = createMemoryStore(), midi?: Services['midi']): Shell {
   const shells: Shell[] = [];
   const witness: Area = {
     name: 'witness',
@@ -25,7 +25,7 @@ export function drawConsole(areas: readonly Area[], storage = createMemoryStore(
       return () => {};
     },
   };
-  const services: Services = { storage, fetch, bridge: undefined };
+  const services: Services = { storage, fetch, bridge: undefined, midi };
   draw(
     <div style={{ position: 'fixed', inset: 0 }}>
       <WorkspaceShell

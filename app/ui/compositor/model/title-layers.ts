@@ -1,3 +1,4 @@
+import { parseHexColor } from '../../../shared/hex-color.ts';
 import { type TitleTemplate, titleTemplates } from '../../library/model/title-templates.ts';
 import type { TextFont } from '../../program/model/text-format.ts';
 import { keyframesOf, type NewId, type NewLayer, newLayerOfKind } from './layer-makers.ts';
@@ -22,6 +23,10 @@ function fontOf({ theme, kind }: TitleTemplate): TextFont {
   return kind === 'lower-third' ? 'Condensed' : 'Display';
 }
 
+/** Titles stand on dark plates and backgrounds: a theme that begins with black writes in its second colour. */
+const wordColorOf = ({ color1, color2 }: TitleTemplate): string =>
+  parseHexColor(color1)?.every((channel) => channel < 64) ? color2 : color1;
+
 const depths = { Easy: 8, Intermediate: 16, Advanced: 24 } as const;
 
 /** Seconds. */
@@ -39,7 +44,7 @@ export function titleTemplatePatch(template: TitleTemplate, duration: number, ne
     content: isLower ? template.recommendedUse : template.name.replace(/ \d+$/, ''),
     start: 0,
     duration,
-    color: template.color1,
+    color: wordColorOf(template),
     depth: depths[template.difficulty],
     effect: template.effect,
     motion: template.animation,

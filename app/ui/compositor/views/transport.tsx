@@ -13,17 +13,15 @@ export function Transport() {
   const looping = useSelected((state) => state.compositor.looping);
   return (
     <Row role="group" aria-label="Composition playback controls" wrap style={{ flex: 'none' }}>
-      <Tooltip text="Play / pause composition" keys="Space">
-        <Button
-          {...controlMappingProps('composition-play')}
-          pressed={playing}
-          style={{ width: 80 }}
-          onClick={useRun(togglePlayback)}
-        >
-          <Icon of={playing ? Pause : Play} />
-          {playing ? 'Pause' : 'Play'}
-        </Button>
-      </Tooltip>
+      <Button
+        {...controlMappingProps('composition-play', 'Play / pause composition  Space')}
+        pressed={playing}
+        style={{ width: 80 }}
+        onClick={useRun(togglePlayback)}
+      >
+        <Icon of={playing ? Pause : Play} />
+        {playing ? 'Pause' : 'Play'}
+      </Button>
       <Key of={Rewind} text="Rewind" keys="J" aria-label="Rewind playhead" onClick={useRun(nudgePlayhead, -1)} />
       <Key of={Square} text="Stop" keys="Home" onClick={useRun(stopPlayback)} />
       <Key of={FastForward} text="Forward" keys="L" aria-label="Forward playhead" onClick={useRun(nudgePlayhead, 1)} />

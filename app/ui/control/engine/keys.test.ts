@@ -3,6 +3,7 @@ import type { Engines } from '../../shell/engines.ts';
 import { openTestShell } from '../../test-shell.ts';
 import type { KeyBinding } from '../model/bindings.ts';
 import { workspaceMidiCommands } from '../model/commands.ts';
+import { startKeyLearn } from '../operations/learn.ts';
 import { type Press, productionKeys } from './keys.ts';
 
 const engines: Engines = {
@@ -12,10 +13,11 @@ const engines: Engines = {
   },
 };
 
+const noModifiers = { metaKey: false, ctrlKey: false, altKey: false, shiftKey: false };
+
 function pressed(key: string, more: Partial<Press> = {}, keyBindings: readonly KeyBinding[] = []) {
   const { shell } = openTestShell((state) => ({ ...state, control: { ...state.control, keyBindings } }));
-  const held = { metaKey: false, ctrlKey: false, altKey: false, shiftKey: false };
-  const action = productionKeys({ key, code: '', repeat: false, ...held, ...more }, shell, engines);
+  const action = productionKeys({ key, code: '', repeat: false, ...noModifiers, ...more }, shell, engines);
   action?.();
   return { taken: action !== undefined, ...shell.state };
 }
@@ -73,6 +75,32 @@ test('a taught key goes before a default one, and a song section before both', (
   expect(pressed('p', { ctrlKey: true }, [binding('Ctrl+P', 'blackout')]).program.blackout).toBe(true);
   const { program, control } = pressed('!', { code: 'Digit1', shiftKey: true }, [binding('Shift+!', 'blackout')]);
   expect([program.blackout, control.keyStatus]).toEqual([false, 'Shift+1 -> Verse 1']);
+});
+
+test('a taught key reaches faders and the mixer too', () => {
+  expect(pressed('t', {}, [binding('T', 'text-size')]).program.textFormat.size).toBe(90);
+  expect(pressed('m', {}, [binding('M', 'audio.channel-2.mute')]).mixer.channels[1]?.mute).toBe(true);
+});
+
+test('a learn takes the next whole key, and nothing else hears it, however long it is held', () => {
+  const keyBindings = [binding('B', 'take-live'), binding('N', 'next-cue'), binding('P', 'previous-cue')];
+  const { shell } = openTestShell((state) => ({ ...state, control: { ...state.control, keyBindings } }));
+  const { queue, program } = shell.state;
+  const press = (key: string, repeat = false) =>
+    productionKeys({ key, code: '', repeat, ...noModifiers }, shell, engines)?.();
+
+  shell.run(startKeyLearn, 'next-cue');
+  press('Escape');
+  expect(shell.state.control).toMatchObject({ keyBindings, keyStatus: 'Keyboard shortcut learn cancelled' });
+
+  shell.run(startKeyLearn, 'next-cue');
+  press('Shift');
+  press('b');
+  press('b', true);
+  expect(shell.state.control.keyBindings.map(({ label }) => label)).toEqual(['B -> Next cue', 'P -> previous-cue']);
+  expect(shell.state).toMatchObject({ queue, program, activity: { latest: 'Next cue mapped to keyboard' } });
+  press('b');
+  expect(shell.state.activity.latest).toBe('Psalm 23:1-3 loaded in Preview');
 });
 
 test('the catalogue follows the mixer', () => {

@@ -1,4 +1,4 @@
-import { jumpPlayhead, nudgePlayhead } from '../../compositor/operations/playhead.ts';
+import { jumpPlayhead, nudgePlayhead, togglePlayback } from '../../compositor/operations/playhead.ts';
 import { scripture } from '../../library/engine/scripture.ts';
 import { goToSection } from '../../live/operations/go-to-section.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
@@ -8,31 +8,52 @@ import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { type KeyPress, shortcutKeyName } from '../../shell/model/key-name.ts';
 import type { Shell } from '../../shell/shell.ts';
+import type { CommandId } from '../model/commands.ts';
 import { defaultKeyName } from '../model/default-keys.ts';
-import { setKeyStatus } from '../operations/key-status.ts';
-import { type Command, commandById, serviceCommands } from '../operations/service-commands.ts';
+import { applyKeyCommand } from '../operations/apply-command.ts';
+import { changeControl } from '../operations/change-control.ts';
+import { cancelLearn, learnKey } from '../operations/learn.ts';
+import { targetOf } from '../operations/targets.ts';
+import { parameterMidiMapper } from './parameter-midi-mapper.ts';
 
 export type Press = KeyPress & Pick<KeyboardEvent, 'code' | 'repeat'>;
 
 /** What a key does now, and how the keyboard's status line tells it. */
 type Key = { readonly status: string; readonly repeats?: boolean; run(): unknown };
 
-/** Song sections come first, then the keys that were taught, then those that work from the start. */
+/** A learn that waits comes first, then song sections, the keys that were taught, and those that work from the start. */
 export function productionKeys(press: Press, shell: Shell, engines: Engines): (() => void) | undefined {
+  const { learning, keyJustLearned } = shell.state.control;
+  if (press.key === 'Escape') return wayOut(shell, engines);
+  if (learning?.by === 'key') {
+    return () => press.repeat || shell.run(learnKey, learning.command, shortcutKeyName(press));
+  }
   const key = sectionKey(press, shell) ?? learnedKey(press, shell) ?? defaultKey(defaultKeyName(press), shell, engines);
   if (!key) return undefined;
   return () => {
-    if (press.repeat && !key.repeats) return;
+    if (press.repeat && (keyJustLearned || !key.repeats)) return;
     key.run();
-    shell.run(setKeyStatus, key.status);
+    shell.run(changeControl, { keyStatus: key.status, keyJustLearned: false });
   };
 }
 
-const commandKey = (shell: Shell, { operation, repeats }: Command, status: string): Key => ({
-  status,
-  repeats,
-  run: () => shell.run(operation),
-});
+/** Escape ends whichever learn waits. */
+function wayOut(shell: Shell, engines: Engines): (() => void) | undefined {
+  if (shell.state.control.learning) return () => shell.run(cancelLearn);
+  const mapper = engines.get(parameterMidiMapper);
+  return mapper.learning.get() && (() => mapper.cancelLearn());
+}
+
+function commandKey(shell: Shell, command: string, status: string): Key {
+  const target = targetOf(shell.state, command);
+  // A key that was given to something else must not fall back to darkening the room.
+  if (!target) return { status, run: () => shell.say(`${status} is not available`) };
+  return {
+    status,
+    repeats: target.kind === 'button' && target.repeats,
+    run: () => shell.run(applyKeyCommand, command),
+  };
+}
 
 function sectionKey(press: Press, shell: Shell): Key | undefined {
   const section = sectionShortcut(press);
@@ -44,22 +65,17 @@ function sectionKey(press: Press, shell: Shell): Key | undefined {
 function learnedKey(press: Press, shell: Shell): Key | undefined {
   const name = shortcutKeyName(press);
   const binding = shell.state.control.keyBindings.find(({ key }) => key === name);
-  if (!binding) return undefined;
-  const command = commandById(binding.command);
-  // A key that was given to something else must not fall back to darkening the room.
-  return command
-    ? commandKey(shell, command, binding.label)
-    : { status: binding.label, run: () => shell.say(`${binding.label} is not available`) };
+  return binding && commandKey(shell, binding.command, binding.label);
 }
 
 function defaultKey(name: string, shell: Shell, engines: Engines): Key | undefined {
-  const command = (id: keyof typeof serviceCommands, status: string) => commandKey(shell, serviceCommands[id], status);
+  const command = (id: CommandId<'button'>, status: string) => commandKey(shell, id, status);
   switch (name) {
     case 'Space':
       return {
         status: 'Space -> Play / pause composition',
         run() {
-          shell.run(serviceCommands['composition-play'].operation);
+          shell.run(togglePlayback);
           shell.say('Keyboard toggled composition playback');
         },
       };

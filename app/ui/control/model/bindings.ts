@@ -22,7 +22,7 @@ const midiInputModes = [
   'relative-binary-offset',
   'relative-sign-magnitude',
 ] as const;
-type MidiInputMode = (typeof midiInputModes)[number];
+export type MidiInputMode = (typeof midiInputModes)[number];
 
 /** A learned keyboard shortcut. */
 export type KeyBinding = {

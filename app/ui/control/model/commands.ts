@@ -29,10 +29,10 @@ const singleCommands = [
   { id: 'selected-layer-y', label: 'Selected layer Y position', kind: 'fader', workspace: 'compositor' },
 ] as const satisfies readonly WorkspaceMidiCommand[];
 
-/** The actions that run a service, as opposed to levels and to the mixer. */
-export type ServiceCommandId = Exclude<
+/** The commands of one kind that every console has, whatever its mixer. */
+export type CommandId<Kind extends WorkspaceMidiCommand['kind']> = Extract<
   (typeof singleCommands)[number],
-  { kind: 'fader' } | { workspace: 'audio' }
+  { kind: Kind }
 >['id'];
 
 function stripCommands(strip: string, name: string, count: number): readonly WorkspaceMidiCommand[] {
@@ -55,5 +55,25 @@ export function workspaceMidiCommands(channels = 48): readonly WorkspaceMidiComm
   ];
 }
 
-export const commandLabel = (id: string, channels?: number): string =>
-  workspaceMidiCommands(channels).find((command) => command.id === id)?.label ?? id;
+export const findCommand = (id: string, channels: number): WorkspaceMidiCommand | undefined =>
+  workspaceMidiCommands(channels).find((command) => command.id === id);
+
+export const commandLabel = (id: string, channels: number): string => findCommand(id, channels)?.label ?? id;
+
+export type AudioMidiTarget = { readonly index: number; readonly action: 'fader' | 'mute' | 'select' };
+
+/** The channel that a strip's command means now. A slot is a strip of the controller, and follows the bank. */
+export function audioMidiTarget(
+  id: string,
+  bank: number,
+  bankSize: number,
+  count: number,
+): AudioMidiTarget | undefined {
+  const [, strip, digits, action] = /^audio\.(channel|slot)-(\d+)\.(\w+)$/.exec(id) ?? [];
+  if (action !== 'fader' && action !== 'mute' && action !== 'select') return undefined;
+  if (!Number.isInteger(bank) || bank < 0 || (bankSize !== 8 && bankSize !== 9)) return undefined;
+  const n = Number(digits);
+  if (n < 1 || (strip === 'slot' && n > bankSize)) return undefined;
+  const index = (strip === 'slot' ? bank * bankSize : 0) + n - 1;
+  return index < count ? { index, action } : undefined;
+}

@@ -1,4 +1,4 @@
-import { type KeyPress, shortcutKeyName } from '../../shell/model/key-name.ts';
+import { type KeyPress, latinKey, shortcutKeyName } from '../../shell/model/key-name.ts';
 
 /** What the operator is told of the keys that work from the start. */
 export const defaultKeyShortcuts: readonly { readonly key: string; readonly label: string }[] = [
@@ -23,13 +23,8 @@ export const defaultKeyShortcuts: readonly { readonly key: string; readonly labe
   { key: 'S', label: 'Toggle clean stream' },
 ];
 
-/**
- * The name under which a press is a default key. A layout with Latin letters is taken by its letters, wherever they
- * lie; one with another script has no B, so there the key's place counts.
- */
+/** The name under which a press is a default key, on every layout. */
 export function defaultKeyName(press: KeyPress & { readonly code: string }): string {
-  const letter = /^Key([A-Z])$/.exec(press.code)?.[1];
-  const otherScript = /[\p{L}\p{M}]/u.test(press.key) && !/\p{Script=Latin}/u.test(press.key);
   const { metaKey, ctrlKey, altKey, shiftKey } = press;
-  return shortcutKeyName({ metaKey, ctrlKey, altKey, shiftKey, key: letter && otherScript ? letter : press.key });
+  return shortcutKeyName({ metaKey, ctrlKey, altKey, shiftKey, key: latinKey(press) });
 }

@@ -8,7 +8,7 @@ const menus: readonly (readonly [string, readonly MenuEntry[]])[] = Object.entri
 
 const IN_MENUS = '[role="menubar"], [role="menu"], [data-base-ui-focus-guard]';
 
-/** The program's menus, along the top of its window. Like a system's own, they give the focus back before they act. */
+/** The program's menus, in the top left corner of its window. Like a system's own, they give the focus back before they act. */
 export function ApplicationMenu({ bridge }: { readonly bridge: DesktopBridge }) {
   const [problem, setProblem] = useState('');
   /** Where the operator worked before reaching for a menu. */

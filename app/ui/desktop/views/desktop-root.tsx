@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { names } from '../../kit/names.ts';
 import { SettingsFromService } from '../../shell/settings.tsx';
 import { useServices } from '../../shell/use-services.ts';
 import { chosenRoute } from '../model/route.ts';
@@ -17,7 +18,7 @@ export function DesktopRoot() {
   const { bridge } = useServices();
   return (
     <SettingsFromService>
-      <div className={css.root}>
+      <div className={names(css.root, bridge && css.withMenus)}>
         {bridge && <ApplicationMenu bridge={bridge} />}
         <div className={css.page}>{route === 'backgrounds' ? <OfflineBackgrounds /> : <RouteSwitch />}</div>
         <StatusLines />

@@ -15,7 +15,9 @@ export function NoticeStrip({ label, heading, line, failed, children }: NoticeSt
   return (
     <section className={css.strip} aria-label={label} aria-live="polite">
       <strong>{heading}</strong>
-      <p className={failed ? css.failed : undefined}>{line}</p>
+      <p className={failed ? css.failed : css.line} title={line}>
+        {line}
+      </p>
       {children}
     </section>
   );

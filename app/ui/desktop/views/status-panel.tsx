@@ -1,15 +1,16 @@
 import { useEffect, useState } from 'react';
 import { type DesktopBridge, type HelperStatus, SHOW_STATUS } from '../../../shared/bridge.ts';
-import { Button } from '../../kit/index.ts';
+import { Button, Menu, MenuItem, MenuLine } from '../../kit/index.ts';
 import { useSettings } from '../../shell/settings.tsx';
 import { useServices } from '../../shell/use-services.ts';
 import css from './status-panel.module.css';
 
 const STATUS_MS = 3_000;
+const SMALL_PRINT = 'Startup does not broadcast or arm lighting. Account and online services require internet.';
 
 const raise = (event: string) => () => void window.dispatchEvent(new Event(event));
 
-/** How the programs beside this one are doing. Has its own place below the page, and so covers nothing. */
+/** How the programs beside this one are doing. Has one line of its own below the page, and so covers nothing. */
 export function StatusPanel({ backgroundCount }: { readonly backgroundCount: number | undefined }) {
   const { bridge } = useServices();
   const { version } = useSettings();
@@ -35,25 +36,21 @@ export function StatusPanel({ backgroundCount }: { readonly backgroundCount: num
   if (!shown) return null;
   return (
     <section className={css.panel} aria-label="Connection status" aria-live="polite">
-      <div className={css.line}>
-        <span>Corvellan Desktop · {version || 'Checking'}</span>
-        <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
-        <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
-        <span>{backgroundCount ?? 'Checking'} motion backgrounds installed locally</span>
-        {problem && <span className={css.problem}>{problem}</span>}
-      </div>
-      <small>Startup does not broadcast or arm lighting. Account and online services require internet.</small>
+      <span>Corvellan Desktop · {version || 'Checking'}</span>
+      <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
+      <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
+      <span>{backgroundCount ?? 'Checking'} motion backgrounds installed locally</span>
+      <small className={problem ? css.problem : css.print} title={problem || SMALL_PRINT}>
+        {problem || SMALL_PRINT}
+      </small>
       <div className={css.actions}>
-        <a href="/desktop-backgrounds">Open offline backgrounds</a>
-        <Button tone="quiet" onClick={() => void openDiagnostics(bridge).then(setProblem)}>
-          Open diagnostics folder
-        </Button>
-        <Button tone="quiet" onClick={raise('corvellan-update-check')}>
-          Check app updates
-        </Button>
-        <Button tone="quiet" onClick={raise('corvellan-backgrounds-check')}>
-          Check background updates
-        </Button>
+        <Menu tone="quiet" label="Maintenance">
+          <MenuItem onClick={raise('corvellan-update-check')}>Check app updates</MenuItem>
+          <MenuItem onClick={raise('corvellan-backgrounds-check')}>Check background updates</MenuItem>
+          <MenuItem onClick={() => void openDiagnostics(bridge).then(setProblem)}>Open diagnostics folder</MenuItem>
+          <MenuLine />
+          <MenuItem onClick={() => window.location.assign('/desktop-backgrounds')}>Open offline backgrounds</MenuItem>
+        </Menu>
         <Button tone="quiet" onClick={() => setShown(false)}>
           Hide status
         </Button>

@@ -1,17 +1,64 @@
+import { isFlag, isListOf, isOneOf, isRecordOf, isTextUpTo, isWithin } from '../../../shared/check.ts';
+import { asRecord, isRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { type EffectKind, effectCatalog, isEffectKind } from './effect-catalog.ts';
+
+/** The room's noise as Music Denoise has learnt it: the mean power of each bin of a 2048-point spectrum. */
+type NoiseProfile = { readonly version: 1; readonly rate: number; readonly power: readonly number[] };
+
 /** One of the program's own effects on a strip. */
 export type BuiltinInsert = {
   readonly id: string;
-  readonly kind: string;
+  readonly kind: EffectKind;
   readonly bypass: boolean;
   readonly values: Readonly<Record<string, number>>;
+  readonly profile?: NoiseProfile;
 };
 
-/** In the order in which an editor shows them. Times in seconds, frequencies in Hz, trims in dB. */
-const defaults = {
-  reverb: { time: 1.8, tone: 6500, mix: 0.2, predelay: 0, lowcut: 20, size: 1, diffusion: 0.7, width: 1 },
-  delay: { time: 0.35, feedback: 0.3, mix: 0.25, tempo: 120, sync: 0, division: 1, lowcut: 20, highcut: 7000 },
-} as const;
+export type BuiltinChains = Readonly<Record<string, readonly BuiltinInsert[]>>;
 
-export function newBuiltinInsert(kind: keyof typeof defaults, newId: () => string): BuiltinInsert {
-  return { id: newId(), kind, bypass: false, values: { ...defaults[kind], input: 0, output: 0 } };
+export function newBuiltinInsert(kind: EffectKind, newId: () => string): BuiltinInsert {
+  const defaults = Object.entries(effectCatalog[kind].parameters).map(([key, { value }]) => [key, value]);
+  return { id: newId(), kind, bypass: false, values: Object.fromEntries(defaults) };
+}
+
+const isNoiseProfile = isRecordOf<NoiseProfile>({
+  version: isOneOf([1]),
+  rate: isWithin(8000, 192_000),
+  power: (value): value is readonly number[] => isListOf(isWithin(0, 1_000_000))(value) && value.length === 1025,
+});
+
+export function validateBuiltinChains(chains: unknown): asserts chains is BuiltinChains {
+  refuseUnless(isRecord(chains) && Object.keys(chains).length <= 2048, 'Invalid built-in inserts');
+  for (const [stripId, chain] of Object.entries(chains)) {
+    refuseUnless(
+      /^[\w-]{1,120}$/.test(stripId) && Array.isArray(chain) && chain.length <= 16,
+      'Maximum 16 additional built-in inserts per strip',
+    );
+    const ids = new Set<string>();
+    for (const insert of chain) ids.add(validateInsert(insert, ids));
+  }
+}
+
+/** Answers with its id. */
+function validateInsert(insert: unknown, takenIds: ReadonlySet<string>): string {
+  const { id, kind, bypass, values, profile } = asRecord(insert);
+  refuseUnless(
+    isEffectKind(kind) && isTextUpTo(80)(id) && !takenIds.has(id) && isFlag(bypass) && isRecord(values),
+    'Invalid built-in effect',
+  );
+  const parameters = new Map(Object.entries(effectCatalog[kind].parameters));
+  for (const [key, value] of Object.entries(values)) {
+    const range = parameters.get(key);
+    refuseUnless(range !== undefined && isWithin(range.min, range.max)(value), 'Invalid built-in effect parameter');
+  }
+  if (profile !== undefined) {
+    refuseUnless(kind === 'denoise', 'Noise profile belongs to Denoise');
+    refuseUnless(isNoiseProfile(profile), 'Invalid learned noise profile');
+  }
+  refuseUnless(
+    [...parameters].every(([key, { optional }]) => optional || key in values),
+    'Missing built-in parameter',
+  );
+  return id;
 }

@@ -31,9 +31,8 @@ export function LiveControls() {
         Pop Out
       </Button>
       <Button
-        {...controlMappingProps('take-live')}
+        {...controlMappingProps('take-live', 'Put Preview on Program  Enter')}
         tone="air"
-        title="Put Preview on Program  Enter"
         onClick={useRun(takeSelected)}
       >
         Take Live

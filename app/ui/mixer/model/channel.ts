@@ -77,6 +77,27 @@ export type AudioChannel = {
   readonly separatorAfter?: boolean;
 };
 
+/** What a channel listens to. A change of it needs a device, and can fail. */
+export type ChannelInput = Pick<AudioChannel, 'inputSource' | 'inputIndex' | 'mode' | 'armed'>;
+
+export const inputOf = ({ inputSource, inputIndex, mode, armed }: AudioChannel): ChannelInput => ({
+  inputSource,
+  inputIndex,
+  mode,
+  armed,
+});
+
+/** The wanted channels, but where one's input is unavailable, the channel that had its place. */
+export const keepingUnavailable = (
+  wanted: readonly AudioChannel[],
+  unavailable: readonly AudioChannel[],
+  previous: readonly AudioChannel[],
+): readonly AudioChannel[] =>
+  wanted.map((channel) => {
+    const isSame = ({ id }: AudioChannel) => id === channel.id;
+    return unavailable.some(isSame) ? (previous.find(isSame) ?? channel) : channel;
+  });
+
 const isEqBand = isRecordOf<EqBand>({
   id: isText,
   enabled: isFlag,

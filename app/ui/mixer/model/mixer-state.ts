@@ -21,10 +21,14 @@ export type MixerState = {
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
-  /** A multitrack take is recorded or played. */
-  readonly takeActive: boolean;
+  /** The sound engine's last word. */
+  readonly status: string;
+  /** The multitrack recorder: whether it is at work, and the channels on which it plays a take back. */
+  readonly take: { readonly recording: boolean; readonly playbackIds: readonly string[] };
+  readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
+  readonly inputDevices: readonly { readonly deviceId: string; readonly label: string }[];
   /** Device ids; empty for the system's usual one. */
   readonly inputDeviceId: string;
   readonly stereoDeviceId: string;
@@ -54,8 +58,11 @@ export const initialMixer: MixerState = {
   routing: emptyRouting(),
   scenes: [],
   running: false,
-  takeActive: false,
+  status: 'Audio engine idle',
+  take: { recording: false, playbackIds: [] },
+  songPanelOpen: false,
   stereoActive: false,
+  inputDevices: [],
   inputDeviceId: '',
   stereoDeviceId: '',
   hardwareInputs: 2,
@@ -66,3 +73,5 @@ export const initialMixer: MixerState = {
   midiBank: 0,
   midiWidth: 8,
 };
+
+export const isTakeActive = ({ take }: MixerState): boolean => take.recording || take.playbackIds.length > 0;

@@ -1,6 +1,6 @@
 import { isFlag, isText, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
-import { Refusal } from '../../../shared/refusal.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
 
 export type TrackRole = 'track' | 'bus' | 'send' | 'group';
 
@@ -45,13 +45,9 @@ export const channelRole = ({ channels }: AudioRouting, channelId: string): Trac
 const isLevel = isWithin(0, 2);
 const roles: readonly unknown[] = ['track', 'bus', 'send', 'group'];
 
-function check(sound: boolean, refusal: string): asserts sound {
-  if (!sound) throw new Refusal(refusal);
-}
-
 export function validateRouting(value: unknown): asserts value is AudioRouting {
   const { buses, groups, channels } = asRecord(value);
-  check(
+  refuseUnless(
     Array.isArray(buses) &&
       Array.isArray(groups) &&
       isRecord(channels) &&
@@ -63,18 +59,18 @@ export function validateRouting(value: unknown): asserts value is AudioRouting {
   const ids = new Set<unknown>();
   for (const { id, name, level, mute } of [...buses, ...groups].map(asRecord)) {
     const sound = isText(id) && id !== '' && !ids.has(id) && isText(name) && name.length <= 120;
-    check(sound && isLevel(level) && isFlag(mute), 'Invalid Audio bus/group');
+    refuseUnless(sound && isLevel(level) && isFlag(mute), 'Invalid Audio bus/group');
     ids.add(id);
   }
   const kinds = new Map(buses.map((bus) => [asRecord(bus).id, asRecord(bus).kind]));
-  check(
+  refuseUnless(
     [...kinds.values()].every((kind) => kind === 'submix' || kind === 'fx'),
     'Invalid bus kind',
   );
   const groupIds = new Set(groups.map((group) => asRecord(group).id));
   for (const [channelId, route] of Object.entries(channels)) {
     const { masterEnabled, group, bus, sends } = asRecord(route);
-    check(
+    refuseUnless(
       channelId.length <= 120 &&
         isRecord(route) &&
         (masterEnabled === undefined || isFlag(masterEnabled)) &&
@@ -84,7 +80,7 @@ export function validateRouting(value: unknown): asserts value is AudioRouting {
       'Invalid channel route',
     );
     for (const [busId, send] of Object.entries(sends)) {
-      check(kinds.get(busId) === 'fx' && isSend(send), 'Invalid effect send');
+      refuseUnless(kinds.get(busId) === 'fx' && isSend(send), 'Invalid effect send');
     }
   }
   checkRoutingLoops(channels);
@@ -98,14 +94,14 @@ function checkRoutingLoops(channels: Loose): void {
   const finished = new Set<string>();
 
   function visit(channelId: string): void {
-    check(!path.has(channelId), 'Audio routing loop: choose another source');
+    refuseUnless(!path.has(channelId), 'Audio routing loop: choose another source');
     if (finished.has(channelId)) return;
     path.add(channelId);
     const { role, receives = {} } = asRecord(channels[channelId]);
-    check(role === undefined || roles.includes(role), 'Invalid track role');
-    check(isRecord(receives) && Object.keys(receives).length <= 2048, 'Invalid receives');
+    refuseUnless(role === undefined || roles.includes(role), 'Invalid track role');
+    refuseUnless(isRecord(receives) && Object.keys(receives).length <= 2048, 'Invalid receives');
     for (const [source, receive] of Object.entries(receives)) {
-      check(source.length >= 1 && source.length <= 120 && isSend(receive), 'Invalid receive');
+      refuseUnless(source.length >= 1 && source.length <= 120 && isSend(receive), 'Invalid receive');
       visit(source);
     }
     path.delete(channelId);

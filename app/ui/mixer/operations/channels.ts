@@ -1,17 +1,30 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { Operation } from '../../shell/operation.ts';
-import type { AudioChannel, EqBand } from '../model/channel.ts';
+import { type AudioChannel, type ChannelInput, type EqBand, inputOf } from '../model/channel.ts';
 import type { AudioMaster } from '../model/master.ts';
 import { changeMixer } from './change-mixer.ts';
 
-export const updateAudioChannel: Operation<[id: string, fields: Partial<Omit<AudioChannel, 'id'>>]> = (
-  state,
-  moment,
-  id,
-  fields,
-) =>
+const mergeIntoChannel: Operation<[id: string, fields: Partial<AudioChannel>]> = (state, moment, id, fields) =>
   changeMixer(state, moment, {
     channels: state.mixer.channels.map((channel) => (channel.id === id ? { ...channel, ...fields } : channel)),
   });
+
+/** Anything but its input, which `changeChannelInput` has to connect. */
+export const updateAudioChannel: Operation<
+  [id: string, fields: Partial<Omit<AudioChannel, 'id' | keyof ChannelInput>>]
+> = mergeIntoChannel;
+
+/** Only while the channel still has the input `from`: a choice that fails late must not undo a newer one. */
+export const takeChannelInput: Operation<[id: string, from: ChannelInput, to: ChannelInput]> = (
+  state,
+  moment,
+  id,
+  from,
+  to,
+) =>
+  state.mixer.channels.some((channel) => channel.id === id && sameContent(inputOf(channel), from))
+    ? mergeIntoChannel(state, moment, id, to)
+    : {};
 
 export const updateChannelEqBand: Operation<
   [channelId: string, bandId: string, fields: Partial<Omit<EqBand, 'id'>>]

@@ -1,5 +1,6 @@
 import {
   compareKeyframes,
+  type Keyframe,
   type KeyframeParameter,
   keyframeParameters,
   keyframeValueAt,
@@ -50,13 +51,27 @@ function converted(parameter: KeyframeParameter, value: ParameterValue): Paramet
 export function applyKeyframes(layer: CompositeLayer, time: number): CompositeLayer {
   const { keyframes } = layer;
   if (!keyframes?.length) return layer;
-  const sorted = [...keyframes].sort(compareKeyframes);
-  return keyframeParameters.reduce((shown, parameter) => {
-    const own = sorted.filter((keyframe) => keyframe.parameter === parameter);
-    return own.length > 0
-      ? setLayerParameter(shown, parameter, keyframeValueAt(own, time, parameterType(parameter)))
-      : shown;
-  }, layer);
+  return coursesOf(keyframes).reduce(
+    (shown, [parameter, own]) =>
+      setLayerParameter(shown, parameter, keyframeValueAt(own, time, parameterType(parameter))),
+    layer,
+  );
+}
+
+type Course = readonly [KeyframeParameter, readonly Keyframe[]];
+
+const knownCourses = new WeakMap<readonly Keyframe[], readonly Course[]>();
+
+/** The keyframes of each parameter in their order. Sorted once for a list, not with every frame. */
+function coursesOf(keyframes: readonly Keyframe[]): readonly Course[] {
+  const known = knownCourses.get(keyframes);
+  if (known) return known;
+  const sorted = keyframes.toSorted(compareKeyframes);
+  const courses = keyframeParameters
+    .map((parameter): Course => [parameter, sorted.filter((keyframe) => keyframe.parameter === parameter)])
+    .filter(([, own]) => own.length > 0);
+  knownCourses.set(keyframes, courses);
+  return courses;
 }
 
 const placed = ['x', 'y', 'scale', 'rotate'] as const;

@@ -18,8 +18,7 @@ export type DockSizes = Readonly<Record<DockKey, MonitorDockSize>>;
 export const defaultDockSizes: DockSizes = {
   'corvellan-monitor-dock-size-v1': defaultMonitorDockSize,
   'corvellan-streaming-dock-size-v1': defaultMonitorDockSize,
-  // One picture, and one that is worked on: it needs height rather than width.
-  'corvellan-compositor-dock-size-v1': { width: 740, height: 450 },
+  'corvellan-compositor-dock-size-v1': defaultMonitorDockSize,
 };
 
 export const monitorDockResizeEdges = ['n', 'ne', 'e', 'se', 's', 'sw', 'w', 'nw'] as const;

@@ -6,12 +6,16 @@ import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, type Editing } from '../scene/composition-scene.ts';
 import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
+import { CrowdedLayers } from './crowded-layers.tsx';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { MasterLutSurface } from './master-lut-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
+
+/** Layers. Up to this many are quickest each by itself. */
+const CROWD = 8;
 
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */
@@ -69,9 +73,11 @@ export function CompositeCanvas({
       <div ref={picture} className={css.picture}>
         <div className={css.layers}>
           <PictureContext value={context}>
-            {scene.map((layer) => (
-              <LayerView key={layer.id} layer={layer} />
-            ))}
+            {scene.length > CROWD ? (
+              <CrowdedLayers scene={scene} />
+            ) : (
+              scene.map((layer) => <LayerView key={layer.id} layer={layer} />)
+            )}
             <MasterLutSurface picture={[{ kind: 'dark' }, ...scene]} effects={defaultMasterEffects} />
           </PictureContext>
         </div>

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import type { KeyboardEvent, PointerEvent } from 'react';
+import { holdPointer } from '../../kit/hold-pointer.ts';
 import { type DockEdge, type MonitorDockSize, monitorDockResizeEdges, pulled } from '../model/monitor-dock.ts';
 import css from './monitor-dock.module.css';
 
@@ -20,33 +21,20 @@ const arrows: Readonly<Record<string, readonly [across: number, down: number]>> 
   ArrowUp: [0, -1],
 };
 
-type Drag = { readonly pointer: number; readonly x: number; readonly y: number; readonly size: MonitorDockSize };
-
 type DockHandlesProps = { readonly size: MonitorDockSize; readonly onSize: (size: MonitorDockSize) => void };
 
 /** Eight places to pull the dock by. The arrow keys do the same on a focused one, and Escape takes a pull back. */
 export function DockHandles({ size, onSize }: DockHandlesProps) {
-  const drag = useRef<Drag>(undefined);
-
-  const cancel = () => {
-    if (drag.current) onSize(drag.current.size);
-    drag.current = undefined;
-  };
-
-  const start = (event: PointerEvent<HTMLButtonElement>) => {
-    if (event.button !== 0) return;
-    event.currentTarget.setPointerCapture(event.pointerId);
-    drag.current = { pointer: event.pointerId, x: event.clientX, y: event.clientY, size };
-  };
-
-  const move = (event: PointerEvent, edge: DockEdge) => {
-    const from = drag.current;
-    if (from?.pointer !== event.pointerId) return;
-    onSize(pulled(from.size, edge, event.clientX - from.x, event.clientY - from.y));
+  const pull = (from: PointerEvent<HTMLElement>, edge: DockEdge) => {
+    if (from.button !== 0) return;
+    holdPointer(from.currentTarget, from, {
+      move: (now) => onSize(pulled(size, edge, now.clientX - from.clientX, now.clientY - from.clientY)),
+      giveBack: () => onSize(size),
+      givesBackWhenLost: true,
+    });
   };
 
   const press = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') return cancel();
     const arrow = arrows[event.key];
     if (!arrow) return;
     event.preventDefault();
@@ -62,13 +50,7 @@ export function DockHandles({ size, onSize }: DockHandlesProps) {
       data-edge={edge}
       aria-label={`Resize monitors ${directions[edge]}`}
       title={`Resize monitors ${directions[edge]}`}
-      onPointerDown={start}
-      onPointerMove={(event) => move(event, edge)}
-      onPointerUp={() => {
-        drag.current = undefined;
-      }}
-      onPointerCancel={cancel}
-      onLostPointerCapture={cancel}
+      onPointerDown={(from) => pull(from, edge)}
       onKeyDown={press}
     />
   ));

@@ -89,7 +89,7 @@ export function QuizControls({ value, change, action, select }: QuizControlsProp
           value={item?.seconds ?? 15}
           onValue={(seconds) => edit({ seconds })}
         />
-        <Row>
+        <Row wrap>
           <Button disabled={items.length >= MOST_QUESTIONS} onClick={add}>
             Add question
           </Button>

@@ -90,7 +90,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
         )}
         {counts && (
           <>
-            <Row>
+            <Row wrap>
               <Button onClick={act('start')}>Start timer</Button>
               <Button onClick={act('pause')}>Stop / pause timer</Button>
               <Button onClick={act('reset')}>Reset timer</Button>

@@ -100,10 +100,9 @@ function Transport() {
           PREV
         </Press>
         <Button
-          {...controlMappingProps('take-live')}
+          {...controlMappingProps('take-live', 'Put Preview on Program  Enter')}
           tone="take"
           size="large"
-          title="Put Preview on Program  Enter"
           onClick={useRun(takeSelected)}
         >
           TAKE
@@ -184,14 +183,14 @@ type PressProps = {
 };
 
 function Press({ name, command, keys = '', pressed, onClick, children }: PressProps) {
+  const title = `${name}  ${keys}`.trim();
   return (
     <Button
-      {...(command && controlMappingProps(command))}
+      {...(command ? controlMappingProps(command, title) : { title })}
       size="large"
       tone={pressed === undefined ? 'plain' : 'mute'}
       pressed={pressed}
       aria-label={name}
-      title={`${name}  ${keys}`.trim()}
       onClick={onClick}
     >
       {children}

@@ -1,6 +1,7 @@
 import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
@@ -291,7 +292,7 @@ export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge },
     shell,
     snapshots: engines.get(snapshotRegistry),
     disk: bridge ? new DesktopDisk(bridge) : new BrowserDisk(),
-    maySwitch: () => !isOnAir(shell.state.streaming) && !shell.state.mixer.takeActive,
+    maySwitch: () => !isOnAir(shell.state.streaming) && !isTakeActive(shell.state.mixer),
     async stopSound() {
       await mixer.stopMixer();
       await mixer.stopStereoCapture();

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { Refusal } from '../../../shared/refusal.ts';
 import { compositor } from '../../compositor/index.ts';
 import { control } from '../../control/index.ts';
 import { library } from '../../library/index.ts';
-import type { Mixer } from '../../mixer/engine/mixer.ts';
+import type { Mixer, MixerGraph } from '../../mixer/engine/mixer.ts';
 import { mixer } from '../../mixer/index.ts';
 import { defaultAudioChannel } from '../../mixer/model/channel.ts';
 import { outputs } from '../../outputs/index.ts';
@@ -16,7 +17,7 @@ import { streaming } from '../../streaming/index.ts';
 import type { StreamDestination } from '../../streaming/model/destination.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
-import { removeStreamDestination } from '../../streaming/operations/destinations.ts';
+import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../test-shell.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
@@ -29,7 +30,6 @@ const rows = { project: projectValues(areas), settings: settingValues(areas) };
 const willing = (): Mixer => ({
   startMixer: vi.fn(async () => true),
   stopMixer: vi.fn(async () => {}),
-  patchChannelInput: vi.fn(async () => {}),
   applyChannelParams: vi.fn(),
   startStereoCapture: vi.fn(async () => true),
   stopStereoCapture: vi.fn(async () => {}),
@@ -141,7 +141,7 @@ test('stream keys outlive a recall that takes their destinations away', async ()
   expect(youtube(shell)?.streamKey).toBe('');
 
   await section.restore(before);
-  shell.run(removeStreamDestination, own.id);
+  shell.run(removeDestination, own.id);
   expect(await section.restore(before)).toContain(warning);
 });
 
@@ -155,12 +155,12 @@ test('a template without keys leaves a list that has some', () => {
 });
 
 test('devices that are gone keep the previous ones, and are told', async () => {
-  const sound = willing();
-  const { shell, section } = open(undefined, sound);
-  vi.mocked(sound.startMixer).mockResolvedValue(false);
-  vi.mocked(sound.patchChannelInput).mockImplementation(async ({ id }) => {
-    if (id === 'audio-channel-2') throw new Error('gone');
-  });
+  // Node has no audio nodes: only what a patch touches is there.
+  const graph = {
+    strips: new Map([['audio-channel-2', {}]]),
+    router: { patch: () => Promise.reject(new Refusal('Gone')) },
+  } as unknown as MixerGraph;
+  const { shell, section } = open(undefined, { ...willing(), graph, startMixer: async () => false });
   const captured = section.capture();
   const said = await section.restore({
     ...captured,

@@ -1,10 +1,13 @@
+import { patchChannelInputs } from '../../mixer/engine/channel-inputs.ts';
 import type { Mixer } from '../../mixer/engine/mixer.ts';
-import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { type AudioChannel, keepingUnavailable } from '../../mixer/model/channel.ts';
+import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, currentSettings, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { streamAudioSourceOf } from '../../streaming/model/stream-audio.ts';
 import { hasKey, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
@@ -25,10 +28,13 @@ export function workspaceSection(
     capture() {
       const { state } = shell;
       const { channels, master, scenes, running, stereoActive } = state.mixer;
+      const { destinations, settings } = state.streaming;
       return {
         core: {
           ...currentProjectData(state, rows.project),
-          streamingDestinations: withoutKeys(state.streaming.destinations),
+          streamingDestinations: withoutKeys(destinations),
+          // A snapshot knows two sources only.
+          streamingSettings: { ...settings, audioSource: streamAudioSourceOf(settings) },
         },
         audio: { channels, master, scenes, processing: state.streaming.audio, running, stereoActive },
         settings: currentSettings(state, rows.settings),
@@ -79,7 +85,7 @@ async function restoreInput(
   const { inputDeviceId, channels, master } = current;
   if (!running) {
     // Its sound goes out, or is being written.
-    if (current.running && !isOnAir(streaming) && !current.takeActive) await mixer.stopMixer();
+    if (current.running && !isOnAir(streaming) && !isTakeActive(current)) await mixer.stopMixer();
     return [];
   }
   if (current.running && inputDeviceId === previousDeviceId) return [];
@@ -93,21 +99,11 @@ async function restoreChannels(
   mixer: Mixer,
   previous: readonly AudioChannel[],
 ): Promise<readonly string[]> {
-  const warnings: string[] = [];
-  const channels = await Promise.all(
-    shell.state.mixer.channels.map(async (channel) => {
-      try {
-        await mixer.patchChannelInput(channel);
-        return channel;
-      } catch {
-        warnings.push(`${channel.name}: device unavailable; previous input kept`);
-        return previous.find(({ id }) => id === channel.id) ?? channel;
-      }
-    }),
-  );
+  const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
+  const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
   shell.run(changeMixer, { channels });
   mixer.applyChannelParams(channels, shell.state.mixer.master);
-  return warnings;
+  return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
 }
 
 async function restoreStereo(
@@ -117,7 +113,7 @@ async function restoreStereo(
   previousDeviceId: string,
 ): Promise<readonly string[]> {
   const { streaming, mixer: current } = shell.state;
-  if (streaming.settings.audioSource !== 'stereo-input') return [];
+  if (streamAudioSourceOf(streaming.settings) !== 'stereo-input') return [];
   if (!isOnAir(streaming) && !stereoActive) {
     await mixer.stopStereoCapture();
     return [];

@@ -1,11 +1,10 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { holdPointer } from '../../kit/hold-pointer.ts';
 import type { VenueEditor } from '../engine/venue-editor.ts';
 import { resizeScreenByGesture, type ScreenGesture } from '../model/screen-box.ts';
 import type { VenueScreen } from '../model/venue.ts';
 import { editScreen } from '../operations/edit-layouts.ts';
 
-/** Pixels. A hand that only meant to click moves less than this. */
-const TREMOR = 3;
 /** Pixels within which a line of the plan draws a screen to itself. */
 const REACH = 6;
 const STEP = 0.01;
@@ -28,32 +27,22 @@ export function screenGestureProps(
   return {
     onClick: select,
 
-    onPointerDown({ button, pointerId, clientX, clientY, currentTarget }: PointerEvent<HTMLElement>): void {
+    onPointerDown(press: PointerEvent<HTMLElement>): void {
+      const { button, clientX, clientY, currentTarget } = press;
       select();
       const plan = currentTarget.parentElement?.offsetParent?.getBoundingClientRect();
       const drag = button === 0 && plan?.width && plan.height && venues.drag(screen, gesture);
       if (!drag) return;
-      const ended = new AbortController();
-      const early = { signal: ended.signal, capture: true };
-      const endWith = (last: () => void): void => {
-        ended.abort();
-        last();
-      };
-      const hear = (type: `pointer${'move' | 'up' | 'cancel'}`, answer: (event: globalThis.PointerEvent) => void) =>
-        window.addEventListener(type, (event) => event.pointerId === pointerId && answer(event), early);
-      let moved = false;
-
-      hear('pointermove', (event) => {
-        const [dx, dy] = [event.clientX - clientX, event.clientY - clientY];
-        moved ||= Math.hypot(dx, dy) >= TREMOR;
-        if (!moved) return;
-        const reach = event.altKey ? 0 : REACH;
-        drag.move({ x: dx / plan.width, y: dy / plan.height }, { x: reach / plan.width, y: reach / plan.height });
+      holdPointer(currentTarget, press, {
+        move(now) {
+          const reach = now.altKey ? 0 : REACH;
+          const way = { x: (now.clientX - clientX) / plan.width, y: (now.clientY - clientY) / plan.height };
+          drag.move(way, { x: reach / plan.width, y: reach / plan.height });
+        },
+        giveBack: drag.cancel,
+        givesBackWhenLost: true,
+        end: (how) => how === 'given back' || drag.drop(),
       });
-      hear('pointerup', () => endWith(drag.drop));
-      hear('pointercancel', () => endWith(drag.cancel));
-      window.addEventListener('keydown', ({ key }) => key === 'Escape' && endWith(drag.cancel), early);
-      currentTarget.setPointerCapture(pointerId);
     },
 
     onKeyDown(event: KeyboardEvent): void {

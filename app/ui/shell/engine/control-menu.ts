@@ -2,6 +2,7 @@ import type { ControlMenu, MenuAction } from '../model/context-menu.ts';
 import {
   controlAround,
   controlLabel,
+  enabledOptions,
   hasNativeMenu,
   isDisabled,
   isInput,
@@ -61,7 +62,7 @@ function choiceMenu(control: HTMLInputElement, label: string): ControlMenu {
 }
 
 function optionMenu(list: HTMLSelectElement, label: string): ControlMenu {
-  const options = [...list.options].filter((option) => !option.matches(':disabled, optgroup:disabled > *'));
+  const options = enabledOptions(list);
   const choosing = ({ selected, text, value }: HTMLOptionElement): MenuAction => ({
     label: selected ? `✓ ${text}` : text,
     asksItself: true,

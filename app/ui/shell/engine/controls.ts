@@ -8,14 +8,19 @@ export const isDisabled = (control: Element): boolean => control.matches(':disab
 export const isUsable = (control: Element): boolean =>
   control.isConnected && !isDisabled(control) && !(isInput(control) && control.readOnly);
 
+export const enabledOptions = (list: HTMLSelectElement): readonly HTMLOptionElement[] =>
+  [...list.options].filter((option) => !option.matches(':disabled, optgroup:disabled > *'));
+
 export const elementOf = (target: EventTarget | null): HTMLElement | undefined =>
   target && 'closest' in target ? (target as HTMLElement) : undefined;
 
 /** What an operator calls the control. */
 export function controlLabel(control: HTMLElement): string {
+  const line = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim();
+  // Its own text only where it must be: that lays the page out, and a fader asks for names with every step.
+  const named = line(control.getAttribute('aria-label')) || line(labelWords(control));
   // biome-ignore lint/performance/useDomNodeTextContent: it parts the lines of a row, and leaves out what is hidden
-  const words = [control.getAttribute('aria-label'), labelWords(control), control.innerText, control.title];
-  return words.map((text) => text?.replace(/\s+/g, ' ').trim()).find(Boolean) ?? 'Control';
+  return named || line(control.innerText) || line(control.title) || 'Control';
 }
 
 function labelWords(control: HTMLElement): string | undefined {

@@ -7,7 +7,7 @@ import { takeSelected } from '../../program/operations/take.ts';
 import { patchSelectedCue } from '../../queue/operations/cues.ts';
 import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { streaming } from '../../streaming/index.ts';
-import { removeStreamDestination } from '../../streaming/operations/destinations.ts';
+import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../test-shell.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import { Signal } from '../signal.ts';
@@ -57,7 +57,7 @@ test('nothing is undone under a running stream', async () => {
     shell.run((state) => ({ state: { ...state, streaming: { ...state.streaming, live } } }));
   const { destinations } = shell.state.streaming;
   show('streaming');
-  shell.run(removeStreamDestination, destinations[0]?.id ?? '');
+  shell.run(removeDestination, destinations[0]?.id ?? '');
   air(true);
   await histories.undo();
   expect(shell.state.streaming.destinations).toEqual(destinations.slice(1));

@@ -8,10 +8,13 @@ export type Size = { readonly width: number; readonly height: number };
 /** Of a floating panel that was never moved. */
 export const FLOATING_Z_ORDER = 40;
 
+/** Where the workspace puts a panel. */
+export const unplaced = { left: '', top: '', width: '', height: '', zIndex: '' } as const;
+
 const px = (length: number): string => `${Math.round(length)}px`;
 
 export function placed(layout: readonly PanelPlacement[], id: string, placing: Placing): readonly PanelPlacement[] {
-  const before = layout.find((one) => one.id === id) ?? { id, left: '', top: '', width: '', height: '', zIndex: '' };
+  const before = layout.find((one) => one.id === id) ?? { id, ...unplaced };
   return [...layout.filter((one) => one !== before), { ...before, ...placing }];
 }
 

@@ -1,4 +1,5 @@
-import { jsonLength, sameJson } from './json-text.ts';
+import { sameContent } from '../../../shared/keep.ts';
+import { jsonLength } from './json-text.ts';
 
 const MOST_STEPS = 30;
 const MOST_CHARACTERS = 32 * 1024 * 1024;
@@ -32,7 +33,7 @@ export class UndoHistory<T> {
    * step, and none if they end where they began, as a drag does that is given up.
    */
   observe(value: T, record = true, group?: number): void {
-    if (sameJson(value, this.#present)) return;
+    if (sameContent(value, this.#present)) return;
     if (!record) {
       this.#steps = { past: [], future: [] };
       this.rebase(value);
@@ -40,7 +41,7 @@ export class UndoHistory<T> {
     }
     const continued = group !== undefined && group === this.#lastGroup?.number ? this.#lastGroup : undefined;
     const before = continued ?? { value: this.#present, steps: this.#steps };
-    this.#steps = sameJson(value, before.value)
+    this.#steps = sameContent(value, before.value)
       ? before.steps
       : { past: withinLimits([...before.steps.past, before.value]), future: [] };
     this.#present = value;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
-import { Row, TextField } from '../../kit/index.ts';
+import { Button, Row, TextField } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import type { Area } from '../area.ts';
 import { createMemoryStore } from '../memory-storage.ts';
@@ -72,6 +72,34 @@ test('monitors stand on top for their workspaces and their panel; the lighting d
   shell.run((state) => changeWorkspace(state, { active: 'audio' }));
   expect(shell.state.workspace.active).toBe('live');
 });
+
+test.each([1440, 1024])(
+  'tabs and the controls of the service stay where they are, in a window of %i',
+  async (width) => {
+    await page.viewport(width, 700);
+    const monitors: Area = {
+      name: 'monitors',
+      bar: () => <p style={{ height: 34 }}>Sunday Service</p>,
+      controls: () => <Button>Take Live</Button>,
+      dock: {
+        workspaces: ['live'],
+        panel: 'live-preview',
+        view: () => <p style={{ width: 740, height: 330 }}>Program</p>,
+      },
+    };
+    drawConsole([...threeTabs, monitors]);
+    await expect.element(page.getByText('Program')).toBeVisible();
+    const placesOf = (what: Locator) => what.elements().map((one) => one.getBoundingClientRect().toJSON());
+    const [tabPlaces, takePlace] = [placesOf(page.getByRole('tab')), placesOf(page.getByText('Take Live'))];
+
+    await page.getByRole('tab', { name: 'Library' }).click();
+    await expect.element(page.getByText('Program')).not.toBeVisible();
+    expect(placesOf(page.getByText('Take Live'))).toEqual(takePlace);
+    expect(placesOf(page.getByRole('tab'))).toEqual(tabPlaces);
+    await page.getByRole('tab', { name: 'Lighting Control' }).click();
+    expect(placesOf(page.getByRole('tab'))).toEqual(tabPlaces);
+  },
+);
 
 const panels = (
   <Row grow style={{ alignItems: 'stretch' }}>

@@ -10,11 +10,11 @@ import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
 import css from './console-frame.module.css';
 import { ControlMenuHost } from './control-menu-host.tsx';
+import { OutputControls } from './output-controls.tsx';
 import { RestoreStrip } from './restore-strip.tsx';
 import { Slot } from './slot.tsx';
 import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
-import { WorkspaceTabs } from './workspace-tabs.tsx';
 
 type ConsoleFrameProps = {
   readonly onSignOut: () => void;
@@ -29,19 +29,25 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
   const serviceInFront = useSelected(({ workspace }) => !workspace.adminOpen && !isLightingLayout(workspace));
 
   return (
-    <ControlMenuHost className={css.shell}>
-      <header className={css.bar}>
-        <TopBar onSignOut={onSignOut} />
+    <ScopedFrame>
+      <TopBar />
+      <div className={css.bar}>
         <div className={css.lines}>
           {/* Stays awake: the window's File menu may have a question to ask through it. */}
           <div className={css.areaBars} hidden={!serviceInFront}>
             {areas.map(({ name, bar: Bar }) => Bar && <Bar key={name} />)}
           </div>
+          {/* Second: a hand that misses a tab must not put anything on air. */}
+          <OutputControls onSignOut={onSignOut} />
           <SnapshotBar />
-          {serviceInFront && <ActivityLine />}
+          {serviceInFront && (
+            <div className={css.news}>
+              <ActivityLine />
+              <RestoreStrip />
+            </div>
+          )}
         </div>
-      </header>
-      <WorkspaceTabs />
+      </div>
       <div className={css.dock}>
         {areas.map(
           ({ name, dock }) =>
@@ -60,9 +66,20 @@ export function ConsoleFrame({ onSignOut, children }: ConsoleFrameProps) {
         {children}
         <Slot name="banners" />
         <Workspaces />
-        {serviceInFront && <RestoreStrip />}
       </main>
       <Slot name="overlays" />
+    </ScopedFrame>
+  );
+}
+
+/** A control that a MIDI controller was taught belongs to the workspace, the cue and the layer of that moment. */
+function ScopedFrame({ children }: { readonly children: ReactNode }) {
+  const scope = useSelected(
+    ({ workspace, queue, compositor }) => `${workspace.active}:${queue.selectedCueId}:${compositor.selectedLayerId}`,
+  );
+  return (
+    <ControlMenuHost className={css.shell} data-midi-scope={scope}>
+      {children}
     </ControlMenuHost>
   );
 }

@@ -44,7 +44,7 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
   {
     name: 'a slider whose end is off its steps',
     view: <Slider {...here} label="Size" reading="0%" step={3} value={0} onChange={() => {}} />,
-    lines: 'Size|Current: 0 / range 0–100|Set Size value…|Increase by 3|Copy value|Set to minimum (0)',
+    lines: 'Size|Current: 0 / range 0–100|Set Size value…|Increase by 3|Copy value|Set to minimum (0)|Learn MIDI',
   },
   {
     name: 'a short list',
@@ -56,7 +56,7 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
         </optgroup>
       </Select>
     ),
-    lines: 'Bus|Selected: Mix 0|✓ Mix 0|Mix 1',
+    lines: 'Bus|Selected: Mix 0|✓ Mix 0|Mix 1|Learn MIDI',
   },
   {
     name: 'a long list',
@@ -65,9 +65,13 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
         {options(13)}
       </Select>
     ),
-    lines: 'Bus|Selected: Mix 0|Choose Bus…',
+    lines: 'Bus|Selected: Mix 0|Choose Bus…|Learn MIDI',
   },
-  { name: 'a check box', view: <CheckBox {...here} label="Loop" defaultChecked />, lines: 'Loop|Checked|Uncheck Loop' },
+  {
+    name: 'a check box',
+    view: <CheckBox {...here} label="Loop" defaultChecked />,
+    lines: 'Loop|Checked|Uncheck Loop|Learn MIDI',
+  },
   { name: 'a drawer', view: <Disclosure {...here} title="Playlists" />, lines: 'Playlists|Expand Playlists' },
   {
     name: 'a disabled button',
@@ -97,7 +101,7 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
         FTB
       </Button>
     ),
-    lines: 'Fade to black|Control mapping|FTB',
+    lines: 'Fade to black|Control mapping|FTB|Learn MIDI|Keyboard shortcut learn',
   },
   {
     name: 'a check box in a region',
@@ -106,7 +110,7 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
         <CheckBox {...here} label="Loop" />
       </ControlMenuRegion>
     ),
-    lines: 'Scene|Check Loop|Rename',
+    lines: 'Scene|Check Loop|Learn MIDI|Rename',
   },
   {
     name: 'nothing in particular',

@@ -1,15 +1,18 @@
 import type { PointerEvent } from 'react';
 import { type PanelEdge, type Placing, panelEdges, resizedBy } from '../model/placement.ts';
-import { followPointer } from './follow-pointer.ts';
 import css from './panel-resize-handles.module.css';
 
-type PanelResizeHandlesProps = { readonly label: string; readonly onPlace: (placing: Placing) => void };
+type PanelResizeHandlesProps = {
+  readonly label: string;
+  readonly onPull: (press: PointerEvent<HTMLElement>, placingAt: (dx: number, dy: number) => Placing) => void;
+  readonly onReset: () => void;
+};
 
 /** Eight places to pull the enclosing panel by. A double click gives it the size that the workspace meant. */
-export function PanelResizeHandles({ label, onPlace }: PanelResizeHandlesProps) {
+export function PanelResizeHandles({ label, onPull, onReset }: PanelResizeHandlesProps) {
   const pull = (press: PointerEvent<HTMLElement>, edge: PanelEdge) => {
     const size = press.currentTarget.closest('[data-panel]')?.getBoundingClientRect();
-    if (size && press.button === 0) followPointer(press, (dx, dy) => onPlace(resizedBy(size, edge, dx, dy)));
+    if (size && press.button === 0) onPull(press, (dx, dy) => resizedBy(size, edge, dx, dy));
   };
   return panelEdges.map((edge) => (
     <button
@@ -20,7 +23,7 @@ export function PanelResizeHandles({ label, onPlace }: PanelResizeHandlesProps) 
       data-edge={edge}
       aria-label={`Resize ${label} from ${edge}`}
       onPointerDown={(press) => pull(press, edge)}
-      onDoubleClick={() => onPlace({ width: '', height: '' })}
+      onDoubleClick={onReset}
     />
   ));
 }

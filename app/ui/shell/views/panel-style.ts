@@ -15,9 +15,9 @@ export function dockedStyle(placement: PanelPlacement | undefined, minimized: bo
 
 type StartPlace = { readonly top: string; readonly left: string; readonly width: string; readonly height: string };
 
-/** Below the tabs, which stay within reach. */
-const upper = { top: '184px', height: 'calc(100vh - 476px)' };
-const lower = { top: 'calc(100vh - 284px)', height: '268px' };
+/** Below the bar, which stays within reach. */
+const upper = { top: '156px', height: 'calc(100vh - 468px)' };
+const lower = { top: 'max(424px, 100vh - 304px)', height: '268px' };
 const first = { left: '24px', width: 'min(760px, 100vw - 512px)' };
 const second = { left: 'min(808px, 100vw - 480px)', width: '440px' };
 
@@ -26,6 +26,7 @@ const startPlaces: Readonly<Record<string, StartPlace>> = {
   'compositor-tools': { ...second, ...upper },
   'compositor-selected': { ...second, ...lower },
   'compositor-timeline': { ...first, ...lower },
+  'live-text': { ...upper, left: 'calc(100vw - 424px)', width: '360px' },
   'user-uploads': { ...upper, left: 'calc(100vw - 384px)', width: '360px' },
 };
 

@@ -1,7 +1,6 @@
 import { Button } from '../../kit/index.ts';
-import { names } from '../../kit/names.ts';
 import type { SlotName } from '../area.ts';
-import { arePanelsFloating, panelsIn } from '../model/panels.ts';
+import { panelsIn } from '../model/panels.ts';
 import { restorePanel } from '../operations/panels.ts';
 import { useEngines } from '../use-engine.ts';
 import { useSelected, useShell } from '../use-shell.ts';
@@ -15,7 +14,6 @@ export function RestoreStrip() {
   const shell = useShell();
   const active = useSelected((state) => state.workspace.active);
   const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
-  const floating = useSelected((state) => arePanelsFloating(state.workspace));
   const { areas } = useEngines();
   const hidden = panelsIn(active).filter(({ id }) => {
     const slot = slotOf[id];
@@ -23,11 +21,14 @@ export function RestoreStrip() {
   });
   if (hidden.length === 0) return null;
   return (
-    <section className={names(css.strip, floating && css.above)} aria-label="Hidden windows">
+    <section className={css.strip} aria-label="Hidden windows">
       <span className={css.name}>Hidden</span>
       {hidden.map(({ id, label }) => (
-        <Button key={id} tone="quiet" onClick={() => shell.run(restorePanel, id)}>
-          Show {label}
+        <Button key={id} tone="quiet" aria-label={`Show ${label}`} onClick={() => shell.run(restorePanel, id)}>
+          <span>
+            <span className={css.verb}>Show </span>
+            {label}
+          </span>
         </Button>
       ))}
     </section>

@@ -1,11 +1,11 @@
 import { Minus, Plus, X } from 'lucide-react';
 import type { ComponentProps, PointerEvent } from 'react';
+import { holdPointer } from '../../kit/hold-pointer.ts';
 import { Button, Icon, Panel, Row } from '../../kit/index.ts';
 import { arePanelsFloating } from '../model/panels.ts';
-import { movedTo } from '../model/placement.ts';
+import { movedTo, type Placing, unplaced } from '../model/placement.ts';
 import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
 import { useRun, useSelected, useShell } from '../use-shell.ts';
-import { followPointer } from './follow-pointer.ts';
 import { PanelResizeHandles } from './panel-resize-handles.tsx';
 import { dockedStyle, floatingStyle } from './panel-style.ts';
 
@@ -28,6 +28,16 @@ export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelPr
   const placement = useSelected(({ workspace }) => workspace.panelLayout.find((one) => one.id === id));
   if (hidden) return null;
 
+  /** `placingAt` says where the panel is once the pointer has come that far. Escape puts it back. */
+  const pull = (press: PointerEvent<HTMLElement>, placingAt: (dx: number, dy: number) => Placing) => {
+    press.preventDefault();
+    press.stopPropagation();
+    holdPointer(press.currentTarget, press, {
+      move: (now) => shell.run(placePanel, id, placingAt(now.clientX - press.clientX, now.clientY - press.clientY)),
+      giveBack: () => shell.run(placePanel, id, placement ?? unplaced),
+    });
+  };
+
   const dragFloatingPanel = (press: PointerEvent<HTMLElement>) => {
     const { currentTarget: heading, target } = press;
     // A popup of the heading is its child only to React.
@@ -36,7 +46,7 @@ export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelPr
     const { left, top } = (heading.parentElement ?? heading).getBoundingClientRect();
     const page = { width: window.innerWidth, height: window.innerHeight };
     shell.run(raisePanel, id);
-    followPointer(press, (dx, dy) => shell.run(placePanel, id, movedTo(left + dx, top + dy, page)));
+    pull(press, (dx, dy) => movedTo(left + dx, top + dy, page));
   };
 
   return (
@@ -54,7 +64,13 @@ export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelPr
         </>
       }
       edges={
-        !minimized && <PanelResizeHandles label={label} onPlace={(placing) => shell.run(placePanel, id, placing)} />
+        !minimized && (
+          <PanelResizeHandles
+            label={label}
+            onPull={pull}
+            onReset={() => shell.run(placePanel, id, { width: '', height: '' })}
+          />
+        )
       }
     />
   );

@@ -7,8 +7,8 @@ import { workspaceIds } from '../model/workspace.ts';
 import { openAdminControls, openWorkspace } from '../operations/workspace.ts';
 import { useEngine } from '../use-engine.ts';
 import { useSelected, useShell } from '../use-shell.ts';
-import css from './console-frame.module.css';
 import { Slot, useSlotIsFilled } from './slot.tsx';
+import css from './top-bar.module.css';
 
 export function WorkspaceTabs() {
   const shell = useShell();

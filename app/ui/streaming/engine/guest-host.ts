@@ -8,10 +8,17 @@ export interface GuestControls {
   returnToCamera(): Promise<void>;
 }
 
+/** What each guest hears. */
+export interface GuestReturnBuses {
+  setReturnInput(guestId: string, stream: MediaStream | undefined): void;
+}
+
 /** Holds the guest room and the connections to its callers. */
 export interface GuestHost extends Engine {
   /** There while a room is open. */
   readonly controls: GuestControls | undefined;
+  /** There while a guest is connected. */
+  readonly returnBuses?: GuestReturnBuses;
 }
 
 /** No room can be opened, so nobody calls. */

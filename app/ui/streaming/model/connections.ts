@@ -12,7 +12,10 @@ export type PlatformConnection = {
   readonly error?: string;
 };
 
-export type PlatformConnections = Readonly<Record<'youtube' | 'facebook' | 'tiktok', PlatformConnection>>;
+export const platformNames = { youtube: 'YouTube', facebook: 'Facebook', tiktok: 'TikTok' } as const;
+
+export type ConnectablePlatform = keyof typeof platformNames;
+export type PlatformConnections = Readonly<Record<ConnectablePlatform, PlatformConnection>>;
 
 const notConnected: PlatformConnection = { connected: false };
 
@@ -22,7 +25,7 @@ export const noConnections: PlatformConnections = {
   tiktok: notConnected,
 };
 
-const isConnection = isRecordOf<PlatformConnection>({
+export const isConnection = isRecordOf<PlatformConnection>({
   connected: isFlag,
   channelTitle: isOptional(isText),
   accountName: isOptional(isText),
@@ -37,3 +40,20 @@ export const isPlatformConnections = isRecordOf<PlatformConnections>({
   facebook: isConnection,
   tiktok: isConnection,
 });
+
+type FacebookPage = { readonly id: string; readonly name: string };
+
+export const isFacebookPage = isRecordOf<FacebookPage>({ id: isText, name: isText });
+
+/** Those on which the connected account may go live. */
+export type FacebookPages = {
+  readonly pages: readonly FacebookPage[];
+  readonly status: string;
+  readonly loading: boolean;
+};
+
+export const noFacebookPages: FacebookPages = {
+  pages: [],
+  status: 'Connect Facebook to choose a Page.',
+  loading: false,
+};

@@ -1,4 +1,5 @@
 import { isFlag, isNumber, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import { clamp } from '../../../shared/clamp.ts';
 
 const platforms = ['youtube', 'facebook', 'tiktok', 'twitch', 'custom'] as const;
 export type StreamPlatform = (typeof platforms)[number];
@@ -56,3 +57,40 @@ export const isStreamDestination = isRecordOf<StreamDestination>({
   facebookPageId: isOptional(isText),
   facebookLiveId: isOptional(isText),
 });
+
+export const destinationPublishUrl = ({ ingestUrl, streamKey }: Pick<StreamDestination, 'ingestUrl' | 'streamKey'>) =>
+  `${ingestUrl.trim().replace(/\/+$/, '')}/${streamKey.trim()}`;
+
+/** Scheme, perhaps a login, a host, perhaps a port. */
+const RTMP_URL = /^rtmps?:\/\/(?:[^/?#]*@)?(?:\[[0-9a-f:.]+\]|[^/?#:@<>[\]\\^|]+)(?::(\d*))?(?:[/?#]|$)/i;
+
+/** Why nothing can be published there. Empty when it can. */
+export function streamDestinationProblem(destination: StreamDestination): string {
+  const [key, url] = [destination.streamKey.trim(), destination.ingestUrl.trim()];
+  if (key === '') return 'missing stream key';
+  if (/^rtmps?:\/\//i.test(key)) return 'paste only the stream key in the stream key field';
+  if (/\s/.test(key)) return 'stream key contains whitespace';
+  if (/\s/.test(url)) return 'server URL contains whitespace';
+  const parts = RTMP_URL.exec(url);
+  return parts && Number(parts[1] ?? 0) <= 65_535 ? '' : 'invalid RTMP URL';
+}
+
+export const isDestinationReady = (destination: StreamDestination): boolean =>
+  destination.enabled && streamDestinationProblem(destination) === '';
+
+/** Both were entered, whether or not they are sound. */
+export const hasUrlAndKey = ({ ingestUrl, streamKey }: StreamDestination): boolean =>
+  ingestUrl.trim() !== '' && streamKey.trim() !== '';
+
+/** One quality for all. */
+export function applyBitrateToDestinations(
+  destinations: readonly StreamDestination[],
+  {
+    videoBitrate,
+    resolution,
+  }: { readonly videoBitrate?: number; readonly resolution?: StreamDestination['resolution'] },
+): readonly StreamDestination[] {
+  if (!isNumber(videoBitrate)) return destinations;
+  const bitrate = Math.round(clamp(videoBitrate, 800, 30_000));
+  return destinations.map((destination) => ({ ...destination, bitrate, ...(resolution && { resolution }) }));
+}

@@ -1,2 +1,8 @@
 /** A caller whose sound has arrived. */
 export type ConnectedGuest = { readonly id: string; readonly name: string; readonly live: boolean };
+
+/** Layers and settings name a guest's video as they name a camera. */
+export const guestDeviceId = (guestId: string): string => `guest:${guestId}`;
+
+export const parseGuestDeviceId = (deviceId: string | undefined): string | undefined =>
+  /^guest:([\w-]{1,128})$/.exec(deviceId ?? '')?.[1];

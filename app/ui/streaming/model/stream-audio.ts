@@ -1,4 +1,6 @@
 import { isFlag, isNumber, isRecordOf, isWithin } from '../../../shared/check.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import type { StreamingSettings } from './streaming-settings.ts';
 
 /** What happens to the stream's sound on its way out. Levels in dB. */
 export type StreamAudioSettings = {
@@ -38,3 +40,15 @@ export const isStreamAudioSettings = isRecordOf<StreamAudioSettings>({
   thresholdDb: isNumber,
   ratio: isNumber,
 });
+
+export type StreamAudioSource = 'master-bus' | 'stereo-input';
+
+/** An external device is captured as a stereo input. */
+export const streamAudioSourceOf = ({ audioSource }: StreamingSettings): StreamAudioSource =>
+  audioSource === 'master-bus' ? 'master-bus' : 'stereo-input';
+
+/** Nobody listens to the stream's sound here: a longer buffer, and no dropouts. */
+export function streamAudioContextOptions(sampleRate: number) {
+  refuseUnless(isWithin(8000, 192_000)(sampleRate), 'Unsupported stream audio sample rate');
+  return { sampleRate, latencyHint: 'playback' } as const;
+}

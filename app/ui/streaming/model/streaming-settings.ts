@@ -39,7 +39,7 @@ export type StreamingSettings = {
   readonly bitDepth: number;
   /** Samples. */
   readonly audioBufferSize: 64 | 128 | 256 | 512;
-  readonly audioSource: 'master-bus' | 'stereo-input';
+  readonly audioSource: 'master-bus' | 'stereo-input' | 'external-device';
   /** Seconds. */
   readonly keyframeInterval: number;
   readonly hardwareAcceleration: boolean;
@@ -106,7 +106,7 @@ export const isStreamingSettings = isRecordOf<StreamingSettings>({
   audioChannelCount: isOneOf([1, 2]),
   bitDepth: isNumber,
   audioBufferSize: isOneOf([64, 128, 256, 512]),
-  audioSource: isOneOf(['master-bus', 'stereo-input']),
+  audioSource: isOneOf(['master-bus', 'stereo-input', 'external-device']),
   keyframeInterval: isWithin(1, 6),
   hardwareAcceleration: isFlag,
   multiStream: isFlag,

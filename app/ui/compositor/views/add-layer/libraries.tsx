@@ -134,7 +134,7 @@ export function TitleLibrary({ kind }: { readonly kind: TitleTemplate['kind'] })
   );
 }
 
-const elements = graphicElementPresets.map((preset) => ({ preset, layer: elementLayer(preset) }));
+const elements = graphicElementPresets.map((preset) => ({ preset, layer: { ...elementLayer(preset), scale: 220 } }));
 
 export function ElementLibrary() {
   const shell = useShell();

@@ -32,14 +32,10 @@ export function KeyframeEditor({ layer: { id, keyframes = [] } }: { readonly lay
   const shell = useShell();
   const parameter = useSelected((state) => state.compositor.keyframeParameter);
   return (
-    <Section
-      title="Keyframes"
-      state={
-        <>
-          {keyframes.length} on this layer / playhead <PlayheadReadout />
-        </>
-      }
-    >
+    <Section title="Keyframes" state={keyframes.length}>
+      <p className={shared.note}>
+        {keyframes.length} on this layer / playhead <PlayheadReadout />
+      </p>
       <div className={shared.fields}>
         <Choice<KeyframeParameter>
           label="Parameter"

@@ -1,14 +1,15 @@
-import { Button, CheckBox, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { imageBlends, imageFits, imageMasks } from '../../../program/model/layer-choices.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
-import { isScreenCapture } from '../../../program/model/new-layer.ts';
+import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/use-engine.ts';
 import { useShell } from '../../../shell/use-shell.ts';
 import { useSignal } from '../../../shell/use-signal.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { ScreenCaptureControls } from '../../../video/views/screen-capture-controls.tsx';
 import { formatTrimTime, withSource, withSourceIn, withSourceOut } from '../../model/clip.ts';
 import { quickEditLayer } from '../../operations/layers.ts';
 import { trimVideoFrom } from '../../operations/timeline.ts';
@@ -40,7 +41,10 @@ export function SourceFields(fields: FieldsProps) {
         />
       )}
       {isScreenCapture(layer) ? (
-        <Button onClick={() => shell.run(quickEditLayer, layer.id)}>Edit screen capture</Button>
+        <>
+          <ScreenCaptureControls id={captureIdOf(layer)} />
+          <Button onClick={() => shell.run(quickEditLayer, layer.id)}>Edit screen capture</Button>
+        </>
       ) : (
         layer.kind === 'video-feed' && <VideoSource {...fields} />
       )}
@@ -83,7 +87,7 @@ export function ImageTools({ layer, onChange }: FieldsProps) {
         checked={removeBackground}
         onChange={({ target }) => onChange({ removeBackground: target.checked })}
       />
-      <div className={css.fields}>
+      <Grid least={100}>
         <Choice label="Mask" of={imageMasks} value={imageMask} onChoose={(mask) => onChange({ imageMask: mask })} />
         <Choice<string>
           label="Blend"
@@ -92,7 +96,7 @@ export function ImageTools({ layer, onChange }: FieldsProps) {
           onChoose={(blend) => onChange({ imageBlend: blend })}
         />
         <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
-      </div>
+      </Grid>
     </Section>
   );
 }

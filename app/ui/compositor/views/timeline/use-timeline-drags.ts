@@ -66,7 +66,7 @@ export function useTimelineDrags(tracks: RefObject<HTMLElement | null>) {
         move: (pointer) => move(reach(pointer.clientX), pointer),
         giveBack() {
           if (layer) shell.run(changeCompositor, { layers: before.layers });
-          if (scrubs) shell.run(seekPlayhead, playhead);
+          if (scrubs) shell.run(changeCompositor, { time: playhead, playing: before.playing, origin: null });
         },
         end(how) {
           setHeld(undefined);

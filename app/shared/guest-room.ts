@@ -1,0 +1,27 @@
+import { isOneOf, isRecordOf, isTextUpTo } from './check.ts';
+import { asRecord, isRecord, type Loose } from './record.ts';
+
+export const guestRoomIdPattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+export const guestInvitePattern = /^[0-9a-f]{64}$/i;
+
+/** `preview`: backstage. `removed`: sent away by the host. */
+export type GuestState = 'preview' | 'live' | 'removed';
+export const isGuestState = isOneOf<GuestState>(['preview', 'live', 'removed']);
+
+/** `generation` counts the host's attempts to connect: what was said in an earlier one no longer applies. */
+export type GuestMember = { readonly id: string; readonly name: string; readonly generation: number };
+
+type Description = { readonly type: 'offer' | 'answer'; readonly sdp: string };
+
+/** What host and guest tell each other to set up their connection. */
+export type GuestPeerSignal = Description | { readonly type: 'ice'; readonly candidate: Loose };
+
+const isDescription = isRecordOf<Description>({ type: isOneOf(['offer', 'answer']), sdp: isTextUpTo(65_536) });
+
+/** The signal without anything else that its sender put beside it. */
+export function readGuestPeerSignal(value: unknown): GuestPeerSignal | undefined {
+  if (isDescription(value)) return { type: value.type, sdp: value.sdp };
+  const { type, candidate } = asRecord(value);
+  const isCandidate = type === 'ice' && isRecord(candidate) && JSON.stringify(candidate).length <= 2048;
+  return isCandidate ? { type, candidate } : undefined;
+}

@@ -1,0 +1,104 @@
+import { Refusal } from '../../../shared/refusal.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../../shell/midi-access.ts';
+import type { Services } from '../../shell/services.ts';
+import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
+
+export type MidiUser = {
+  /** Once at first, and whenever something was plugged in or pulled out. */
+  portsChanged(inputs: readonly MidiInput[], outputs: readonly MidiOutput[]): void;
+  /** Hears what the dispatch chain leaves. */
+  receive?(event: MidiEvent, portId: string, portName: string): void;
+};
+
+const plugged = <Port extends MidiPort>(ports: Iterable<Port> = []): readonly Port[] =>
+  [...ports].filter(({ state }) => state !== 'disconnected');
+
+const isSame = (some: readonly MidiPort[], others: readonly MidiPort[]): boolean =>
+  some.length === others.length && some.every((port, place) => port === others[place]);
+
+export const portIdOf = ({ id, name }: MidiPort): string => id || `name:${name || 'MIDI input'}`;
+
+/**
+ * The only listener on the MIDI ports. All users share its one access: the browser gives each access events of its
+ * own, and the dispatch chain would take one press for two.
+ */
+export class MidiPorts implements Engine {
+  readonly #request: Services['midi'];
+  readonly #chain: MidiDispatchChain;
+  readonly #users = new Set<MidiUser>();
+  #pending: Promise<MidiAccess> | undefined;
+  #held: { readonly access: MidiAccess; readonly following: AbortController } | undefined;
+  #listening = new AbortController();
+  #inputs: readonly MidiInput[] = [];
+  #outputs: readonly MidiOutput[] = [];
+
+  constructor(request: Services['midi'], chain: MidiDispatchChain) {
+    this.#request = request;
+    this.#chain = chain;
+  }
+
+  get isSupported(): boolean {
+    return this.#request !== undefined;
+  }
+
+  /** Serves the user until the signal ends it. An access that arrives after that leaves nothing behind. */
+  async open(user: MidiUser, signal: AbortSignal): Promise<void> {
+    const access = this.#held?.access ?? (await this.#ask());
+    if (signal.aborted) return;
+    if (!this.#held) {
+      this.#held = { access, following: new AbortController() };
+      access.addEventListener('statechange', () => this.#follow(), { signal: this.#held.following.signal });
+      this.#follow();
+    }
+    this.#users.add(user);
+    signal.addEventListener('abort', () => {
+      this.#users.delete(user);
+      if (this.#users.size === 0) this.close();
+    });
+    user.portsChanged(this.#inputs, this.#outputs);
+  }
+
+  close(): void {
+    this.#users.clear();
+    this.#held?.following.abort();
+    this.#held = undefined;
+    this.#follow();
+  }
+
+  #ask(): Promise<MidiAccess> {
+    if (!this.#request) throw new Refusal('Web MIDI is unavailable in this browser');
+    this.#pending ??= this.#request()
+      .catch((problem: unknown) => {
+        const denied = problem instanceof Error && ['NotAllowedError', 'SecurityError'].includes(problem.name);
+        throw new Refusal(denied ? 'MIDI permission was not granted' : 'MIDI connection failed');
+      })
+      .finally(() => {
+        this.#pending = undefined;
+      });
+    return this.#pending;
+  }
+
+  #follow(): void {
+    const inputs = plugged(this.#held?.access.inputs.values());
+    const outputs = plugged(this.#held?.access.outputs.values());
+    // A port also reports that it was opened.
+    if (isSame(inputs, this.#inputs) && isSame(outputs, this.#outputs)) return;
+    this.#inputs = inputs;
+    this.#outputs = outputs;
+    this.#listening.abort();
+    this.#listening = new AbortController();
+    const { signal } = this.#listening;
+    for (const port of inputs) port.addEventListener('midimessage', (event) => this.#hear(event, port), { signal });
+    for (const user of [...this.#users]) user.portsChanged(inputs, outputs);
+  }
+
+  #hear(event: MidiEvent, port: MidiInput): void {
+    const from = [portIdOf(port), port.name || 'MIDI input'] as const;
+    if (this.#chain.dispatchMidiMessage(event, ...from)) return;
+    for (const user of [...this.#users]) user.receive?.(event, ...from);
+  }
+}
+
+export const midiPorts: EngineMaker<MidiPorts> = (_, { midi }, engines) =>
+  new MidiPorts(midi, engines.get(midiDispatchChain));

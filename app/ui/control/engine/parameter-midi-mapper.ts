@@ -1,0 +1,204 @@
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { MidiInput } from '../../shell/midi-access.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
+import { Signal } from '../../shell/signal.ts';
+import type { KeyValueStore } from '../../shell/storage.ts';
+import { accountStorageKey } from '../../shell/stored.ts';
+import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';
+import { isPress, listensTo, type ParameterMidiBinding, readParameterBindings } from '../model/parameter-binding.ts';
+import { type FaderPull, faderPull } from './fader-pull.ts';
+import { controlMidiId, type MidiControlTarget, resolveMidiControl } from './midi-control-target.ts';
+import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
+import { type MidiPorts, midiPorts, portIdOf } from './midi-ports.ts';
+
+type Mapping = {
+  readonly binding: ParameterMidiBinding;
+  /** As it stood when it was learnt or first found. */
+  target?: MidiControlTarget;
+  down?: boolean;
+};
+
+type Parts = {
+  readonly ports: MidiPorts;
+  readonly chain: MidiDispatchChain;
+  readonly pull: FaderPull;
+  readonly store: KeyValueStore;
+  readonly key: string;
+};
+
+const PAUSED = 'mapping paused: its control must be enabled and visible in the original view and selection';
+const UNPLUGGED = 'Mapped MIDI device disconnected / waiting to reconnect';
+
+/** Lets a controller work any slider, list or check box on screen, as a hand would. */
+export class ParameterMidiMapper implements Engine {
+  /** Empty: nothing to tell. */
+  readonly status = new Signal('');
+  readonly learning = new Signal<MidiControlTarget | undefined>(undefined);
+  readonly #parts: Parts;
+  #mappings: readonly Mapping[];
+  #connection: { readonly ending: AbortController; readonly opened: Promise<void> } | undefined;
+  #devices: readonly string[] = [];
+  #endCapture: (() => void) | undefined;
+
+  constructor(parts: Parts) {
+    this.#parts = parts;
+    this.#mappings = readParameterBindings(parts.store.get(parts.key)).map((binding) => ({ binding }));
+    parts.chain.setMidiMapper(({ data }, ...port) => {
+      const message = this.#connection && parseMidiMessage(data, ...port);
+      return message !== undefined && this.#drive(message);
+    });
+  }
+
+  async connect(): Promise<void> {
+    const ending = new AbortController();
+    this.#connection ??= {
+      ending,
+      opened: this.#parts.ports.open({ portsChanged: (inputs) => this.#sync(inputs) }, ending.signal),
+    };
+    const connection = this.#connection;
+    try {
+      await connection.opened;
+    } catch (problem) {
+      if (this.#connection === connection) this.#connection = undefined;
+      throw problem;
+    }
+  }
+
+  /** The mappings rest until it connects again. */
+  disconnect(): void {
+    this.#endLearn('');
+    this.#connection?.ending.abort();
+    this.#connection = undefined;
+    this.#devices = [];
+    for (const mapping of this.#mappings) mapping.down = false;
+  }
+
+  async learn(target: MidiControlTarget): Promise<void> {
+    if (!target.learnable()) {
+      return this.status.set('This parameter is unavailable; return to its original view before learning MIDI');
+    }
+    this.#endCapture = this.#parts.chain.captureMidi(
+      ({ data }, ...port) => {
+        const message = parseMidiMessage(data, ...port);
+        if (message) this.#assign(target, message);
+        return true;
+      },
+      () => this.cancelLearn(),
+    );
+    this.learning.set(target);
+    this.#invite(true);
+    try {
+      await this.connect();
+      this.#invite(this.#devices.length > 0);
+    } catch (problem) {
+      if (this.learning.get() === target) this.#endLearn(sentenceOf(problem, 'MIDI connection failed'));
+    }
+  }
+
+  cancelLearn(): void {
+    this.#endLearn('MIDI learn cancelled / existing mappings retained');
+  }
+
+  has(element: HTMLElement): boolean {
+    return this.#mappings.some(isOf(element));
+  }
+
+  remove(element: HTMLElement): void {
+    const isIts = isOf(element);
+    this.#keep(this.#mappings.filter((mapping) => !isIts(mapping)));
+    if (this.learning.get()?.element === element) this.cancelLearn();
+    this.status.set('Parameter MIDI mapping removed');
+  }
+
+  close(): void {
+    this.disconnect();
+  }
+
+  #invite(hasInput: boolean): void {
+    const target = this.learning.get();
+    if (!target) return;
+    const what = target.kind === 'continuous' ? 'CC fader or knob' : 'CC control or note button';
+    const advice = hasInput
+      ? `move one ${what}. First message only assigns the control.`
+      : 'no MIDI input connected; connect a controller and move one CC control';
+    this.status.set(`Learn MIDI: ${target.label} / ${advice}`);
+  }
+
+  #endLearn(status: string): void {
+    this.#endCapture?.();
+    this.learning.set(undefined);
+    this.status.set(status);
+  }
+
+  #sync(inputs: readonly MidiInput[]): void {
+    const before = this.#devices;
+    this.#devices = inputs.map(portIdOf);
+    const on = (some: readonly string[], butNot: readonly string[]) =>
+      this.#mappings.filter(({ binding: { device } }) => some.includes(device) && !butNot.includes(device));
+    if (on(this.#devices, before).length > 0 && this.status.get() === UNPLUGGED) this.status.set('');
+    for (const mapping of on(before, this.#devices)) {
+      mapping.down = false;
+      this.status.set(UNPLUGGED);
+    }
+    this.#invite(inputs.length > 0);
+  }
+
+  #assign(target: MidiControlTarget, message: MidiControlMessage): void {
+    if (!target.learnable()) {
+      this.#endLearn('MIDI learn cancelled because its parameter changed or became unavailable');
+      return;
+    }
+    const { deviceId: device, deviceName, channel, type, number } = message;
+    if (!isActionableMidi(message) || (target.kind === 'continuous' && type !== 'cc')) return;
+    const isIts = isOf(target.element);
+    const others = this.#mappings.filter((other) => !isIts(other) && !listensTo(other.binding, message));
+    const binding = { id: target.id, device, channel, type, number };
+    this.#keep([...others, { binding, target, down: isPress(message) }]);
+    this.#endLearn(
+      `${target.label} learned: ${deviceName} / channel ${channel} / ${type.toUpperCase()} ${number}. ` +
+        'Saved parameter mapping takes priority for this input; first message consumed.',
+    );
+  }
+
+  #drive(message: MidiControlMessage): boolean {
+    const mapping = this.#mappings.find(({ binding }) => listensTo(binding, message));
+    if (!mapping) return false;
+    // Also while it is paused, or a button that is let go meanwhile would count as held.
+    const wasDown = mapping.down;
+    mapping.down = isPress(message);
+    const found = resolveMidiControl(mapping.binding.id);
+    if (found && found.element !== mapping.target?.element) mapping.target = found;
+    if (!found || !mapping.target?.enabled()) {
+      this.status.set(`${found?.label ?? 'Saved control'} ${PAUSED}`);
+      return true;
+    }
+    if (this.status.get().endsWith(PAUSED)) this.status.set('');
+    if (found.kind === 'continuous') this.#parts.pull.goesOn();
+    if (found.kind === 'continuous' || (mapping.down && !wasDown)) found.apply(message.value);
+    return true;
+  }
+
+  #keep(mappings: readonly Mapping[]): void {
+    this.#mappings = mappings;
+    const { store, key } = this.#parts;
+    const bindings = mappings.map(({ binding }) => binding);
+    store
+      .set(key, bindings)
+      .catch(() => this.status.set('MIDI mapping works, but could not be saved on this computer'));
+  }
+}
+
+/** One element shows many selections in turn, and each may have a mapping of its own: the id tells, not the element. */
+function isOf(element: HTMLElement): (mapping: Mapping) => boolean {
+  const id = controlMidiId(element);
+  return ({ binding }) => binding.id === id;
+}
+
+export const parameterMidiMapper: EngineMaker<ParameterMidiMapper> = ({ account }, { storage }, engines) =>
+  new ParameterMidiMapper({
+    ports: engines.get(midiPorts),
+    chain: engines.get(midiDispatchChain),
+    pull: engines.get(faderPull),
+    store: storage,
+    key: accountStorageKey('corvellan-parameter-midi-v1', account.email),
+  });

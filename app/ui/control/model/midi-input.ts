@@ -1,0 +1,42 @@
+import { clamp } from '../../../shared/clamp.ts';
+import type { MidiInputMode, WorkspaceMidiBinding } from './bindings.ts';
+import { CONTROL_CHANGE, isMidiValue, type MidiControlMessage, NOTE_ON } from './midi-message.ts';
+
+/** The most that one message of an endless encoder moves. */
+export const LARGEST_STEP = 16;
+
+/** How far an endless encoder was turned. Makers of controllers say it in three ways. */
+export function decodeRelativeMidi(value: number, mode: MidiInputMode): number | undefined {
+  if (!isMidiValue(value) || mode === 'absolute') return undefined;
+  const backwards = mode === 'relative-twos-complement' ? value - 128 : 64 - value;
+  const signed = value === 64 ? 0 : value < 64 ? value : backwards;
+  return clamp(mode === 'relative-binary-offset' ? value - 64 : signed, -LARGEST_STEP, LARGEST_STEP);
+}
+
+export const kindOf = ({ type }: MidiControlMessage): number => (type === 'cc' ? CONTROL_CHANGE : NOTE_ON);
+
+export const triggerOf = (message: MidiControlMessage): string => `${kindOf(message)}:${message.number}`;
+
+export function answersTo(binding: WorkspaceMidiBinding, message: MidiControlMessage): boolean {
+  const { trigger, device = message.deviceId, channel = message.channel } = binding;
+  return trigger === triggerOf(message) && device === message.deviceId && channel === message.channel;
+}
+
+export const isSameInput = (one: WorkspaceMidiBinding, other: WorkspaceMidiBinding): boolean =>
+  one.trigger === other.trigger && one.device === other.device && one.channel === other.channel;
+
+/** A button acts once, and again only after it was let go. */
+export class MidiPressTracker {
+  readonly #held = new Set<string>();
+
+  /** Whether the value is a new press of the binding's button. */
+  press(bindingId: string, value: number): boolean {
+    const wasHeld = this.#held.delete(bindingId);
+    if (value > 0) this.#held.add(bindingId);
+    return value > 0 && !wasHeld;
+  }
+
+  reset(): void {
+    this.#held.clear();
+  }
+}

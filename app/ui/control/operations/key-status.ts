@@ -1,5 +1,0 @@
-import type { Operation } from '../../shell/operation.ts';
-
-export const setKeyStatus: Operation<[status: string]> = (state, _, keyStatus) => ({
-  state: { ...state, control: { ...state.control, keyStatus } },
-});

@@ -1,0 +1,58 @@
+import { useMemo } from 'react';
+import { Button, Row, Select } from '../../kit/index.ts';
+import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { workspaceMidiCommands } from '../model/commands.ts';
+import { changeControl } from '../operations/change-control.ts';
+import { cancelLearn } from '../operations/learn.ts';
+
+const ways = {
+  midi: { field: 'midiCommand', list: 'MIDI command to learn', button: 'Learn' },
+  key: { field: 'keyCommand', list: 'Keyboard command to learn', button: 'Learn Key' },
+} as const;
+
+/** The few that run a service stand before the mixer's many. */
+const groups = [
+  ['live', 'Live presentation'],
+  ['streaming', 'Streaming'],
+  ['compositor', 'Compositor'],
+  ['audio', 'Audio'],
+] as const;
+
+type LearnRowProps = { readonly by: keyof typeof ways; readonly onLearn: (command: string) => void };
+
+/** Chooses a command and listens for it. A second press stops listening. */
+export function LearnRow({ by, onLearn }: LearnRowProps) {
+  const shell = useShell();
+  const { field, list, button } = ways[by];
+  const channels = useSelected(({ mixer }) => mixer.channels.length);
+  const commands = useMemo(() => workspaceMidiCommands(channels), [channels]);
+  const chosen = useSelected(({ control }) => control[field]);
+  // The chosen channel may have left the mixer.
+  const command = commands.some(({ id }) => id === chosen) ? chosen : 'take-live';
+  const listening = useSelected(({ control }) => control.learning?.by === by && control.learning.command === command);
+  return (
+    <Row>
+      <Select
+        grow
+        aria-label={list}
+        value={command}
+        onChange={({ target }) => shell.run(changeControl, { [field]: target.value })}
+      >
+        {groups.map(([workspace, name]) => (
+          <optgroup key={workspace} label={name}>
+            {commands
+              .filter((one) => one.workspace === workspace)
+              .map(({ id, label }) => (
+                <option key={id} value={id}>
+                  {label}
+                </option>
+              ))}
+          </optgroup>
+        ))}
+      </Select>
+      <Button pressed={listening} onClick={() => (listening ? shell.run(cancelLearn) : onLearn(command))}>
+        {button}
+      </Button>
+    </Row>
+  );
+}

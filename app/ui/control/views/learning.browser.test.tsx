@@ -1,0 +1,181 @@
+import { type ReactNode, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { compositor } from '../../compositor/index.ts';
+import { Button, CheckBox, NumberField, Select, Slider } from '../../kit/index.ts';
+import { stepCue } from '../../queue/operations/select-cue.ts';
+import { controlMappingProps } from '../../shell/control-mapping.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
+import { virtualMidi } from '../../testing/virtual-midi.ts';
+import { control } from '../index.ts';
+
+beforeEach(() => page.viewport(1200, 800));
+
+const KEY = 'corvellan-parameter-midi-v1:ruth@church.test';
+
+function Desk() {
+  const [glow, setGlow] = useState(10);
+  const [delay, setDelay] = useState(0);
+  const [builds, setBuilds] = useState(0);
+  return (
+    <div>
+      <Slider key={builds} label="Glow" step={5} value={glow} onChange={(e) => setGlow(e.target.valueAsNumber)} />
+      <NumberField label="Delay" min={0} max={254} value={delay} onValue={setDelay} />
+      <CheckBox label="Loop" />
+      <Select aria-label="Mix">
+        <option>Front</option>
+        <option>Stage</option>
+        <option disabled={builds > 0}>Lobby</option>
+      </Select>
+      <Button onClick={() => setBuilds(builds + 1)}>Rebuild</Button>
+      <Button {...controlMappingProps('blackout')}>FTB</Button>
+      <input {...controlMappingProps('text-size')} type="range" aria-label="Size" />
+    </div>
+  );
+}
+
+function show(view: ReactNode = <Desk />, storage = createMemoryStore()) {
+  const system = virtualMidi();
+  const pads = system.plug('Pads');
+  const areas = [tabOf('live', 'Live', view), tabOf('library', 'Library'), control];
+  return { pads, storage, shell: drawConsole(areas, storage, system.request) };
+}
+
+const field = (label: string) => page.getByLabelText(label, { exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const reads = (words: string) => expect.element(page.getByText(words).first()).toBeVisible();
+
+async function choose(entry: string, from: ReturnType<typeof field>) {
+  await from.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry }).click();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+}
+
+async function teach(pads: { play(...bytes: number[]): void }, label: string, ...bytes: number[]) {
+  await choose('Learn MIDI', field(label));
+  pads.play(...bytes);
+  await reads(`${label} learned: Pads`);
+}
+
+test('a learnt slider follows its view when it is rebuilt, and pauses while it is hidden or shows another cue', async () => {
+  const { pads, shell } = show();
+  await teach(pads, 'Glow', 0xb0, 7, 127);
+  await expect.element(field('Glow')).toHaveValue('10');
+  await button('Rebuild').click();
+  pads.play(0xb0, 7, 64);
+  await expect.element(field('Glow')).toHaveValue('50');
+
+  await page.getByRole('tab', { name: 'Library' }).click();
+  pads.play(0xb0, 7, 0);
+  await reads('Saved control mapping paused');
+  await page.getByRole('tab', { name: 'Live' }).click();
+  const scope = () => document.querySelector<HTMLElement>('[data-midi-scope]')?.dataset.midiScope;
+  const step = async (direction: 1 | -1) => {
+    const before = scope();
+    shell.run(stepCue, direction);
+    await expect.poll(scope).not.toBe(before);
+  };
+  await step(1);
+  pads.play(0xb0, 7, 0);
+  await step(-1);
+  await expect.element(field('Glow')).toHaveValue('50');
+  pads.play(0xb0, 7, 127);
+  await expect.element(field('Glow')).toHaveValue('100');
+  await expect.element(page.getByText('mapping paused')).not.toBeInTheDocument();
+});
+
+test('a check box is clicked once a press, and a list pauses when its options change', async () => {
+  const { pads } = show();
+  await choose('Learn MIDI', field('Loop'));
+  for (const value of [0, 90, 90, 0, 90, 90]) pads.play(0x90, 36, value);
+  await expect.element(field('Loop')).toBeChecked();
+
+  await teach(pads, 'Mix', 0xb0, 8, 0);
+  pads.play(0xb0, 8, 64);
+  await expect.element(field('Mix')).toHaveValue('Stage');
+  await button('Rebuild').click();
+  pads.play(0xb0, 8, 0);
+  await reads('Mix mapping paused');
+  await expect.element(field('Mix')).toHaveValue('Stage');
+});
+
+test('a control on screen goes before a command, until its mapping is removed', async () => {
+  const { pads, shell } = show();
+  await choose('Learn MIDI', button('FTB'));
+  await reads('Touch a MIDI control for Fade to black');
+  for (const value of [127, 0]) pads.play(0xb0, 7, value);
+  await teach(pads, 'Glow', 0xb0, 7, 1);
+  await teach(pads, 'Delay', 0xb0, 7, 1);
+  pads.play(0xb0, 7, 100);
+  await expect.element(field('Delay')).toHaveValue(200);
+  await expect.element(field('Glow')).toHaveValue('10');
+  expect(shell.state.program.blackout).toBe(false);
+
+  await choose('Remove MIDI mapping', field('Delay'));
+  await button('Yes, delete').click();
+  await reads('Parameter MIDI mapping removed');
+  pads.play(0xb0, 7, 100);
+  expect(shell.state.program.blackout).toBe(true);
+});
+
+test('stored mappings work from the start, rest while disconnected, and survive the next learn', async () => {
+  const stored = { id: 'glow', device: 'port-Pads', channel: 1, type: 'cc', number: 7 };
+  const view = (
+    <>
+      <input type="range" aria-label="Glow" data-midi-id="glow" />
+      <CheckBox label="Loop" />
+    </>
+  );
+  const { pads, storage } = show(view, createMemoryStore({ [KEY]: [stored] }));
+  await expect.element(field('Glow')).toBeVisible();
+  pads.play(0xb0, 7, 127);
+  pads.unplug();
+  await reads('Mapped MIDI device disconnected / waiting to reconnect');
+  await button('Disconnect parameter MIDI').click();
+  pads.plug();
+  pads.play(0xb0, 7, 0);
+  await expect.element(field('Glow')).toHaveValue('100');
+  await teach(pads, 'Loop', 0x90, 36, 90);
+  expect(storage.get(KEY)).toEqual([stored, expect.objectContaining({ type: 'note', number: 36 })]);
+});
+
+test('a conflict is asked about although the panel is put away', async () => {
+  const { pads, shell } = show();
+  for (const from of [button('FTB'), field('Size')]) {
+    await choose('Learn MIDI', from);
+    pads.play(0xb0, 7, 127);
+  }
+  await button('Replace existing targets').click();
+  expect(shell.state.control.midiBindings).toMatchObject([{ command: 'text-size' }]);
+});
+
+test('a key is learnt from the menu of a slider, and Escape ends any learn', async () => {
+  const { shell } = show();
+  await choose('Keyboard shortcut learn', field('Size'));
+  await userEvent.keyboard('b');
+  expect(shell.state.control.keyBindings).toMatchObject([{ label: 'B -> Live text size' }]);
+  expect(shell.state.program.blackout).toBe(false);
+
+  await choose('Learn MIDI', field('Glow'));
+  await userEvent.keyboard('{Escape}');
+  await reads('MIDI learn cancelled / existing mappings retained');
+});
+
+test('one pull of a fader is one step to undo', async () => {
+  const system = virtualMidi();
+  const pads = system.plug('Pads');
+  const binding = { id: 'a', command: 'selected-layer-x', input: '', label: '', trigger: '176:7' };
+  const storage = createMemoryStore({ 'corvellan-halvane-midi-bindings': [binding] });
+  const shell = drawConsole(
+    [{ ...tabOf('compositor', 'Compositor'), undo: compositor.undo }, control],
+    storage,
+    system.request,
+  );
+  await page.getByRole('tab', { name: 'Compositor' }).click();
+  const { layers } = shell.state.compositor;
+  for (let value = 0; value < 128; value += 1) pads.play(0xb0, 7, value);
+  expect(shell.state.compositor.layers).not.toEqual(layers);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await vi.waitFor(() => expect(shell.state.compositor.layers).toEqual(layers));
+});

@@ -1,0 +1,79 @@
+import { Button, Disclosure, Row } from '../../kit/index.ts';
+import { useEngine, useEngines } from '../../shell/use-engine.ts';
+import { useSelected } from '../../shell/use-shell.ts';
+import { useSignal } from '../../shell/use-signal.ts';
+import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { connectMidi } from '../engine/connect-midi.ts';
+import { workspaceMidi } from '../engine/workspace-midi.ts';
+import { BindingList } from './binding-list.tsx';
+import { FeedbackDrawer } from './feedback-drawer.tsx';
+import { KeyboardShortcuts } from './keyboard-shortcuts.tsx';
+import { LearnRow } from './learn-row.tsx';
+import { MidiConflict } from './midi-conflict.tsx';
+import css from './midi-control-panel.module.css';
+
+/** Where controllers and keys are taught. Its own controls can't be: a knob must not choose what is learnt next. */
+export function MidiControlPanel() {
+  return (
+    <WindowPanel
+      id="live-midi"
+      label="MIDI Control"
+      aria-label="MIDI controller mapping"
+      overline="MIDI"
+      title="Controller Mapping"
+      data-midi-block
+    >
+      <Connection />
+      <Mappings />
+      <FeedbackDrawer />
+      <KeyboardShortcuts />
+    </WindowPanel>
+  );
+}
+
+function Connection() {
+  const engines = useEngines();
+  const midi = useEngine(workspaceMidi);
+  const inputs = useSignal(midi.inputNames);
+  const status = useSelected(({ control }) => control.midiStatus);
+  return (
+    <div className={css.part}>
+      <Row>
+        <Button tone={inputs ? 'plain' : 'primary'} onClick={() => connectMidi(engines)}>
+          Connect MIDI
+        </Button>
+        <Button onClick={() => midi.disconnectWorkspaceMidi()}>Disconnect MIDI</Button>
+      </Row>
+      <div>
+        <p className={css.inputs} data-connected={Boolean(inputs?.length)}>
+          {inputs?.join(', ') || 'No MIDI inputs connected'}
+        </p>
+        <LastMessage />
+      </div>
+      <LearnRow by="midi" onLearn={(command) => midi.startMidiLearn(command)} />
+      <p role="status" className={css.hint}>
+        {status}
+      </p>
+      <MidiConflict />
+    </div>
+  );
+}
+
+/** Apart, since it changes with every step of a fader. */
+function LastMessage() {
+  return <p className={css.ticker}>{useSignal(useEngine(workspaceMidi).lastMessage)}</p>;
+}
+
+function Mappings() {
+  const bindings = useSelected(({ control }) => control.midiBindings);
+  return (
+    <Disclosure open title="MIDI mappings" state={bindings.length > 0 && `${bindings.length} learned`}>
+      <BindingList
+        aria-label="MIDI mappings"
+        empty="No MIDI mappings yet. Choose a command and press Learn, or right-click any control."
+        bindings={bindings}
+        detailOf={({ input, channel }) => (channel ? `${input} / MIDI channel ${channel}` : input)}
+      />
+    </Disclosure>
+  );
+}

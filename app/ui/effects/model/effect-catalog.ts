@@ -1,0 +1,11 @@
+import { spaceEffects } from './space-effects.ts';
+import { studioEffects } from './studio-effects.ts';
+import { toneEffects } from './tone-effects.ts';
+
+/** The program's own effects, in the order in which they are offered. */
+export const effectCatalog = { ...spaceEffects, ...toneEffects, ...studioEffects };
+
+export type EffectKind = keyof typeof effectCatalog;
+
+export const isEffectKind = (value: unknown): value is EffectKind =>
+  typeof value === 'string' && Object.hasOwn(effectCatalog, value);

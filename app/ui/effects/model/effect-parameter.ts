@@ -1,0 +1,38 @@
+/** One knob of an effect. `optional`: it came later, and a stored insert may lack it. */
+export type EffectParameter = {
+  readonly name: string;
+  readonly min: number;
+  readonly max: number;
+  /** Where it stands at first. */
+  readonly value: number;
+  readonly step: number;
+  readonly optional?: true;
+};
+
+export type EffectParameters = Readonly<Record<string, EffectParameter>>;
+
+/** `parameters`: in the order in which an editor shows them. */
+export type EffectDefinition = { readonly name: string; readonly parameters: EffectParameters };
+
+export const effectParam = (name: string, min: number, max: number, value: number, step = 0.01): EffectParameter => ({
+  name,
+  min,
+  max,
+  value,
+  step,
+});
+
+export const optionalEffectParam = (...given: Parameters<typeof effectParam>): EffectParameter => ({
+  ...effectParam(...given),
+  optional: true,
+});
+
+/** Every effect ends with the two trims. */
+export const defineEffect = (name: string, own: EffectParameters): EffectDefinition => ({
+  name,
+  parameters: {
+    ...own,
+    input: optionalEffectParam('Input trim (dB)', -24, 24, 0, 0.1),
+    output: optionalEffectParam('Output trim (dB)', -24, 24, 0, 0.1),
+  },
+});

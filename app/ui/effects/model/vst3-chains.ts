@@ -1,0 +1,52 @@
+import {
+  isFlag,
+  isOptional,
+  isRecordOf,
+  isText,
+  isTextLike,
+  isTextUpTo,
+  isWholeWithin,
+} from '../../../shared/check.ts';
+import { asRecord, isRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+
+/** One plug-in on a strip. */
+export type Vst3Insert = {
+  readonly path: string;
+  readonly classId: string;
+  readonly name: string;
+  readonly vendor?: string;
+  readonly bypass?: boolean;
+  readonly instrument?: boolean;
+  /** Its own settings, as bytes. */
+  readonly state?: { readonly component?: readonly number[]; readonly controller?: readonly number[] };
+};
+
+export type Vst3Chains = Readonly<Record<string, readonly Vst3Insert[]>>;
+
+const isInsert = isRecordOf<Omit<Vst3Insert, 'vendor' | 'state'>>({
+  path: isTextUpTo(4096),
+  classId: isTextLike(/^[0-9a-f]{32}$/i),
+  name: isText,
+  bypass: isOptional(isFlag),
+  instrument: isOptional(isFlag),
+});
+
+const isByte = isWholeWithin(0, 255);
+const isStatePart = ([part, bytes]: [string, unknown]): boolean =>
+  ['component', 'controller'].includes(part) &&
+  Array.isArray(bytes) &&
+  bytes.length <= 8 * 2 ** 20 &&
+  bytes.every(isByte);
+
+export function validateVst3Chains(chains: unknown): asserts chains is Vst3Chains {
+  refuseUnless(isRecord(chains) && Object.keys(chains).length <= 2048, 'Invalid VST3 snapshot');
+  for (const [id, chain] of Object.entries(chains)) {
+    refuseUnless(id.length <= 120 && Array.isArray(chain) && chain.length <= 8, 'Invalid VST3 chain');
+    for (const insert of chain) {
+      refuseUnless(isInsert(insert), 'Invalid VST3 insert');
+      const { state = {} } = asRecord(insert);
+      refuseUnless(isRecord(state) && Object.entries(state).every(isStatePart), 'Invalid VST3 state');
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import { sentenceOf } from '../../shell/sentence-of.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
+import type { AudioScene } from '../model/mixer-state.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { takeChannelInput } from '../operations/channels.ts';
+import { takeAudioScene } from '../operations/scenes.ts';
+import type { Mixer } from './mixer.ts';
+
+/** Connects the channel's input, if the mixer runs. Fails when its device isn't there; the previous one stays. */
+export async function patchChannelInput(shell: Shell, { graph }: Mixer, channel: AudioChannel): Promise<void> {
+  const strip = graph?.strips.get(channel.id);
+  if (!graph || !strip) return;
+  // The live input would sound on top of the take.
+  const playsTake = shell.state.mixer.take.playbackIds.includes(channel.id);
+  try {
+    await graph.router.patch(playsTake ? { ...channel, armed: false } : channel, strip.patch);
+  } catch (problem) {
+    const status = `Input change failed: ${sentenceOf(problem, 'Device unavailable')} / previous input kept`;
+    shell.run(changeMixer, { status });
+    throw problem;
+  }
+}
+
+/** Patches all at once. Answers with those whose input could not be connected. */
+export async function patchChannelInputs(
+  shell: Shell,
+  mixer: Mixer,
+  channels: readonly AudioChannel[],
+): Promise<readonly AudioChannel[]> {
+  const results = await Promise.allSettled(channels.map((channel) => patchChannelInput(shell, mixer, channel)));
+  return channels.filter((_, index) => results[index]?.status === 'rejected');
+}
+
+/** Shows the choice at once, and takes it back if it can't be connected. */
+export async function changeChannelInput(
+  shell: Shell,
+  mixer: Mixer,
+  id: string,
+  fields: Partial<ChannelInput>,
+): Promise<void> {
+  const channel = shell.state.mixer.channels.find((one) => one.id === id);
+  if (!channel) return;
+  const before = inputOf(channel);
+  const wanted = { ...before, ...fields };
+  shell.run(takeChannelInput, id, before, wanted);
+  await patchChannelInput(shell, mixer, { ...channel, ...wanted }).catch(() =>
+    shell.run(takeChannelInput, id, wanted, before),
+  );
+}
+
+/** The scene that each production was last asked for. */
+const recalls = new WeakMap<Shell, object>();
+
+/** A missing device never stops a recall. One that waited for a slow device gives way to a later one. */
+export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioScene): Promise<void> {
+  const recall = {};
+  recalls.set(shell, recall);
+  const unavailable = await patchChannelInputs(shell, mixer, scene.channels);
+  if (recalls.get(shell) === recall) shell.run(takeAudioScene, scene, unavailable);
+}

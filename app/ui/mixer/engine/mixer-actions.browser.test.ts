@@ -1,0 +1,171 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { type SongStudio, songStudio } from '../../song/engine/song-studio.ts';
+import { openTestProduction } from '../../testing/test-production.ts';
+import { defaultAudioChannel } from '../model/channel.ts';
+import { defaultMixerLayout } from '../model/default-layout.ts';
+import { defaultAudioMaster } from '../model/master.ts';
+import type { AudioScene } from '../model/mixer-state.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { updateAudioChannel, updateAudioMaster, updateChannelEqBand } from '../operations/channels.ts';
+import { saveAudioScene } from '../operations/scenes.ts';
+import { changeChannelInput, patchChannelInput, recallAudioScene } from './channel-inputs.ts';
+import { followState } from './follow-state.ts';
+import { mixerEngine } from './mixer.ts';
+import { setTrackInstrument, songMixerBridge, trackInputPatch, trackInstrumentName } from './song-bridge.ts';
+import { TestMixer } from './test-mixer.ts';
+
+const [first, second] = [defaultAudioChannel(0), defaultAudioChannel(1)];
+const unplugged = 'device:unplugged';
+
+async function open() {
+  const { shell, engines } = openTestProduction();
+  const mixer = new TestMixer(shell);
+  onTestFinished(() => mixer.close());
+  await mixer.startMixer();
+  return { shell, engines, mixer };
+}
+
+const sceneOf = (name: string, ...channels: AudioScene['channels']): AudioScene => ({
+  id: name,
+  name,
+  createdAt: '',
+  channels,
+  master: { ...defaultAudioMaster, fader: 0.5 },
+});
+
+test('whatever changes within a frame reaches the sound engine once, as it stands at the end', async () => {
+  const { shell, mixer } = await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const applied = vi.spyOn(mixer, 'applyChannelParams');
+  const end = followState(shell, mixer);
+  for (const fader of [0.1, 0.2, 0.3]) shell.run(updateAudioChannel, first.id, { fader });
+  shell.run(updateChannelEqBand, first.id, 'air', { gain: 3 });
+  shell.run(updateAudioMaster, { mute: true });
+  expect(applied).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(16);
+  const eq = first.eq.map((band) => (band.id === 'air' ? { ...band, gain: 3 } : band));
+  const channels = [{ ...first, fader: 0.3, eq }, ...shell.state.mixer.channels.slice(1)];
+  expect(applied.mock.calls).toEqual([[channels, { ...defaultAudioMaster, mute: true }]]);
+
+  shell.run(updateAudioMaster, { mute: false });
+  end();
+  vi.advanceTimersByTime(16);
+  expect(applied).toHaveBeenCalledOnce();
+});
+
+test('a scene without a name is saved first, and brings back what it was saved with', async () => {
+  const { shell, mixer } = await open();
+  shell.run(saveAudioScene);
+  shell.run(changeMixer, { sceneName: '  ', selectedChannelId: second.id });
+  expect(shell.run(saveAudioScene).say).toBe('Mixer Scene audio scene saved');
+  expect(shell.state.mixer.scenes.map(({ name }) => name)).toEqual(['Mixer Scene', 'Sunday Worship']);
+
+  shell.run(updateAudioChannel, first.id, { mute: true });
+  shell.run(updateAudioMaster, { fader: 0 });
+  for (const scene of shell.state.mixer.scenes.slice(0, 1)) await recallAudioScene(shell, mixer, scene);
+  expect(shell.state.mixer).toMatchObject({ master: defaultAudioMaster, selectedChannelId: first.id });
+  expect(shell.state.mixer.channels[0]).toEqual(first);
+  expect(shell.state.activity.latest).toBe('Mixer Scene recalled');
+});
+
+test('a scene with a missing device keeps that channel as it is, and recalls the rest', async () => {
+  const { shell, mixer } = await open();
+  const band = sceneOf('Band', { ...first, inputSource: unplugged, fader: 0.1 }, { ...second, inputIndex: 7 });
+  await recallAudioScene(shell, mixer, band);
+  expect(shell.state.mixer).toMatchObject({
+    channels: [first, { inputIndex: 7 }],
+    master: { fader: 0.5 },
+    status: 'Input change failed: Microphone not found / previous input kept',
+  });
+  expect(mixer.patched.get(second.id)?.inputIndex).toBe(7);
+  expect(shell.state.activity.latest).toBe('Band recalled / unavailable inputs kept their previous route');
+});
+
+test('what waited for a slow device undoes no later choice', async () => {
+  const { shell, mixer } = await open();
+  const answer = mixer.holdNextRequests();
+  const late = [
+    recallAudioScene(shell, mixer, sceneOf('Band', second)),
+    changeChannelInput(shell, mixer, first.id, { inputSource: unplugged }),
+  ];
+  mixer.answerAtOnce();
+  await recallAudioScene(shell, mixer, sceneOf('Sermon', { ...first, inputIndex: 5 }));
+  answer();
+  await Promise.all(late);
+  expect(shell.state.mixer.channels).toEqual([{ ...first, inputIndex: 5 }]);
+  expect(shell.state.activity.latest).toBe('Sermon recalled');
+});
+
+test('a track’s selector takes back an input that fails, and nothing else; a bus has none', async () => {
+  const { shell, mixer } = await open();
+  const choice = trackInputPatch(shell, mixer, first.id)?.change({ inputSource: unplugged, inputIndex: 3 });
+  expect(shell.state.mixer.channels[0]?.inputSource).toBe(unplugged);
+  shell.run(updateAudioChannel, first.id, { fader: 1 });
+  await choice;
+  expect(shell.state.mixer.channels[0]).toEqual({ ...first, fader: 1 });
+
+  shell.run(changeMixer, {
+    routing: defaultMixerLayout(() => 'id').routing,
+    take: { recording: true, playbackIds: [] },
+  });
+  expect(trackInputPatch(shell, mixer, first.id)?.disabled).toBe(true);
+  expect(trackInputPatch(shell, mixer, 'audio-channel-5')).toBeUndefined();
+});
+
+test('a channel on which a take plays gets no live input', async () => {
+  const { shell, mixer } = await open();
+  shell.run(changeMixer, { take: { recording: false, playbackIds: [first.id] } });
+  for (const channel of [first, second]) await patchChannelInput(shell, mixer, channel);
+  expect([...mixer.patched.values()].map(({ armed }) => armed)).toEqual([false, true]);
+});
+
+test('a song starts the mixer, plays into its strips and switches their live input', async () => {
+  const { shell, mixer } = await open();
+  await mixer.stopMixer();
+  const bridge = await songMixerBridge(shell, mixer);
+  const strip = mixer.graph?.strips.get(first.id);
+  expect(strip && bridge.target(first.id) === strip.trim).toBe(true);
+  expect(bridge.target('deleted')).toBeUndefined();
+  const switched = strip && vi.spyOn(strip.liveInput.gain, 'setTargetAtTime');
+  bridge.monitor(first.id, false);
+  expect(switched).toHaveBeenCalledWith(0, expect.any(Number), 0.005);
+});
+
+test('an instrument is shown on the track that got it, but not during a take', async () => {
+  const { shell } = await open();
+  const plugin = { path: '', classId: '', name: 'Tonewheel' };
+  const studio: SongStudio = {
+    tracks: {
+      voice: { kind: 'audio', instrument: 'piano' },
+      keys: { kind: 'instrument', instrument: 'piano' },
+      organ: { kind: 'instrument', instrument: 'piano', plugin },
+    },
+    playsOrRecords: false,
+    findInstrument: () => ({ name: 'Piano' }),
+    changeTrackInstrument: async () => second.id,
+    close: () => {},
+  };
+  const names = ['voice', 'keys', 'organ', 'none'].map((id) => trackInstrumentName(studio, id));
+  expect(names).toEqual([undefined, 'Piano', 'Tonewheel', undefined]);
+
+  const opened = new Promise((resolve) => addEventListener('corvellan-open-song-instrument', resolve, { once: true }));
+  await setTrackInstrument(shell, studio, 'master', { name: 'Piano' });
+  expect(await opened).toHaveProperty('detail', second.id);
+  expect(shell.state.mixer).toMatchObject({ selectedChannelId: second.id, songPanelOpen: true });
+  expect(shell.state.activity.latest).toBe('Piano ready in Song arrangement');
+
+  shell.run(changeMixer, { take: { recording: false, playbackIds: [first.id] } });
+  await expect(setTrackInstrument(shell, studio, 'master', { name: 'Piano' })).rejects.toThrow(
+    'Stop take playback/recording before adding an instrument',
+  );
+});
+
+test('without their engines, mixer and song refuse and claim nothing', async () => {
+  const { shell, engines } = openTestProduction();
+  await expect(songMixerBridge(shell, engines.get(mixerEngine))).rejects.toThrow('Mixer could not start');
+  await expect(setTrackInstrument(shell, engines.get(songStudio), first.id, { name: 'Piano' })).rejects.toThrow(
+    'This version has no song studio',
+  );
+  expect(shell.state.mixer).toMatchObject({ running: false, status: 'This version has no audio engine' });
+});

@@ -1,0 +1,31 @@
+import type { Operation } from '../../shell/operation.ts';
+import { type AudioChannel, keepingUnavailable } from '../model/channel.ts';
+import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
+import { changeMixer } from './change-mixer.ts';
+
+export const saveAudioScene: Operation = (state, moment) => {
+  const { channels, master, sceneName, scenes } = state.mixer;
+  const scene: AudioScene = {
+    id: moment.newId('audio-scene'),
+    name: sceneName.trim() || 'Mixer Scene',
+    createdAt: new Date(moment.now).toISOString(),
+    channels,
+    master,
+  };
+  return { ...changeMixer(state, moment, { scenes: [scene, ...scenes] }), say: `${scene.name} audio scene saved` };
+};
+
+/** The end of a recall, once the scene's inputs are patched. */
+export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly AudioChannel[]]> = (
+  state,
+  moment,
+  { name, channels, master },
+  unavailable,
+) => ({
+  ...changeMixer(state, moment, {
+    channels: keepingUnavailable(channels, unavailable, state.mixer.channels),
+    master,
+    selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
+  }),
+  say: unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
+});

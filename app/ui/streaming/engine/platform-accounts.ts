@@ -1,0 +1,99 @@
+import { isListOf } from '../../../shared/check.ts';
+import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Shell } from '../../shell/shell.ts';
+import {
+  type ConnectablePlatform,
+  type FacebookPages,
+  isConnection,
+  isFacebookPage,
+  platformNames,
+} from '../model/connections.ts';
+import { changeStreaming } from '../operations/change-streaming.ts';
+import { markDisconnected, markUnchecked, takeConnection } from '../operations/connections.ts';
+
+function pagesOf({ ok, body }: ServiceReply): Omit<FacebookPages, 'loading'> {
+  const { pages = [], missingPermissions, error } = body ?? {};
+  if (!ok || !body || !isListOf(isFacebookPage)(pages)) {
+    return { pages: [], status: said(error, 'Could not load Facebook Pages') };
+  }
+  if (Array.isArray(missingPermissions) && missingPermissions.length > 0) {
+    return { pages, status: 'Reconnect Facebook and grant Page listing and publishing permissions.' };
+  }
+  const status =
+    pages.length > 0
+      ? 'Choose the Page for each Facebook destination.'
+      : 'No Pages with content-creation access were returned. Check your Page access and reconnect.';
+  return { pages, status };
+}
+
+/** The account's connections to YouTube, Facebook and TikTok. The service holds them; here stands what it last said. */
+export class PlatformAccounts implements Engine {
+  readonly #shell: Shell;
+  readonly #fetch: typeof fetch;
+  /** Raised by a disconnect: what was asked before it would bring the connection back. */
+  readonly #generations = { youtube: 0, facebook: 0, tiktok: 0 };
+  #closed = false;
+
+  constructor(shell: Shell, fetch: typeof globalThis.fetch) {
+    this.#shell = shell;
+    this.#fetch = fetch;
+  }
+
+  readonly refreshYouTubeConnection = async (): Promise<void> => void (await this.#refresh('youtube'));
+  readonly checkTikTok = async (): Promise<void> => void (await this.#refresh('tiktok'));
+  readonly refreshFacebookConnection = async (): Promise<void> => {
+    if (await this.#refresh('facebook')) await this.loadFacebookPages();
+  };
+
+  readonly disconnectYouTube = (): Promise<void> => this.#disconnect('youtube');
+  readonly disconnectFacebook = (): Promise<void> => this.#disconnect('facebook');
+  readonly disconnectTikTok = (): Promise<void> => this.#disconnect('tiktok');
+
+  async loadFacebookPages(): Promise<void> {
+    const { facebookPages } = this.#shell.state.streaming;
+    if (facebookPages.loading) return;
+    this.#shell.run(changeStreaming, { facebookPages: { ...facebookPages, loading: true } });
+    const reply = await this.#ask('facebook', 'pages');
+    if (reply) this.#shell.run(changeStreaming, { facebookPages: { ...pagesOf(reply), loading: false } });
+  }
+
+  close(): void {
+    this.#closed = true;
+  }
+
+  /** Whether the service says that the platform is connected. */
+  async #refresh(platform: ConnectablePlatform): Promise<boolean> {
+    const reply = await this.#ask(platform, 'oauth/status');
+    if (!reply) return false;
+    if (!reply.ok || !isConnection(reply.body)) {
+      this.#shell.run(markUnchecked, platform);
+      return false;
+    }
+    this.#shell.run(takeConnection, platform, reply.body);
+    return reply.body.connected;
+  }
+
+  /** Nothing changes here before the service has let go: it would show as connected again at the next start. */
+  async #disconnect(platform: ConnectablePlatform): Promise<void> {
+    const reply = await this.#ask(platform, 'oauth/disconnect', {});
+    if (!reply) return;
+    // Whatever answers with a page instead of a record is not the service.
+    if (reply.ok && reply.body) {
+      this.#generations[platform] += 1;
+      this.#shell.run(markDisconnected, platform);
+      return;
+    }
+    const status = `${platformNames[platform]} could not be disconnected. Try again when online.`;
+    this.#shell.run(changeStreaming, { status });
+  }
+
+  /** Nothing when the answer has come too late to count. */
+  async #ask(platform: ConnectablePlatform, path: string, post?: object): Promise<ServiceReply | undefined> {
+    const generation = this.#generations[platform];
+    const reply = await askService(this.#fetch, `/api/${platform}/${path}`, post);
+    return this.#closed || generation !== this.#generations[platform] ? undefined : reply;
+  }
+}
+
+export const platformAccounts: EngineMaker<PlatformAccounts> = (shell, { fetch }) => new PlatformAccounts(shell, fetch);

@@ -1,0 +1,97 @@
+import { clamp } from '../../../shared/clamp.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { dbToGain, gainToMeterDb } from '../../mixer/model/master.ts';
+import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
+import { isLiveTrack } from './live-track.ts';
+
+/** Seconds: no setting jumps. */
+const RAMP = 0.02;
+
+/** The stream's sound on its way out. Its output stays the same stream whatever feeds it, so a source can change on air. */
+export type StreamAudioProcessor = {
+  readonly context: AudioContext;
+  readonly input: GainNode;
+  /** Send to and return from the stereo rack, both closed until it opens them, and the dry way past it. */
+  readonly insertInput: GainNode;
+  readonly insertOutput: GainNode;
+  readonly insertBypass: GainNode;
+  readonly eq: readonly [low: BiquadFilterNode, mid: BiquadFilterNode, high: BiquadFilterNode];
+  readonly compressor: DynamicsCompressorNode;
+  readonly gain: GainNode;
+  readonly delay: DelayNode;
+  readonly destination: MediaStreamAudioDestinationNode;
+  readonly analysers: readonly [left: AnalyserNode, right: AnalyserNode];
+  source?: { readonly node: MediaStreamAudioSourceNode; readonly tracks: readonly MediaStreamTrack[] };
+};
+
+/** Peaks in dBFS. */
+export type StereoLevels = { readonly left: number; readonly right: number };
+
+export const silence: StereoLevels = { left: gainToMeterDb(0), right: gainToMeterDb(0) };
+
+export function createStreamAudioProcessor(context: AudioContext): StreamAudioProcessor {
+  const band = (type: BiquadFilterType, frequency: number) =>
+    new BiquadFilterNode(context, { type, frequency, Q: 0.7 });
+  const analyser = () => new AnalyserNode(context, { fftSize: 1024 });
+  const processor: StreamAudioProcessor = {
+    context,
+    input: new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' }),
+    insertInput: new GainNode(context, { gain: 0 }),
+    insertOutput: new GainNode(context, { gain: 0 }),
+    insertBypass: new GainNode(context),
+    eq: [band('lowshelf', 120), band('peaking', 1200), band('highshelf', 6500)],
+    compressor: new DynamicsCompressorNode(context, { threshold: 0, ratio: 1, knee: 0, attack: 0.01, release: 0.15 }),
+    gain: new GainNode(context),
+    delay: new DelayNode(context, { maxDelayTime: LONGEST_DELAY_MS / 1000 }),
+    destination: context.createMediaStreamDestination(),
+    analysers: [analyser(), analyser()],
+  };
+  const { input, insertInput, insertOutput, insertBypass, eq, compressor, gain, delay, destination } = processor;
+  input.connect(insertInput);
+  insertOutput.connect(eq[0]);
+  [insertBypass, ...eq, compressor, gain, delay, destination].reduce<AudioNode>((from, to) => from.connect(to), input);
+  // The meters read what really goes out.
+  const sides = context.createChannelSplitter(2);
+  context.createMediaStreamSource(destination.stream).connect(sides);
+  for (const [side, meter] of processor.analysers.entries()) sides.connect(meter, side);
+  return processor;
+}
+
+export function applyStreamAudioSettings(processor: StreamAudioProcessor, settings: StreamAudioSettings): void {
+  const { context, eq, compressor, gain, delay } = processor;
+  const move = (parameter: AudioParam, value: number) => parameter.setTargetAtTime(value, context.currentTime, RAMP);
+  const bandDb = (db: number) => (settings.eqEnabled ? clamp(db, -12, 12) : 0);
+  const compresses = settings.compressorEnabled;
+  move(delay.delayTime, clamp(settings.delayMs || 0, 0, LONGEST_DELAY_MS) / 1000);
+  move(gain.gain, dbToGain(clamp(settings.levelDb, -60, 12)));
+  move(eq[0].gain, bandDb(settings.lowDb));
+  move(eq[1].gain, bandDb(settings.midDb));
+  move(eq[2].gain, bandDb(settings.highDb));
+  move(compressor.threshold, compresses ? clamp(settings.thresholdDb, -60, 0) : 0);
+  move(compressor.ratio, compresses ? clamp(settings.ratio, 1, 12) : 1);
+  move(compressor.knee, compresses ? 12 : 0);
+}
+
+/** Whether it replaced the source. The new one is connected before the old one goes, so there is no gap. */
+export function setStreamAudioSource(processor: StreamAudioProcessor, stream: MediaStream): boolean {
+  const tracks = stream.getAudioTracks();
+  refuseUnless(tracks.some(isLiveTrack), 'Selected audio input is not receiving a live audio track.');
+  const { source, context, input } = processor;
+  const hasSameTracks = source?.tracks.length === tracks.length && source.tracks.every((one) => tracks.includes(one));
+  if (source?.node.mediaStream === stream && hasSameTracks) return false;
+  const node = context.createMediaStreamSource(stream);
+  node.connect(input);
+  source?.node.disconnect();
+  processor.source = { node, tracks };
+  return true;
+}
+
+export function readLevels({ source, analysers: [left, right] }: StreamAudioProcessor): StereoLevels {
+  return source ? { left: peakDb(left), right: peakDb(right) } : silence;
+}
+
+function peakDb(analyser: AnalyserNode): number {
+  const samples = new Float32Array(analyser.fftSize);
+  analyser.getFloatTimeDomainData(samples);
+  return gainToMeterDb(samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0));
+}

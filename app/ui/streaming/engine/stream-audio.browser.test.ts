@@ -1,0 +1,106 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { TestMixer } from '../../mixer/engine/test-mixer.ts';
+import { changeWorkspace } from '../../shell/operations/workspace.ts';
+import { openTestShell } from '../../test-shell.ts';
+import { defaultStreamAudioSettings } from '../model/stream-audio.ts';
+import { defaultStreamingSettings } from '../model/streaming-settings.ts';
+import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
+import { captureProgramStream, recordingMimeType } from './program-capture.ts';
+import { StreamAudio } from './stream-audio.ts';
+
+const [masterBus, stereoInput, nothing] = [
+  [-6, -12],
+  [-20, -20],
+  [-70, -70],
+];
+
+async function open() {
+  // A page makes no sound before somebody has touched it.
+  await userEvent.keyboard('x');
+  const { shell } = openTestShell();
+  const mixer = new TestMixer(shell);
+  const rack = { attach: vi.fn(), close: () => {} };
+  const returns = new Map<string, MediaStream | undefined>();
+  const returnBuses = { setReturnInput: (id: string, stream?: MediaStream) => void returns.set(id, stream) };
+  const audio = new StreamAudio(shell, mixer, rack, { controls: undefined, returnBuses, close: () => {} });
+  onTestFinished(() => {
+    audio.close();
+    mixer.close();
+  });
+  const hears = (levels: readonly number[]) =>
+    expect.poll(() => Object.values(audio.levels.get()).map(Math.round)).toEqual(levels);
+  return { shell, mixer, audio, rack, returns, hears, streaming: () => shell.state.streaming };
+}
+
+test('the stream carries the mixer once it runs, at the stream’s own level', async () => {
+  const { shell, mixer, audio, hears, streaming } = await open();
+  const processor = audio.ensureStreamAudioProcessor();
+  expect(streaming().audioStatus).toBe('Selected audio source is not running');
+  await mixer.startMixer();
+  expect(streaming().audioStatus).toBe('Multitrack master bus connected');
+  await hears(masterBus);
+  shell.run(changeStreaming, { audio: { ...defaultStreamAudioSettings, levelDb: -10, midDb: 12 } });
+  await hears([-16, -22]);
+  expect(audio.ensureStreamAudioProcessor()).toBe(processor);
+
+  shell.run((state) => changeWorkspace(state, { hiddenTabs: ['streaming'] }));
+  await hears(nothing);
+});
+
+test('a source that is chosen takes over only when it plays, in the same outgoing stream', async () => {
+  const { shell, mixer, audio, rack, returns, hears, streaming } = await open();
+  shell.run(changeStreaming, { guests: [{ id: 'anna', name: 'Anna', live: true }] });
+  expect(await audio.chooseStreamAudioSource('anything')).toBe(true);
+  const { sound } = audio;
+  expect(returns.get('anna')).toBe(mixer.mixMinus);
+
+  shell.run(updateStreamingSettings, { audioSource: 'external-device' });
+  expect(streaming().audioStatus).toBe('Keeping current audio while the selected input connects');
+  await hears(masterBus);
+  await mixer.startStereoCapture('desk');
+  await hears(stereoInput);
+  expect(streaming().audioStatus).toBe('Stereo input connected');
+  expect(rack.attach.mock.lastCall?.[1]).toBe(true);
+  expect(audio.sound).toBe(sound);
+  expect(returns.get('anna')).toBe(sound);
+});
+
+test('a source that won’t start gives the choice back to the one that plays', async () => {
+  const { shell, audio, hears, streaming } = await open();
+  await audio.chooseStreamAudioSource('master-bus');
+  shell.run((state) => ({ state: { ...state, mixer: { ...state.mixer, stereoDeviceId: 'unplugged' } } }));
+  expect(await audio.chooseStreamAudioSource('stereo-input')).toBe(false);
+  expect(streaming().settings.audioSource).toBe('master-bus');
+  expect(streaming().audioStatus).toMatch(/^Audio input could not switch/);
+  await hears(masterBus);
+});
+
+test('a slow device doesn’t take the stream from a later choice', async () => {
+  const { mixer, audio, hears, streaming } = await open();
+  const answer = mixer.holdNextRequests();
+  const slow = audio.chooseStreamAudioSource('stereo-input');
+  mixer.answerAtOnce();
+  await audio.chooseStreamAudioSource('master-bus');
+  answer();
+  expect(await slow).toBe(false);
+  expect(streaming().audioStatus).toBe('Multitrack master bus connected');
+  await hears(masterBus);
+});
+
+test('a capture of Program can be recorded, and its end silences no other', async () => {
+  const { audio } = await open();
+  await audio.chooseStreamAudioSource('master-bus');
+  const settings = { ...defaultStreamingSettings, recordingFormat: 'webm', fps: 24 } as const;
+  const canvas = document.createElement('canvas');
+  canvas.getContext('2d')?.fillRect(0, 0, 1, 1);
+  const [stream, recording] = [0, 1].map(() => captureProgramStream(canvas, settings, audio.sound));
+  const states = (of?: MediaStream) => of?.getTracks().map(({ kind, readyState }) => `${kind} ${readyState}`);
+  stream?.stop();
+  expect(states(stream?.stream)).toEqual(['audio ended', 'video ended']);
+  expect(states(recording?.stream)).toEqual(['audio live', 'video live']);
+  expect(recording?.stream.getVideoTracks()[0]?.getSettings().frameRate).toBe(24);
+  expect(recordingMimeType(settings)).toBe('video/webm;codecs=vp8,opus');
+  recording?.stop();
+  expect(captureProgramStream(undefined, settings, audio.sound)).toBeUndefined();
+});

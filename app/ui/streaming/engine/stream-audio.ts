@@ -1,0 +1,184 @@
+import { keep } from '../../../shared/keep.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import type { State } from '../../state.ts';
+import { type StreamAudioSource, streamAudioContextOptions, streamAudioSourceOf } from '../model/stream-audio.ts';
+import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
+import { streamPipelineInUse } from '../operations/in-use.ts';
+import { type GuestHost, guestHost } from './guest-host.ts';
+import { isLiveTrack } from './live-track.ts';
+import { type StreamStereoInsertRack, streamStereoRack } from './stereo-rack.ts';
+import {
+  applyStreamAudioSettings,
+  createStreamAudioProcessor,
+  readLevels,
+  type StreamAudioProcessor,
+  setStreamAudioSource,
+  silence,
+} from './stream-audio-processor.ts';
+
+const METER_MS = 100;
+
+const connectedStatus = {
+  'stereo-input': 'Stereo input connected',
+  'master-bus': 'Multitrack master bus connected',
+} as const;
+
+const deviceFields = { 'stereo-input': 'stereoDeviceId', 'master-bus': 'inputDeviceId' } as const;
+
+const chosenSource = ({ streaming }: State): StreamAudioSource => streamAudioSourceOf(streaming.settings);
+
+/** Keeps the stream's sound on the chosen source. Until that one plays, the one before it goes on. */
+export class StreamAudio implements Engine {
+  readonly levels = new Signal(silence);
+  readonly #shell: Shell;
+  readonly #mixer: Mixer;
+  readonly #rack: StreamStereoInsertRack;
+  readonly #guests: GuestHost;
+  readonly #endings: readonly (() => void)[];
+  #processor: StreamAudioProcessor | undefined;
+  #connected: StreamAudioSource | undefined;
+  #meters: ReturnType<typeof setInterval> | undefined;
+  #switches = 0;
+
+  constructor(shell: Shell, mixer: Mixer, rack: StreamStereoInsertRack, guests: GuestHost) {
+    this.#shell = shell;
+    this.#mixer = mixer;
+    this.#rack = rack;
+    this.#guests = guests;
+    this.#endings = [
+      shell.watch(
+        (state) => `${chosenSource(state)} ${state.mixer.stereoActive} ${state.mixer.running}`,
+        () => this.#follow(),
+      ),
+      shell.watch(
+        (state) => state.streaming.audio,
+        (settings) => this.#processor && applyStreamAudioSettings(this.#processor, settings),
+      ),
+      shell.watch(streamPipelineInUse, () => this.#runMeters()),
+    ];
+  }
+
+  /** What the stream and the recording carry, once somebody has needed it. */
+  get sound(): MediaStream | undefined {
+    return this.#processor?.destination.stream;
+  }
+
+  ensureStreamAudioProcessor(): StreamAudioProcessor {
+    if (this.#processor) return this.#processor;
+    const { settings, audio } = this.#shell.state.streaming;
+    const processor = createStreamAudioProcessor(new AudioContext(streamAudioContextOptions(settings.audioSampleRate)));
+    this.#processor = processor;
+    this.#rack.attach(processor, chosenSource(this.#shell.state) === 'stereo-input');
+    applyStreamAudioSettings(processor, audio);
+    this.#follow();
+    this.#runMeters();
+    return processor;
+  }
+
+  /** Whether the stream carries that source afterwards. */
+  chooseStreamAudioSource(choice: string): Promise<boolean> {
+    const audioSource = choice === 'stereo-input' ? choice : 'master-bus';
+    this.#shell.run(updateStreamingSettings, { audioSource });
+    return this.switchStreamAudioSource(audioSource);
+  }
+
+  /** Starts the source on that device. If it can't, device and choice go back to what still plays. */
+  async switchStreamAudioSource(kind: StreamAudioSource, deviceId?: string): Promise<boolean> {
+    const own = ++this.#switches;
+    const previousDeviceId = this.#shell.state.mixer[deviceFields[kind]];
+    this.#tell('Connecting audio input; current feed continues...');
+    try {
+      const started = await this.#start(kind, deviceId ?? previousDeviceId);
+      if (own !== this.#switches) return false;
+      if (!started) {
+        throw new Refusal(
+          'Audio input could not switch. Check permission and device availability; previous input kept.',
+        );
+      }
+      const stream = this.#streamOf(kind);
+      if (!stream) throw new Refusal('The Audio mix is not ready; previous feed kept.');
+      if (kind === chosenSource(this.#shell.state)) this.#connect(this.ensureStreamAudioProcessor(), kind, stream);
+      return true;
+    } catch (problem) {
+      if (own !== this.#switches) return false;
+      this.#shell.run(changeMixer, { [deviceFields[kind]]: previousDeviceId });
+      if (kind !== chosenSource(this.#shell.state)) return false;
+      if (this.#connected) this.#shell.run(updateStreamingSettings, { audioSource: this.#connected });
+      this.#tell(sentenceOf(problem, 'Audio could not switch; previous input kept'));
+      return false;
+    }
+  }
+
+  /** A guest hears the mix without themselves. A stereo input holds no guest, so they hear all of it. */
+  refreshGuestReturnFeeds(channels = this.#shell.state.mixer.channels, master = this.#shell.state.mixer.master): void {
+    const { state } = this.#shell;
+    const { graph } = this.#mixer;
+    for (const { id } of state.streaming.guests) {
+      const heard =
+        chosenSource(state) === 'master-bus'
+          ? graph?.router.mixMinus(id, channels, graph.strips, master, state.mixer.routing)
+          : this.sound;
+      this.#guests.returnBuses?.setReturnInput(id, heard);
+    }
+  }
+
+  close(): void {
+    for (const end of this.#endings) end();
+    this.#switches += 1;
+    clearInterval(this.#meters);
+    this.#processor?.source?.node.disconnect();
+    void this.#processor?.context.close();
+  }
+
+  #start(kind: StreamAudioSource, deviceId: string): Promise<boolean> {
+    const { channels, master } = this.#shell.state.mixer;
+    return kind === 'stereo-input'
+      ? this.#mixer.startStereoCapture(deviceId)
+      : this.#mixer.startMixer(deviceId, { channels, master });
+  }
+
+  #streamOf(kind: StreamAudioSource): MediaStream | undefined {
+    return kind === 'stereo-input' ? this.#mixer.stereoStream : this.#mixer.graph?.masterStream;
+  }
+
+  #follow(): void {
+    const processor = this.#processor;
+    if (!processor) return;
+    const kind = chosenSource(this.#shell.state);
+    const stream = this.#streamOf(kind);
+    if (stream?.getAudioTracks().some(isLiveTrack)) this.#connect(processor, kind, stream);
+    else if (processor.source?.tracks.some(isLiveTrack)) {
+      this.#tell('Keeping current audio while the selected input connects');
+    } else this.#tell('Selected audio source is not running');
+  }
+
+  #connect(processor: StreamAudioProcessor, kind: StreamAudioSource, stream: MediaStream): void {
+    setStreamAudioSource(processor, stream);
+    // It fails only when the account is left meanwhile.
+    if (processor.context.state === 'suspended') processor.context.resume().catch(() => {});
+    this.#connected = kind;
+    this.#rack.attach(processor, kind === 'stereo-input');
+    this.refreshGuestReturnFeeds();
+    this.#tell(connectedStatus[kind]);
+  }
+
+  #runMeters(): void {
+    clearInterval(this.#meters);
+    const processor = this.#processor;
+    if (!processor || !streamPipelineInUse(this.#shell.state)) this.levels.set(silence);
+    else this.#meters = setInterval(() => this.levels.set(keep(this.levels.get(), readLevels(processor))), METER_MS);
+  }
+
+  #tell(audioStatus: string): void {
+    this.#shell.run(changeStreaming, { audioStatus });
+  }
+}
+
+export const streamAudio: EngineMaker<StreamAudio> = (shell, _, engines) =>
+  new StreamAudio(shell, engines.get(mixerEngine), engines.get(streamStereoRack), engines.get(guestHost));

@@ -1,0 +1,18 @@
+import { isRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { type BuiltinInsert, validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
+import { type Vst3Insert, validateVst3Chains } from '../../effects/model/vst3-chains.ts';
+
+/** The strip under which the racks know the stream's stereo input. */
+export const streamStereoRackId = 'streaming-stereo-input';
+
+export type StreamStereoInsertsSnapshot = {
+  readonly effects: readonly BuiltinInsert[];
+  readonly plugins: readonly Vst3Insert[];
+};
+
+export function validateStreamStereoInserts(snapshot: unknown): asserts snapshot is StreamStereoInsertsSnapshot {
+  refuseUnless(isRecord(snapshot), 'Invalid streaming stereo inserts');
+  validateBuiltinChains({ [streamStereoRackId]: snapshot.effects });
+  validateVst3Chains({ [streamStereoRackId]: snapshot.plugins });
+}

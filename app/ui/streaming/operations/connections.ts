@@ -1,0 +1,67 @@
+import type { Operation } from '../../shell/operation.ts';
+import {
+  type ConnectablePlatform,
+  noFacebookPages,
+  type PlatformConnection,
+  platformNames,
+} from '../model/connections.ts';
+import { hasUrlAndKey } from '../model/destination.ts';
+import type { StreamingState } from '../model/streaming-state.ts';
+import { changeStreaming } from './change-streaming.ts';
+
+const missingCredentials = {
+  youtube: 'YouTube API credentials need to be added',
+  facebook: 'Facebook App ID needs to be added',
+  tiktok: 'TikTok client key and secret need to be added',
+} as const;
+
+function statusOf(platform: ConnectablePlatform, connection: PlatformConnection): string | undefined {
+  const { connected, channelTitle, accountName, missingClientSecret, missingConfig } = connection;
+  const who = platform === 'youtube' ? channelTitle || 'channel ready' : accountName || 'account ready';
+  if (connected) return `${platformNames[platform]} connected: ${who}`;
+  if (platform === 'facebook' && missingClientSecret)
+    return 'Facebook App Secret is needed to finish account connection';
+  return missingConfig ? missingCredentials[platform] : undefined;
+}
+
+/** TikTok's keys are entered by hand: its destinations owe nothing to the connection. */
+const destinationsAfter = ({ destinations }: StreamingState, platform: ConnectablePlatform, connected: boolean) =>
+  destinations.map((destination) =>
+    destination.platform === platform && platform !== 'tiktok'
+      ? { ...destination, connected: connected && hasUrlAndKey(destination) }
+      : destination,
+  );
+
+/** What the service says about a platform. */
+export const takeConnection: Operation<[platform: ConnectablePlatform, connection: PlatformConnection]> = (
+  state,
+  moment,
+  platform,
+  connection,
+) => {
+  const { streaming } = state;
+  return changeStreaming(state, moment, {
+    connections: { ...streaming.connections, [platform]: connection },
+    status: statusOf(platform, connection) ?? streaming.status,
+    ...(connection.connected && { destinations: destinationsAfter(streaming, platform, true) }),
+    ...(platform === 'facebook' && !connection.connected && { facebookPages: noFacebookPages }),
+  });
+};
+
+export const markUnchecked: Operation<[platform: ConnectablePlatform]> = (state, moment, platform) => {
+  const { connections } = state.streaming;
+  const error = `Could not check ${platformNames[platform]} connection`;
+  return changeStreaming(state, moment, {
+    connections: { ...connections, [platform]: { ...connections[platform], error } },
+  });
+};
+
+export const markDisconnected: Operation<[platform: ConnectablePlatform]> = (state, moment, platform) => {
+  const status = `${platformNames[platform]} disconnected`;
+  return changeStreaming(state, moment, {
+    connections: { ...state.streaming.connections, [platform]: { connected: false } },
+    destinations: destinationsAfter(state.streaming, platform, false),
+    status,
+    ...(platform === 'facebook' && { facebookPages: { ...noFacebookPages, status } }),
+  });
+};

@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { Desktop } from './desktop.ts';
+
+test('an opener is built by hand, and counts down on the projector', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'opener-'));
+  const desktop = await Desktop.open(folder);
+  onTestFinished(async () => {
+    await desktop.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  await desktop.start();
+  await desktop.createAccount();
+  const { console } = desktop;
+
+  await console.open('Compositor');
+  // The composition that a newcomer finds has a camera in it.
+  await console.press('Allow');
+  await console.press('Hide Camera Feed');
+  await console.press('Hide Welcome Title');
+  await console.press('Lower Third');
+  await console.press('Countdown No Motion');
+  await console.press('Add Selected Type');
+  await desktop.photograph('compositor');
+  await console.press('Send');
+  await console.reads('Sunday Opener sent to Playlist');
+  await desktop.take();
+  await desktop.sendProgram();
+
+  const shown = () =>
+    desktop.projector.evaluate<string>(`[...document.querySelectorAll('[role=img]')].map((it) => it.ariaLabel).join()`);
+  await expect.poll(shown).toMatch(/Pastor Name.*Starting soon.*04:[0-5]\d/);
+});

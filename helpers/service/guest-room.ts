@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto';
+import type { GuestMember, GuestPeerSignal, GuestState } from '../../app/shared/guest-room.ts';
+import { Refusal } from './requests.ts';
+import { hashToken, newToken } from './tokens.ts';
+
+const INVITATION_MS = 24 * 3_600_000;
+/** A guest's page asks every few seconds. One that was closed says nothing. */
+const GUEST_GONE_AFTER_MS = 60_000;
+const HOST_GONE_AFTER_MS = 10 * 60_000;
+const GUESTS_A_PAGE = 50;
+const SIGNALS_A_PAGE = 100;
+/** A connection takes one description and a few dozen candidates. */
+const MOST_WAITING_SIGNALS = 128;
+
+type Signal = { readonly seq: number; readonly generation: number; readonly payload: GuestPeerSignal };
+
+type Guest = {
+  readonly id: string;
+  readonly name: string;
+  readonly tokenHash: string;
+  /** The order of arrival, which the host's pages follow. */
+  readonly place: number;
+  state: 'waiting' | Exclude<GuestState, 'removed'>;
+  generation: number;
+  seenAt: number;
+  toHost: Signal[];
+  fromHost: Signal[];
+};
+
+/** Who opened a room, and in which signed-in browser. */
+export type RoomHost = { readonly account: string; readonly browser: string };
+
+const memberOf = ({ id, name, generation }: Guest): GuestMember => ({ id, name, generation });
+
+/** Who waits to call in, and what they and the host have to tell each other. Picture and sound never pass here. */
+export class GuestRoom {
+  readonly id = randomUUID();
+  readonly host: RoomHost;
+  readonly #now: () => number;
+  readonly #guests = new Map<string, Guest>();
+  #invitation = { hash: '', expiresAt: 0 };
+  #hostSeenAt: number;
+  #count = 0;
+
+  constructor(host: RoomHost, now: () => number) {
+    this.host = host;
+    this.#now = now;
+    this.#hostSeenAt = now();
+  }
+
+  /** A call that goes on outlasts its link. */
+  get isAbandoned(): boolean {
+    return this.#now() >= Math.max(this.#invitation.expiresAt, this.#hostSeenAt + HOST_GONE_AFTER_MS);
+  }
+
+  /** The earlier one admits nobody from now on. Who is in stays in. */
+  newInvite(): string {
+    const invite = newToken();
+    this.#invitation = { hash: hashToken(invite), expiresAt: this.#now() + INVITATION_MS };
+    return invite;
+  }
+
+  /** `cursor`: the last signal that the host has dealt with. `after`: the `next` of the page before; empty for signals alone. */
+  poll(cursor: number, after: string | null) {
+    this.#hostSeenAt = this.#now();
+    const guests = this.#present();
+    for (const guest of guests) guest.toHost = guest.toHost.filter(({ seq }) => seq > cursor);
+    const signals = guests
+      .flatMap(({ id, toHost }) => toHost.map((signal) => ({ sender: id, ...signal })))
+      .sort((one, other) => one.seq - other.seq);
+    const unlisted = after === '' ? [] : guests.filter(({ place }) => place > Number(after));
+    return {
+      guests: unlisted.slice(0, GUESTS_A_PAGE).map(memberOf),
+      next: unlisted.length > GUESTS_A_PAGE ? String(unlisted[GUESTS_A_PAGE - 1]?.place) : null,
+      signals: signals.slice(0, SIGNALS_A_PAGE),
+      moreSignals: signals.length > SIGNALS_A_PAGE,
+    };
+  }
+
+  setState(guestId: string, state: Exclude<GuestState, 'removed'>, reconnect: boolean): GuestMember {
+    const guest = this.#guest(guestId);
+    guest.state = state;
+    if (reconnect) {
+      guest.generation += 1;
+      guest.toHost = [];
+      guest.fromHost = [];
+    }
+    return memberOf(guest);
+  }
+
+  /** One who has left already is as good as removed. */
+  remove(guestId: string): void {
+    this.#guests.delete(guestId);
+  }
+
+  signal(way: 'toHost' | 'fromHost', guestId: string, generation: unknown, payload: GuestPeerSignal): void {
+    const guest = this.#guest(guestId);
+    if (guest.state === 'waiting' || generation !== guest.generation) {
+      throw new Refusal(409, 'This connection is no longer the current one.');
+    }
+    if (guest[way].length >= MOST_WAITING_SIGNALS) throw new Refusal(429, 'Too many connection messages are waiting.');
+    guest[way].push({ seq: ++this.#count, generation: guest.generation, payload });
+  }
+
+  join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
+    const { hash, expiresAt } = this.#invitation;
+    if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
+      throw new Refusal(403, 'This invitation is no longer valid. Ask the host for a new link.');
+    }
+    const token = newToken();
+    const guest: Guest = {
+      id: randomUUID(),
+      name,
+      tokenHash: hashToken(token),
+      place: ++this.#count,
+      state: 'waiting',
+      generation: 0,
+      seenAt: this.#now(),
+      toHost: [],
+      fromHost: [],
+    };
+    this.#guests.set(guest.id, guest);
+    return { guest: memberOf(guest), token };
+  }
+
+  /** The id of the guest who was given this token on joining. */
+  recognise(token: string): string {
+    const hash = hashToken(token);
+    const guest = this.#present().find(({ tokenHash }) => tokenHash === hash);
+    if (!guest) throw new Refusal(403, 'You are no longer in this guest room.', { ended: true });
+    guest.seenAt = this.#now();
+    return guest.id;
+  }
+
+  pollAsGuest(guestId: string, cursor: number) {
+    const guest = this.#guest(guestId);
+    guest.fromHost = guest.fromHost.filter(({ seq }) => seq > cursor);
+    return { state: guest.state, generation: guest.generation, signals: guest.fromHost };
+  }
+
+  #present(): readonly Guest[] {
+    const since = this.#now() - GUEST_GONE_AFTER_MS;
+    for (const { id, seenAt } of this.#guests.values()) if (seenAt < since) this.#guests.delete(id);
+    return [...this.#guests.values()];
+  }
+
+  #guest(id: string): Guest {
+    const guest = this.#guests.get(id);
+    if (!guest) throw new Refusal(404, 'This guest has left.');
+    return guest;
+  }
+}

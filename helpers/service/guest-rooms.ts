@@ -1,0 +1,122 @@
+import { type Context, Hono } from 'hono';
+import { settings } from '../../app/settings.ts';
+import { type GuestPeerSignal, isGuestState, readGuestPeerSignal } from '../../app/shared/guest-room.ts';
+import { GuestRoom } from './guest-room.ts';
+import { atMost, type Fields, Refusal, readFields, text } from './requests.ts';
+import type { Sessions } from './sessions.ts';
+
+const LONGEST_NAME = 80;
+
+export type GuestRoomServices = { readonly sessions: Sessions; readonly now: () => number };
+
+const invalid = () => new Refusal(400, 'Invalid guest request');
+
+function cursorOf({ cursor }: Fields): number {
+  if (typeof cursor !== 'number' || !Number.isSafeInteger(cursor) || cursor < 0) throw invalid();
+  return cursor;
+}
+
+function pageOf({ after = null }: Fields): string | null {
+  if (after === null || (typeof after === 'string' && /^\d{0,15}$/.test(after))) return after;
+  throw invalid();
+}
+
+function payloadOf({ payload }: Fields): GuestPeerSignal {
+  const signal = readGuestPeerSignal(payload);
+  if (!signal) throw invalid();
+  return signal;
+}
+
+/** What helps host and guests to find each other. */
+function network() {
+  const { guestIceAddresses: urls, guestRelayUser: username, guestRelayPassword: credential } = settings;
+  return {
+    iceServers: urls.length > 0 ? [{ urls, username, credential }] : [],
+    relay: urls.some((url) => /^turns?:/i.test(url)),
+  };
+}
+
+/**
+ * Rooms for remote callers, in memory only: after a restart they have ended. A host is known by their account. A guest
+ * needs none: the invitation admits them, and the token that they get for it stands for them from then on.
+ */
+export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
+  const rooms = new Map<string, GuestRoom>();
+
+  function roomOf(fields: Fields): GuestRoom {
+    const room = rooms.get(text(fields.room).toLowerCase());
+    if (!room) throw new Refusal(404, 'This guest room has ended.', { ended: true });
+    return room;
+  }
+
+  function signedIn(c: Context): string {
+    const account = sessions.anyAccount(c);
+    if (!account) throw new Refusal(401, 'Sign in to host guests');
+    return account;
+  }
+
+  function hosted(c: Context, fields: Fields): GuestRoom {
+    const room = roomOf(fields);
+    // A session that ends in the middle of a call must not take the guests off air: its console may go on.
+    if (room.host.browser === sessions.browser(c) || room.host.account === signedIn(c)) return room;
+    throw new Refusal(403, 'This guest room belongs to another account.');
+  }
+
+  function joined(fields: Fields): { readonly room: GuestRoom; readonly guestId: string } {
+    const room = roomOf(fields);
+    return { room, guestId: room.recognise(text(fields.token)) };
+  }
+
+  const actions = new Map(
+    Object.entries<(fields: Fields, c: Context) => Fields | undefined>({
+      create(_, c) {
+        const room = new GuestRoom({ account: signedIn(c), browser: sessions.browser(c) }, now);
+        rooms.set(room.id, room);
+        return { id: room.id, invite: room.newInvite(), ...network() };
+      },
+      close: (fields, c) => void rooms.delete(hosted(c, fields).id),
+      rotate: (fields, c) => ({ invite: hosted(c, fields).newInvite() }),
+      poll: (fields, c) => hosted(c, fields).poll(cursorOf(fields), pageOf(fields)),
+      state(fields, c) {
+        const room = hosted(c, fields);
+        const { guest, state, reconnect } = fields;
+        if (!isGuestState(state)) throw invalid();
+        if (state === 'removed') return void room.remove(text(guest));
+        return { guest: room.setState(text(guest), state, reconnect === true) };
+      },
+      signal: (fields, c) =>
+        void hosted(c, fields).signal('fromHost', text(fields.guest), fields.generation, payloadOf(fields)),
+
+      join(fields) {
+        const room = roomOf(fields);
+        const name = text(fields.name)
+          .replace(/[\p{Cc}\s]+/gu, ' ')
+          .trim();
+        if (name === '' || name.length > LONGEST_NAME) {
+          throw new Refusal(400, `Enter your name, in at most ${LONGEST_NAME} characters.`);
+        }
+        return { ...room.join(text(fields.invite), name), ...network() };
+      },
+      'guest-poll'(fields) {
+        const { room, guestId } = joined(fields);
+        return room.pollAsGuest(guestId, cursorOf(fields));
+      },
+      'guest-signal'(fields) {
+        const { room, guestId } = joined(fields);
+        return void room.signal('toHost', guestId, fields.generation, payloadOf(fields));
+      },
+      leave(fields) {
+        const { room, guestId } = joined(fields);
+        return void room.remove(guestId);
+      },
+    }),
+  );
+
+  return new Hono().post('/guest-room', atMost(1), async (c) => {
+    const fields = await readFields(c);
+    const action = actions.get(text(fields.action));
+    if (!action) throw invalid();
+    for (const room of rooms.values()) if (room.isAbandoned) rooms.delete(room.id);
+    return c.json({ ok: true, ...action(fields, c) });
+  });
+}
