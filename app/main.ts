@@ -39,6 +39,7 @@ import { projectDialogs, projectRequests } from './requests/projects.ts';
 import { audioPortRequests, captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
 import { updateRequests } from './requests/updates.ts';
 import { reviveOnCrash } from './revive-on-crash.ts';
+import { reviveWhenBlank } from './revive-when-blank.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
@@ -86,7 +87,9 @@ platform.onChildCreated((child, request) => {
   if (request.opener !== platform.mainWindow) return;
   outputWindows.add(child, request.url);
   children.add(child, request);
-  if (children.outputs.has(child)) reviveOnCrash(child);
+  if (!children.outputs.has(child)) return;
+  reviveOnCrash(child);
+  void reviveWhenBlank(child, request.url);
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,

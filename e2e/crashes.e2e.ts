@@ -46,6 +46,14 @@ test('pages that crash are loaded again, on the desk and on the projector', asyn
   await desktop.projector.reads('Yahweh is my shepherd');
 });
 
+test('an output that has lost its picture is loaded again, where it stands', async () => {
+  const { projector } = desktop;
+  const place = await projector.evaluate('[screenX, innerWidth]');
+  await projector.evaluate('document.body.replaceChildren()');
+  await expect.poll(() => projector.words(), { timeout: 30_000 }).toContain('Yahweh is my shepherd');
+  expect(await projector.evaluate('[screenX, innerWidth]')).toEqual(place);
+});
+
 test('a console that is closed while its page is down opens anew, and finds its projector', async () => {
   await crashUnheard();
   await desktop.closeConsole();

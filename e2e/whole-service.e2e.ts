@@ -158,6 +158,8 @@ test('a receiver in a browser of its own follows by the link of its card', async
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu'] });
   onTestFinished(() => browser.close());
   const receiver = await browser.newPage({ viewport: small });
+  // The network loses a part of its page.
+  await receiver.route('**/output-window-*.css', (route) => route.abort(), { times: 1 });
   await receiver.goto(link);
   await receiver.getByText('Hear our prayer').waitFor();
 
