@@ -315,7 +315,7 @@ export class Desktop {
     const box = ['search', '--onlyvisible', '--name', '^Corvellan$'];
     await until('a last word', async () => (await this.screens.operate(...box)) !== '');
     await until('the box to close', async () => {
-      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Escape').catch(() => {});
+      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Return').catch(() => {});
       return (await this.screens.operate(...box)) === '';
     });
   }
