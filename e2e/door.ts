@@ -61,7 +61,7 @@ export class Page {
   /** Waits until the browser knows that the page's process has ended. */
   async crashed(): Promise<void> {
     const session = await this.#session();
-    await new Promise((resolve) => {
+    await new Promise<void>((resolve) => {
       session.on('Inspector.targetCrashed', resolve);
       session.post('Inspector.enable');
     });
