@@ -114,11 +114,17 @@ export async function fileResponse(file: string, request: Request): Promise<Resp
   return new Response(body as BodyInit | null, { status: range ? 206 : 200, headers });
 }
 
+/**
+ * What a page can't do without. When windows that open together ask for a file that is just being cached, Chromium now
+ * and then fails one of them (ERR_CACHE_READ_FAILURE).
+ */
+const UNCACHED = /\.(js|css|woff2)$/;
+
 function fileHeaders(file: string, tag: string, request: Request): Headers {
   const headers = new Headers({
     'Content-Type': mediaTypes[extname(file).toLowerCase()] ?? 'application/octet-stream',
     'Accept-Ranges': 'bytes',
-    'Cache-Control': 'no-cache',
+    'Cache-Control': UNCACHED.test(file) ? 'no-store' : 'no-cache',
     'Content-Security-Policy': basename(file) === 'person-worker.js' ? WORKER_CSP : CSP,
     ETag: tag,
   });

@@ -39,6 +39,7 @@ import { projectDialogs, projectRequests } from './requests/projects.ts';
 import { audioPortRequests, captureRequests, multitrackRequests, vst3Requests } from './requests/sound.ts';
 import { updateRequests } from './requests/updates.ts';
 import { reviveOnCrash } from './revive-on-crash.ts';
+import { reviveWhenBlank } from './revive-when-blank.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { serviceConnection } from './service-connection.ts';
 import { settings } from './settings.ts';
@@ -50,6 +51,8 @@ import { Vst3Manager } from './vst3-manager.ts';
 import { WebSources } from './web-source.ts';
 import { ChildWindows, secureWindows } from './window-rules.ts';
 import { WindowsAudio } from './windows-audio.ts';
+
+const BROWSER_END_MS = 1500;
 
 const { dataFolder, isSelfCheck } = settings;
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls') } = process.env;
@@ -69,6 +72,12 @@ async function failStart(failure: unknown): Promise<void> {
 }
 process.on('uncaughtException', failStart);
 
+async function end(): Promise<void> {
+  platform.ending();
+  await modules.close();
+  process.exit();
+}
+
 // Windows
 const scripts = pageScripts(readFileSync(join(program, 'desktop-bridge.js'), 'utf8'));
 const outputWindows = new OutputWindows(platform.displays, ORIGIN);
@@ -78,7 +87,9 @@ platform.onChildCreated((child, request) => {
   if (request.opener !== platform.mainWindow) return;
   outputWindows.add(child, request.url);
   children.add(child, request);
-  if (children.outputs.has(child)) reviveOnCrash(child);
+  if (!children.outputs.has(child)) return;
+  reviveOnCrash(child);
+  void reviveWhenBlank(child, request.url);
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,
@@ -129,7 +140,7 @@ const windowsAudio = new WindowsAudio();
 const ptzCameras = new PtzCameras();
 const ptzVideo = new PtzVideo();
 const agents = new AgentControl(agentWorkspace(page));
-const ending = new Quit({ page, boxes, recorder, isSelfCheck, end: () => modules.close().then(() => process.exit()) });
+const ending = new Quit({ page, boxes, recorder, isSelfCheck, end });
 const showConsole = () => void page.show().catch(console.error);
 const tray = new Tray({
   tooltip: 'Corvellan Halvane Desktop',
@@ -200,6 +211,9 @@ platform.onAccelerator((keys, window) => {
   if (entry) Promise.resolve(commands[entry.command](window)).catch(console.error);
 });
 platform.onClosed(() => void ending.quitUnasked());
+// A page that has crashed can't keep its window from being closed, and outputs would be left without a console. The next
+// host opens a new one. When it was the browser's last window, its end is heard before that.
+mainWindow.on('closed', () => setTimeout(() => ending.isCommitted || process.exit(1), BROWSER_END_MS));
 // `disconnect`: the keeper is gone, and nobody else holds the browser.
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(signal, () => void ending.quitUnasked());
 

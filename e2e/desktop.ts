@@ -129,11 +129,11 @@ export class Desktop {
     return processesOf(this.data);
   }
 
-  /** An accident: the process ends without a last word. */
-  kill(part: keyof typeof parts): void {
+  /** An accident: the process ends without a last word, or gets another signal. */
+  kill(part: keyof typeof parts, signal: NodeJS.Signals = 'SIGKILL'): void {
     const victims = this.processes().filter(({ command }) => parts[part].test(command));
     if (victims.length === 0) throw new Error(`No ${part} runs`);
-    for (const { pid } of victims) process.kill(pid, 'SIGKILL');
+    for (const { pid } of victims) process.kill(pid, signal);
   }
 
   async close(): Promise<void> {
@@ -300,7 +300,9 @@ export class Desktop {
 
   /** Presses keys on the keyboard while the main window has it. */
   async pressKeys(keys: string): Promise<void> {
-    await this.screens.operate(...search, 'windowactivate', '--sync', 'key', keys);
+    await this.screens.operate(...search, 'windowactivate', '--sync');
+    // Apart: keys that are meant for one window stay down when they make it go away.
+    await this.screens.operate('key', keys);
   }
 
   /** Closes the main window as people do, by the window manager. Without a tray, the first time brings a question. */
@@ -313,7 +315,7 @@ export class Desktop {
     const box = ['search', '--onlyvisible', '--name', '^Corvellan$'];
     await until('a last word', async () => (await this.screens.operate(...box)) !== '');
     await until('the box to close', async () => {
-      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Escape').catch(() => {});
+      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Return').catch(() => {});
       return (await this.screens.operate(...box)) === '';
     });
   }

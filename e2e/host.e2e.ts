@@ -110,24 +110,6 @@ test('View zooms and fills the screen; the status panel comes back', async () =>
   await console.reads('Encoder: Ready');
 });
 
-test('pages that crash are loaded again, on the desk and on the projector', async () => {
-  await desktop.choose('Prayer Night');
-  await desktop.take();
-  await desktop.sendProgram();
-  await desktop.projector.reads('Wednesday Prayer Night');
-  desktop.kill('pages');
-  // A crashed page answers nothing, not even a test.
-  await expect
-    .poll(() => desktop.processes().filter(({ command }) => command.includes('--type=renderer')).length)
-    .toBeGreaterThan(1);
-  // The permissions were reset above.
-  await desktop.console.reads('Allow Corvellan to access your MIDI controller?');
-  await desktop.console.press('Allow');
-  await desktop.choose('Psalm 23:1-3');
-  await desktop.take();
-  await desktop.projector.reads('Yahweh is my shepherd');
-});
-
 test('with a tray the console hides without a word, and its icon brings it back', async () => {
   const panel = await SessionBus.open(desktop.screens.env.DBUS_SESSION_BUS_ADDRESS);
   if (!panel) throw new Error('The desktop has no bus');

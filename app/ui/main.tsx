@@ -15,9 +15,25 @@ async function openConsole() {
   return { page: <DesktopRoot />, storage };
 }
 
+const RETRY_MS = 1000;
+
+/** A part of the page was lost on its way, and nobody stands at a receiver to press Reload. */
+async function loadAgain(problem: unknown): Promise<never> {
+  // Without an answer, the browser would put its own error page on the screen, and that one doesn't try again.
+  const isServed = () =>
+    fetch(window.location.href).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  do await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+  while (!(await isServed()));
+  window.location.reload();
+  throw problem;
+}
+
 /** Loads nothing of the console: an output window is there at once, and stays small. */
 async function openOutput() {
-  const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts');
+  const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts').catch(loadAgain);
   // A receiver whose browser keeps nothing still shows what it hears.
   const storage = await openKeyValueStore(storedKeys).catch(() => createMemoryStore());
   return { page: <ProgramOutputPage />, storage };

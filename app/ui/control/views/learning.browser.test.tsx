@@ -2,10 +2,13 @@ import { type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
+import { setPlayback } from '../../compositor/operations/playhead.ts';
 import { Button, CheckBox, NumberField, Select, Slider } from '../../kit/index.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { restorePanel } from '../../shell/operations/panels.ts';
+import { Slot } from '../../shell/views/slot.tsx';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { control } from '../index.ts';
@@ -178,4 +181,17 @@ test('one pull of a fader is one step to undo', async () => {
   expect(shell.state.compositor.layers).not.toEqual(layers);
   await userEvent.keyboard('{Control>}z{/Control}');
   await vi.waitFor(() => expect(shell.state.compositor.layers).toEqual(layers));
+});
+
+test('a motor fader follows the playhead of a composition that plays', async () => {
+  const binding = { id: 'a', command: 'timeline-position', channel: 1, input: '', label: '', trigger: '176:7' };
+  const storage = createMemoryStore({ 'corvellan-halvane-midi-bindings': [binding] });
+  const { pads, shell } = show(<Slot name="live-panels" />, storage);
+  shell.run(restorePanel, 'live-midi');
+  await page.getByText('MIDI controller feedback').click();
+  await field('Select MIDI feedback output').selectOptions('Pads');
+  await button('Enable feedback').click();
+  shell.run(setPlayback, true);
+  await expect.poll(() => new Set(pads.received.map(String)).size, { timeout: 20_000 }).toBeGreaterThan(3);
+  expect(new Set(pads.received.map(String)).size).toBe(pads.received.length);
 });

@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
-import { restorePanel } from '../../shell/operations/panels.ts';
-import { drawConsole } from '../../testing/draw-console.tsx';
+import { restorePanel, toggleMinimizedPanel } from '../../shell/operations/panels.ts';
+import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { live } from '../index.ts';
 
 beforeEach(() => page.viewport(1440, 960));
@@ -27,6 +27,16 @@ test('a word is mended without the mouse after a double click, and reaches Progr
   await expect.element(page.getByLabelText('Selected cue content')).not.toBeInTheDocument();
 });
 
+test('back from another tab, the keys run the service though Quick Edit stands open', async () => {
+  const shell = drawConsole([live, control, tabOf('screens', 'Screens')]);
+  await button(/^A02/).dblClick();
+  await page.getByRole('tab', { name: 'Screens' }).click();
+  await page.getByRole('tab', { name: 'Live' }).click();
+  await expect.element(page.getByLabelText('Selected cue content')).toBeVisible();
+  await userEvent.keyboard('{Enter}b');
+  expect(shell.state.program).toMatchObject({ liveCue: { title: 'Prayer Night' }, blackout: true });
+});
+
 test('the text style shows on Program at once, and a cue takes the colour of its new type', async () => {
   const shell = open();
   shell.run(restorePanel, 'live-text');
@@ -39,6 +49,8 @@ test('the text style shows on Program at once, and a cue takes the colour of its
 test('after the mouse has set a slider or a switch, the keys run the service again', async () => {
   const shell = open();
   shell.run(restorePanel, 'live-layers');
+  await page.getByRole('slider', { name: 'Speed' }).click();
+  // The second click finds the knob where it is, and sets nothing.
   await page.getByRole('slider', { name: 'Speed' }).click();
   const { speed } = shell.state.program.liveBackgroundSelection.params;
   await userEvent.keyboard('{ArrowDown}');
@@ -63,6 +75,8 @@ test.each([
   await page.getByLabelText('Lines per scroll').fill(typed);
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText(`Preview 1-${lines} of 9`)).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(shell.state.queue).toMatchObject({ linesPerScroll: lines, selectedCueId: 'song-1' });
 });
 
 test('the rundown follows the keys beyond its edge', async () => {
@@ -86,6 +100,21 @@ test("a cue's menu takes it live, and deletes it only after a yes", async () => 
   expect(shell.state.queue.playlists[0]?.cues).toHaveLength(4);
   await button('Yes, delete').click();
   await expect.element(button(/^M08/)).not.toBeInTheDocument();
+});
+
+test('"Select cue" after a late page of a longer song shows the last page, and pages back from there', async () => {
+  const shell = open();
+  shell.run(addCueToPlaylist, { ...longSong, title: 'Short Song', content: 'a\nb\nc\nd\ne' });
+  shell.run(addCueToPlaylist, longSong);
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}');
+  await button(/Short Song$/)
+    .first()
+    .click({ button: 'right' });
+  await entry('Select cue').click();
+  await expect.element(page.getByText('Preview 5-5 of 5')).toBeVisible();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.element(page.getByText('Preview 1-4 of 5')).toBeVisible();
 });
 
 test('the layer stack solos a layer, and its stage switch names what it blanks', async () => {
@@ -116,4 +145,13 @@ test('all panels together fit the window', async () => {
   const panels = [...document.querySelectorAll('[data-panel]')].map((panel) => panel.getBoundingClientRect());
   expect(panels).toHaveLength(5);
   expect(panels.filter(({ right, bottom, width }) => right > 1440 || bottom > 960 || width < 300)).toEqual([]);
+});
+
+test('a minimised panel keeps its heading, also where the others leave no room', async () => {
+  await page.viewport(1024, 700);
+  const shell = open();
+  for (const id of ['live-text', 'live-layers', 'live-wireless']) shell.run(restorePanel, id);
+  shell.run(toggleMinimizedPanel, 'live-layers');
+  const height = () => document.querySelector('[data-minimized]')?.clientHeight;
+  await expect.poll(height).toBeGreaterThan(28);
 });

@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef } from 'react';
+import type { CSSProperties, Ref } from 'react';
 import { Row, Select, TextArea, TextField } from '../../../kit/index.ts';
 import { SongLines } from '../../../library/views/song-lines.tsx';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
@@ -19,22 +19,14 @@ const types: readonly (readonly [CueType, string])[] = [
 ];
 
 /** The cue in Preview. Its words reach Program with the next TAKE; their format does at once. */
-export function CueForm({ cue }: { readonly cue: Cue }) {
+export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref<HTMLTextAreaElement> }) {
   const shell = useShell();
   const exists = useSelected(({ queue }) => activeCues(queue).length > 0);
-  const content = useRef<HTMLTextAreaElement>(null);
   const patch = (part: Partial<Cue>) => shell.run(patchSelectedCue, part);
   const chooseType = (value: string) => {
     const [type] = types.find(([one]) => one === value) ?? [cue.type];
     patch({ type, accent: cueAccentColors[type] });
   };
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another cue is another text to write on
-  useEffect(() => {
-    const field = content.current;
-    field?.focus();
-    field?.setSelectionRange(field.value.length, field.value.length);
-  }, [cue.id]);
 
   return (
     <>
@@ -63,13 +55,14 @@ export function CueForm({ cue }: { readonly cue: Cue }) {
           </Select>
         </Row>
         <TextArea
-          ref={content}
+          ref={words}
           grow
           aria-label="Selected cue content"
           placeholder="Words"
           value={cue.content}
           onChange={({ target }) => patch({ content: target.value })}
         />
+        <p className={parts.hint}>Esc closes, and the keys run the service again</p>
       </fieldset>
       <TextFormatFields />
     </>

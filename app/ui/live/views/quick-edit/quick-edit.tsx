@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react';
 import { Badge, EmptyState } from '../../../kit/index.ts';
 import { editedLayer } from '../../../program/operations/edited-layer.ts';
 import { selectedCue } from '../../../queue/model/playlists.ts';
@@ -27,6 +27,7 @@ export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: bo
   const entry = useSelected(({ queue }) =>
     target.type === 'live-layer' ? queue.layerStack.find(({ id }) => id === target.layerId) : undefined,
   );
+  const words = useCaretInWords(cue?.id);
   if (timelineOnly && !(target.type === 'composition-layer' && target.timeline)) return null;
 
   // In a field the keys are the field's. Escape gives them back to the service.
@@ -41,7 +42,7 @@ export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: bo
       tools={<Badge>{badges[target.type]}</Badge>}
       onKeyDown={leave}
     >
-      {cue && <CueForm cue={cue} />}
+      {cue && <CueForm cue={cue} words={words} />}
       {layer && <LayerForm key={layer.id} layer={layer} />}
       {entry && <StackEntryForm entry={entry} />}
       {!(cue ?? layer ?? entry) && (
@@ -49,4 +50,22 @@ export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: bo
       )}
     </WindowPanel>
   );
+}
+
+/**
+ * Who opens a cue wants to write on it. Who comes back to Live, or finds the panel open at a start, wants to run the
+ * service: the next Enter or B must not land in the lyrics.
+ */
+function useCaretInWords(cueId: string | undefined): RefObject<HTMLTextAreaElement | null> {
+  const words = useRef<HTMLTextAreaElement>(null);
+  const edited = useSelected(({ workspace }) => !workspace.hiddenWindows.includes('live-text') && cueId);
+  const before = useRef(edited);
+  useEffect(() => {
+    if (edited === before.current) return;
+    before.current = edited;
+    const field = words.current;
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
+  }, [edited]);
+  return words;
 }
