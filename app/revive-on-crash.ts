@@ -17,7 +17,12 @@ export function reviveOnCrash(window: PlatformWindow): void {
     console.error('The page of a window ended unexpectedly and is loaded again.');
     await wait(pause);
     revivedAt = Date.now();
-    if (!window.isDestroyed) await window.load(window.url).catch(console.error);
+    if (window.isDestroyed || !window.isPageGone) return;
+    await window.load(window.url).catch((error) => {
+      console.error(error);
+      // Of a process that ends before its page has arrived, the browser tells nothing.
+      if (window.isPageGone) void revive();
+    });
   }
   window.on('page-gone', revive);
   // It ended while there was no host, and this one has yet to open its doors.

@@ -15,6 +15,8 @@ beforeAll(async () => {
 
 afterEach(async ({ task }) => {
   if (task.result?.state !== 'fail') return;
+  // A host that still stands would never quit.
+  for (const { pid } of desktop.processes()) process.kill(pid, 'SIGCONT');
   console.log(readFileSync(desktop.log, 'utf8'));
   await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
 });
@@ -28,6 +30,8 @@ const pages = () => desktop.processes().filter(({ command }) => command.includes
 
 /** The host stands still, so that nobody loads the pages again. */
 async function crashUnheard(): Promise<void> {
+  // An output has the console's title until its page has named it, and would keep that.
+  await expect.poll(() => desktop.screens.operate('search', '--name', '^Program')).not.toBe('');
   desktop.kill('host', 'SIGSTOP');
   desktop.kill('pages');
   await Promise.all([desktop.console.crashed(), desktop.projector.crashed()]);
@@ -73,6 +77,8 @@ test('pages that end together with the host come back whole', async () => {
   // A crashed page answers nothing, not even a test.
   await expect.poll(() => pages().length).toBeGreaterThan(1);
   await desktop.console.reads('Encoder: Ready');
-  await desktop.projector.reads('Wednesday Prayer Night');
+  await desktop.choose('Psalm 23:1-3');
+  await desktop.take();
+  await desktop.projector.reads('Yahweh is my shepherd');
   expect(await desktop.projector.evaluate('typeof corvellanFrames')).toBe('object');
 });
