@@ -1,29 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { SessionBus } from '../app/platform/bus/session-bus.ts';
-import { Desktop } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'host-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
-  console.log(readFileSync(desktop.log, 'utf8'));
-  await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const desktop = await desktopForTests();
 
 const helpers = () => desktop.processes().filter(({ command }) => command.includes('/runtime/'));
 
