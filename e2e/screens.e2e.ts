@@ -33,7 +33,7 @@ afterAll(async () => {
 async function windowsOn(screen: number): Promise<readonly string[]> {
   const { screens } = desktop;
   const { x, width } = screens.place(screen);
-  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'chromium')).split('\n').filter(Boolean);
+  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'Corvellan')).split('\n').filter(Boolean);
   const looks = await Promise.all(ids.map((id) => screens.operate('getwindowname', id, 'getwindowgeometry', id)));
   return looks.flatMap((look) => {
     const [, title = '', left, span] = look.match(/^(.*)\n.*\n.*Position: (-?\d+).*\n.*Geometry: (\d+)/) ?? [];
