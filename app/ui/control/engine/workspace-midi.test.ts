@@ -128,7 +128,7 @@ test.each([
 ])('a learn that meets %s ends, and says why', async (name, sentence) => {
   const { shell, midi } = openDesk(() => Promise.reject(new DOMException('', name)));
   midi.startMidiLearn('take-live');
-  await vi.waitFor(() => expect(shell.state.control).toMatchObject({ learning: null, midiStatus: sentence }));
+  await expect.poll(() => shell.state.control).toMatchObject({ learning: null, midiStatus: sentence });
   expect(shell.state.activity.latest).toBe(sentence);
 });
 
