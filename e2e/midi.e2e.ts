@@ -42,11 +42,33 @@ const pull = (value: number) => desk.evaluate(`controller.play(0xb0, 7, ${value}
 const lamps = () => desk.evaluate<number[][]>('controller.received.splice(0)');
 const isGone = (words: string) => expect.poll(() => projector.words()).not.toContain(words);
 
-test('MIDI is asked for at the first sign-in, and teaching touches nothing that the audience sees', async () => {
+const QUESTION = 'Allow Corvellan to access your MIDI controller?';
+
+async function startAgain() {
+  await desktop.signOut();
+  await desk.reload();
+  await desk.reads('Create Account');
+  await plugIn();
+  await desktop.signIn();
+}
+
+test('MIDI is asked for at the first sign-in, and after a no only when the operator connects', async () => {
   await desktop.createAccount();
-  await desk.reads('Allow Corvellan to access your MIDI controller?');
+  await desk.reads(QUESTION);
+  await desk.press('Cancel');
+  await desk.press('Show MIDI Control');
+  await desk.reads('MIDI permission was not granted');
+
+  await startAgain();
+  await desk.reads('MIDI permission was not granted');
+  expect(await desk.words()).not.toContain(QUESTION);
+  await desk.press('Connect MIDI');
+  await desk.reads(QUESTION);
   await desk.press('Allow');
-  await desk.reads('MIDI controller connected');
+  await desk.reads('MIDI controller connected / reconnect enabled');
+});
+
+test('teaching touches nothing that the audience sees', async () => {
   await desktop.sendProgram();
   await expect.poll(() => projector.words()).toMatch(/\w/);
   const before = await projector.words();
@@ -64,7 +86,6 @@ test('MIDI is asked for at the first sign-in, and teaching touches nothing that 
     await hit(pad);
     await desk.reads('mapped to MIDI');
   }
-  await desk.press('Show MIDI Control');
   for (const [command, touch] of [
     ['Next lyric lines', () => hit('lines')],
     ['Audio channel 1 mute', () => hit('mute')],
@@ -119,11 +140,7 @@ test('a whole service is run from the controller alone', async () => {
 });
 
 test('at the next start the controller works without a question', async () => {
-  await desktop.signOut();
-  await desk.reload();
-  await desk.reads('Create Account');
-  await plugIn();
-  await desktop.signIn();
+  await startAgain();
   await desk.reads('1 MIDI input connected');
   await hit('black');
   await projector.reads('Go in peace');
