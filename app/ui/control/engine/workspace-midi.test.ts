@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
 import { ConnectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
 import { selectedLayer } from '../../compositor/model/timeline.ts';

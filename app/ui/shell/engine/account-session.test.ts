@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { openService } from '../../../../helpers/service/service-under-test.ts';
 import { createMemoryStore } from '../memory-storage.ts';
 import { type AccountForm, signedInAccount } from '../model/account-gate.ts';
