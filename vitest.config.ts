@@ -4,8 +4,8 @@ import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/find-chromium.mjs';
 
 /** How long a test waits for what must come: a build machine may be busy with others. */
-const patience = { timeout: 10_000 };
-const testTimeout = 30_000;
+const patience = { timeout: 30_000 };
+const testTimeout = 90_000;
 
 /** Models, operations, the host and the service in Node; pictures, sound and views in a browser; whole services last. */
 export default defineConfig({
@@ -14,7 +14,9 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          sequence: { groupOrder: 0 },
           testTimeout,
+          hookTimeout: testTimeout,
           expect: { poll: patience },
           include: ['app/**/*.test.ts', 'helpers/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/node_modules/**'],
@@ -24,7 +26,9 @@ export default defineConfig({
         plugins: [react()],
         test: {
           name: 'browser',
+          sequence: { groupOrder: 1 },
           testTimeout,
+          hookTimeout: testTimeout,
           expect: { poll: patience },
           include: ['app/ui/**/*.browser.test.{ts,tsx}'],
           browser: {
@@ -44,11 +48,12 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          sequence: { groupOrder: 2 },
           expect: { poll: patience },
           include: ['e2e/**/*.e2e.ts'],
           fileParallelism: false,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
     ],

@@ -15,7 +15,7 @@ import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
-import { chromiumEnvironment, chromiumSwitches } from './platform/switches.ts';
+import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { settings } from './settings.ts';
 
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
@@ -54,13 +54,14 @@ if (!instance) {
 const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
 prepareProfile(profileFolder);
+const isRoot = process.getuid?.() === 0;
 const port = await freePort();
 const switches = chromiumSwitches({
   profileFolder,
   origin: settings.serviceOrigin,
   port,
   certificateFingerprint: await prepareCertificate(tlsFolder, new URL(settings.serviceOrigin).hostname),
-  isRoot: process.getuid?.() === 0,
+  isRoot,
   hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
 });
 configureWindowsAudioPriority(switches, process.platform);
@@ -94,7 +95,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 
 const env = { ...process.env, CORVELLAN_DATA: dataFolder, CORVELLAN_PORT: String(port), CORVELLAN_TLS: tlsFolder };
 const program = fileURLToPath(new URL('main.js', import.meta.url));
-const hasStarted = await host.run({ program, args, folder, env }, browser);
+const hasStarted = await host.run({ program, args, folder, env, openWindow }, browser);
 
 const hasCrashed = !isRunning(browser) && browser.exitCode !== 0;
 if (isRunning(browser)) {
@@ -110,6 +111,11 @@ if (!hasStarted) {
 }
 if (hasCrashed) await fail('Corvellan ended unexpectedly', `Start it again: it opens where you left off. ${seeLog}`);
 process.exit();
+
+function openWindow(): void {
+  const options = { stdio: 'ignore', timeout: LAST_WORD_MS } as const;
+  spawn(browserProgram, windowSwitches({ profileFolder, isRoot }), options).on('error', console.error);
+}
 
 /** A service can do without this log. */
 function openLog(path: string): number | 'ignore' {

@@ -52,6 +52,8 @@ import { WebSources } from './web-source.ts';
 import { ChildWindows, secureWindows } from './window-rules.ts';
 import { WindowsAudio } from './windows-audio.ts';
 
+const BROWSER_END_MS = 1500;
+
 const { dataFolder, isSelfCheck } = settings;
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls') } = process.env;
 const program = fileURLToPath(new URL('.', import.meta.url));
@@ -69,6 +71,12 @@ async function failStart(failure: unknown): Promise<void> {
   process.exit(1);
 }
 process.on('uncaughtException', failStart);
+
+async function end(): Promise<void> {
+  platform.ending();
+  await modules.close();
+  process.exit();
+}
 
 // Windows
 const scripts = pageScripts(readFileSync(join(program, 'desktop-bridge.js'), 'utf8'));
@@ -132,7 +140,7 @@ const windowsAudio = new WindowsAudio();
 const ptzCameras = new PtzCameras();
 const ptzVideo = new PtzVideo();
 const agents = new AgentControl(agentWorkspace(page));
-const ending = new Quit({ page, boxes, recorder, isSelfCheck, end: () => modules.close().then(() => process.exit()) });
+const ending = new Quit({ page, boxes, recorder, isSelfCheck, end });
 const showConsole = () => void page.show().catch(console.error);
 const tray = new Tray({
   tooltip: 'Corvellan Halvane Desktop',
@@ -203,6 +211,9 @@ platform.onAccelerator((keys, window) => {
   if (entry) Promise.resolve(commands[entry.command](window)).catch(console.error);
 });
 platform.onClosed(() => void ending.quitUnasked());
+// A page that has crashed can't keep its window from being closed, and outputs would be left without a console. The next
+// host opens a new one. When it was the browser's last window, its end is heard before that.
+mainWindow.on('closed', () => setTimeout(() => ending.isCommitted || process.exit(1), BROWSER_END_MS));
 // `disconnect`: the keeper is gone, and nobody else holds the browser.
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(signal, () => void ending.quitUnasked());
 

@@ -54,6 +54,16 @@ test.each([
   expect(ending.isCommitted).toBe(expected.includes('helpers'));
 });
 
+test('a question that was hidden with its window comes back when Quit is chosen again', async () => {
+  const { window, ending } = await run();
+  window.answer = (expression) => (expression.includes(question) ? new Promise(() => {}) : true);
+  void ending.quit();
+  await expect.poll(() => window.isVisible).toBe(true);
+  await window.hide();
+  void ending.quit();
+  await expect.poll(() => window.isVisible).toBe(true);
+});
+
 test('a signal ends the helpers even when the take can’t be saved', async () => {
   const { events, ending } = await run({ driveFails: true });
   await ending.quitUnasked();

@@ -4,7 +4,7 @@ import type { MultitrackRecorder } from './multitrack-recorder.ts';
 import { within } from './within.ts';
 
 type QuitOptions = {
-  readonly page: Pick<ConsolePage, 'ask'>;
+  readonly page: Pick<ConsolePage, 'ask' | 'show'>;
   readonly boxes: Pick<MessageBoxes, 'show'>;
   readonly recorder: Pick<MultitrackRecorder, 'stop'>;
   /** Closes every module and ends the process. */
@@ -32,6 +32,8 @@ export class Quit {
 
   /** The operator's way: asks first, and stays when the take can't be saved. */
   quit(): Promise<void> {
+    // The question may stand in a window that was hidden since.
+    if (this.#asking) this.#options.page.show().catch(() => {});
     this.#asking ??= this.#askAndEnd().finally(() => {
       this.#asking = undefined;
     });

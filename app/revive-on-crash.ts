@@ -11,12 +11,20 @@ const LONGEST_PAUSE_MS = 15_000;
 export function reviveOnCrash(window: PlatformWindow): void {
   let pause = 0;
   let revivedAt = 0;
-  window.on('page-gone', async () => {
+  async function revive(): Promise<void> {
     const hasLasted = Date.now() - revivedAt > LONGEST_PAUSE_MS;
     pause = hasLasted ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || FIRST_PAUSE_MS);
     console.error('The page of a window ended unexpectedly and is loaded again.');
     await wait(pause);
     revivedAt = Date.now();
-    if (!window.isDestroyed) await window.load(window.url).catch(console.error);
-  });
+    if (window.isDestroyed || !window.isPageGone) return;
+    await window.load(window.url).catch((error) => {
+      console.error(error);
+      // Of a process that ends before its page has arrived, the browser tells nothing.
+      if (window.isPageGone) void revive();
+    });
+  }
+  window.on('page-gone', revive);
+  // It ended while there was no host, and this one has yet to open its doors.
+  if (window.isPageGone) setTimeout(revive, FIRST_PAUSE_MS);
 }

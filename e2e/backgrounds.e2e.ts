@@ -1,23 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { desktopDownloads } from '../app/shared/desktop-downloads.ts';
-import { Desktop } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'backgrounds-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const desktop = await desktopForTests();
 
 const video = (key: string) => `document.querySelector('video[src*="${key}"]')`;
 
@@ -51,7 +38,7 @@ test('a pack is downloaded, previewed, and moves behind the words on the project
 });
 
 test('a release that the service offers is named', async () => {
-  const feeds = join(folder, 'data/service/releases/downloads/desktop');
+  const feeds = join(desktop.data, 'service/releases/downloads/desktop');
   mkdirSync(feeds, { recursive: true });
   const release = { version: '99.0.0', url: desktopDownloads.windows.url, size: 2 ** 20, sha256: '0'.repeat(64) };
   writeFileSync(join(feeds, 'latest.json'), JSON.stringify(release));

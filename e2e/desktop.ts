@@ -1,6 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
@@ -10,65 +8,26 @@ import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
 import { outputFeedLabel } from '../app/ui/outputs/model/feed.ts';
 import type { OutputChannel, OutputFeed } from '../app/ui/outputs/model/output-channel.ts';
 import { STORE_NAME } from '../app/ui/shell/storage.ts';
-import { Door, type Page, type PageTest } from './door.ts';
+import type { Page } from './door.ts';
 import { until } from './patience.ts';
-import { type Process, processesOf } from './processes.ts';
+import { ProgramCopy } from './program-copy.ts';
 import { differences, VirtualDesktop } from './virtual-desktop.ts';
-
-const root = fileURLToPath(new URL('..', import.meta.url));
 
 const deskAndProjector = [
   { width: 1600, height: 1000 },
   { width: 1280, height: 720 },
 ];
 
-export const pictures = join(root, 'pictures');
+export const pictures = fileURLToPath(new URL('../pictures', import.meta.url));
 const search = ['search', '--onlyvisible', '--name', 'Corvellan Halvane'];
 
 export const operator = { name: 'Grace Church', email: 'booth@grace.example', password: 'Hymns-1779' };
 const RESUME_KEY = `corvellan-halvane-auto-resume:${operator.email}`;
 
-/** The processes of the program, by their command lines. */
-const parts = {
-  host: /build\/main\.js/,
-  browser: /^(?!.*--type=).*--remote-debugging-pipe/,
-  pages: /--type=renderer/,
-  encoder: /corvellan-audio-bridge/,
-};
-
 const isConsole = ({ protocol, searchParams }: URL) => protocol === 'https:' && !searchParams.has('output');
 
-/** Each copy has helpers of its own: many run on one computer. */
-type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
-
-/** The whole program on a desktop of its own, and what an operator does with it. */
-export class Desktop {
-  readonly screens: VirtualDesktop;
-  readonly ports: Ports;
-  readonly log: string;
-  /** The program's data folder. */
-  readonly data: string;
-  readonly #folder: string;
-  readonly #env: NodeJS.ProcessEnv;
-  #program: ChildProcess | undefined;
-  #door: Door | undefined;
-
-  private constructor(folder: string, screens: VirtualDesktop, ports: Ports) {
-    this.screens = screens;
-    this.ports = ports;
-    this.#folder = folder;
-    this.log = join(folder, 'program.log');
-    this.data = join(folder, 'data');
-    this.#env = {
-      ...screens.env,
-      CORVELLAN_DATA: this.data,
-      CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
-      PORT: String(ports.service),
-      CORVELLAN_ENCODER_PORT: String(ports.encoder),
-      CORVELLAN_LIGHTING_PORT: String(ports.lighting),
-    };
-  }
-
+/** What an operator sees of the program, and does with it. */
+export class Desktop extends ProgramCopy {
   /** Everything that it keeps lies in the folder. */
   static async open(folder: string, sizes = deskAndProjector): Promise<Desktop> {
     mkdirSync(join(folder, 'data'), { recursive: true });
@@ -78,93 +37,29 @@ export class Desktop {
     return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
   }
 
-  /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
-  openToNetwork(): void {
-    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
-  }
-
-  /** Starts the program and waits until its page is there. */
-  async start(): Promise<void> {
-    const program = this.launch();
-    this.#program = program;
-    const failed = once(program, 'exit').then(() => {
-      throw new Error(`The program ended at its start:\n${readFileSync(this.log, 'utf8')}`);
-    });
-    this.#door = await Promise.race([Door.open(this.#env.CORVELLAN_DEBUG_SOCKET ?? ''), failed]);
-    failed.catch(() => {});
-  }
-
-  /** Types `npm start`, once more if it runs already; with a file, as the file manager does. */
-  launch(...files: string[]): ChildProcess {
-    const log = openSync(this.log, 'a');
-    const program = spawn(process.execPath, ['scripts/start.mjs', ...files], {
-      cwd: root,
-      env: this.#env,
-      detached: true,
-      stdio: ['ignore', log, log],
-    });
-    closeSync(log);
-    return program;
-  }
-
-  /** Presses Ctrl+C, and gives how the program ended. */
-  quit(): Promise<number | null> {
-    this.#program?.kill('SIGINT');
-    return this.ended();
-  }
-
-  get isRunning(): boolean {
-    return this.#program?.exitCode === null;
-  }
-
-  /** How the program ended by itself. */
-  async ended(): Promise<number | null> {
-    const program = this.#program;
-    if (program?.exitCode === null) await once(program, 'exit');
-    return program?.exitCode ?? null;
-  }
-
-  /** Every process that works for this copy of the program. */
-  processes(): readonly Process[] {
-    return processesOf(this.data);
-  }
-
-  /** An accident: the process ends without a last word. */
-  kill(part: keyof typeof parts): void {
-    const victims = this.processes().filter(({ command }) => parts[part].test(command));
-    if (victims.length === 0) throw new Error(`No ${part} runs`);
-    for (const { pid } of victims) process.kill(pid, 'SIGKILL');
-  }
-
-  async close(): Promise<void> {
-    await this.quit();
-    for (const { pid } of this.processes()) process.kill(pid, 'SIGKILL');
-    await this.screens.close();
-  }
-
   /** The main window. */
   get console(): Page {
-    return this.#page((address, hasOpener) => isConsole(address) && !hasOpener);
+    return this.page((address, hasOpener) => isConsole(address) && !hasOpener);
   }
 
   /** The window of "Pop Out". */
   get floatingConsole(): Page {
-    return this.#page((address, hasOpener) => isConsole(address) && hasOpener);
+    return this.page((address, hasOpener) => isConsole(address) && hasOpener);
   }
 
   /** The window that shows Program. */
   get projector(): Page {
-    return this.#page(({ searchParams }) => searchParams.get('output') === 'program' && !searchParams.has('channel'));
+    return this.page(({ searchParams }) => searchParams.get('output') === 'program' && !searchParams.has('channel'));
   }
 
   /** A window that Screens has opened. */
   get venueScreen(): Page {
-    return this.#page(({ searchParams }) => searchParams.has('screen'));
+    return this.page(({ searchParams }) => searchParams.has('screen'));
   }
 
   /** The window of an output channel. */
   output(channelId: string): Page {
-    return this.#page(({ searchParams }) => searchParams.get('channel') === channelId);
+    return this.page(({ searchParams }) => searchParams.get('channel') === channelId);
   }
 
   /** Puts values where the console finds them when it opens, and opens it anew. */
@@ -293,14 +188,16 @@ export class Desktop {
   async disturbances(): Promise<number> {
     const { x, y, width, height } = this.screens.place(1);
     await this.screens.movePointer(x + width / 2, y + height / 2);
-    const [seen, meant] = [join(this.#folder, 'seen.png'), join(this.#folder, 'meant.png')];
+    const [seen, meant] = [join(this.folder, 'seen.png'), join(this.folder, 'meant.png')];
     await Promise.all([this.screens.photograph(1, seen), this.projector.capture(meant)]);
     return differences(seen, meant);
   }
 
   /** Presses keys on the keyboard while the main window has it. */
   async pressKeys(keys: string): Promise<void> {
-    await this.screens.operate(...search, 'windowactivate', '--sync', 'key', keys);
+    await this.screens.operate(...search, 'windowactivate', '--sync');
+    // Apart: keys that are meant for one window stay down when they make it go away.
+    await this.screens.operate('key', keys);
   }
 
   /** Closes the main window as people do, by the window manager. Without a tray, the first time brings a question. */
@@ -313,7 +210,7 @@ export class Desktop {
     const box = ['search', '--onlyvisible', '--name', '^Corvellan$'];
     await until('a last word', async () => (await this.screens.operate(...box)) !== '');
     await until('the box to close', async () => {
-      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Escape').catch(() => {});
+      await this.screens.operate(...box, 'windowactivate', '--sync', 'key', 'Return').catch(() => {});
       return (await this.screens.operate(...box)) === '';
     });
   }
@@ -326,10 +223,5 @@ export class Desktop {
   async photograph(name: string): Promise<void> {
     const file = (screen: number) => join(pictures, `${name}-${screen === 0 ? 'desk' : `projector-${screen}`}.png`);
     await Promise.all(this.screens.screens.map((_, screen) => this.screens.photograph(screen, file(screen))));
-  }
-
-  #page(isIt: PageTest): Page {
-    if (!this.#door) throw new Error('The program was not started');
-    return this.#door.page(isIt);
   }
 }

@@ -50,14 +50,21 @@ export class Door {
 
 /** One page, by what a person sees of it: words, and the names of buttons and fields. */
 export class Page {
-  readonly #send: Session['send'];
+  readonly #session: () => Promise<Session>;
+  readonly #send: Session['send'] = async (method, ...params) => (await this.#session()).send(method, ...params);
 
   constructor(attach: () => Promise<Session>) {
     let session: Promise<Session> | undefined;
-    this.#send = async (method, ...params) => {
-      session ??= attach();
-      return (await session).send(method, ...params);
-    };
+    this.#session = () => (session ??= attach());
+  }
+
+  /** Waits until the browser knows that the page's process has ended. */
+  async crashed(): Promise<void> {
+    const session = await this.#session();
+    await new Promise<void>((resolve) => {
+      session.on('Inspector.targetCrashed', resolve);
+      session.post('Inspector.enable');
+    });
   }
 
   async evaluate<T>(expression: string): Promise<T> {

@@ -1,29 +1,13 @@
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { Desktop } from './desktop.ts';
+import { expect, test } from 'vitest';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'first-road-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  // Two pictures of the projector can be compared only while its background stands still.
-  await desktop.keep({ 'corvellan-halvane-live-background': { params: { speed: 0 } } });
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
-  console.log(readFileSync(desktop.log, 'utf8'));
-  await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
+const desktop = await desktopForTests({
+  async prepare(desktop) {
+    await desktop.start();
+    // Two pictures of the projector can be compared only while its background stands still.
+    await desktop.keep({ 'corvellan-halvane-live-background': { params: { speed: 0 } } });
+  },
 });
 
 const watchFrames = () =>

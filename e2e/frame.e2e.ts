@@ -1,26 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { Desktop } from './desktop.ts';
+import { expect, test } from 'vitest';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'frame-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state === 'fail') await desktop.photograph('failed-frame');
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const desktop = await desktopForTests();
 
 /** Keys by their places, as the display counts them, named after the American keyboard. */
 const [CTRL, W, Y, Z, B] = ['37', '25', '29', '52', '56'];
@@ -54,6 +35,8 @@ test.each([
 test('the service moves to a separate window after a question, and comes home when that closes', async () => {
   const { console, floatingConsole, projector } = desktop;
   await desktop.sendProgram();
+  // Until then the console comes to the front again, and would cover the new window.
+  await console.reads('Program sent to Display 2');
   await console.press('Pop Out');
   await floatingConsole.press('Take control here');
   await floatingConsole.press('Cancel');

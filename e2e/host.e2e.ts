@@ -1,29 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { SessionBus } from '../app/platform/bus/session-bus.ts';
-import { Desktop } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'host-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
-  console.log(readFileSync(desktop.log, 'utf8'));
-  await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const desktop = await desktopForTests();
 
 const helpers = () => desktop.processes().filter(({ command }) => command.includes('/runtime/'));
 
@@ -108,32 +89,6 @@ test('View zooms and fills the screen; the status panel comes back', async () =>
   await console.press('Hide status');
   await desktop.menu('Corvellan', 'Show connection status');
   await console.reads('Encoder: Ready');
-});
-
-test('pages that crash are loaded again, on the desk and on the projector', async () => {
-  await desktop.choose('Prayer Night');
-  await desktop.take();
-  await desktop.sendProgram();
-  await desktop.projector.reads('Wednesday Prayer Night');
-  desktop.kill('pages');
-  // A crashed page answers nothing, not even a test.
-  await expect
-    .poll(() => desktop.processes().filter(({ command }) => command.includes('--type=renderer')).length)
-    .toBeGreaterThan(1);
-  // The permissions were reset above.
-  await desktop.console.reads('Allow Corvellan to access your MIDI controller?');
-  await desktop.console.press('Allow');
-  await desktop.choose('Psalm 23:1-3');
-  await desktop.take();
-  await desktop.projector.reads('Yahweh is my shepherd');
-});
-
-test('an output that has lost its picture is loaded again, where it stands', async () => {
-  const { projector } = desktop;
-  const place = await projector.evaluate('[screenX, innerWidth]');
-  await projector.evaluate('document.body.replaceChildren()');
-  await expect.poll(() => projector.words(), { timeout: 30_000 }).toContain('Yahweh is my shepherd');
-  expect(await projector.evaluate('[screenX, innerWidth]')).toEqual(place);
 });
 
 test('with a tray the console hides without a word, and its icon brings it back', async () => {

@@ -1,27 +1,14 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { Desktop } from './desktop.ts';
+import { expect, test } from 'vitest';
+import { desktopForTests, startWithAccount } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'library-'));
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-  await desktop.sendProgram();
-  await desktop.console.open('Library');
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state === 'fail') await desktop.photograph(`failed-${task.name.replaceAll(/\W+/g, '-')}`);
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
+const desktop = await desktopForTests({
+  async prepare(desktop) {
+    await startWithAccount(desktop);
+    await desktop.sendProgram();
+    await desktop.console.open('Library');
+  },
 });
 
 const doxology = `{title: Doxology}
@@ -35,7 +22,7 @@ All: [C]Amen, [G]amen
 
 test('a song is imported, and paged on the projector', async () => {
   const { console, projector } = desktop;
-  const file = join(folder, 'doxology.cho');
+  const file = join(desktop.folder, 'doxology.cho');
   writeFileSync(file, doxology);
   await console.giveFile('Import songs', file);
   await console.reads('1 songs imported');

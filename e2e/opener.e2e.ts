@@ -1,18 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
-import { Desktop } from './desktop.ts';
+import { expect, test } from 'vitest';
+import { desktopForTests } from './fixture.ts';
+
+const desktop = await desktopForTests();
 
 test('an opener is built by hand, and counts down on the projector', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'opener-'));
-  const desktop = await Desktop.open(folder);
-  onTestFinished(async () => {
-    await desktop.close();
-    rmSync(folder, { recursive: true, force: true });
-  });
-  await desktop.start();
-  await desktop.createAccount();
   const { console } = desktop;
 
   await console.open('Compositor');

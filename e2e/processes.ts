@@ -17,3 +17,13 @@ export function processesOf(folder: string): readonly Process[] {
     }
   });
 }
+
+export function signalAll(processes: readonly Process[], signal: NodeJS.Signals): void {
+  for (const { pid } of processes) {
+    try {
+      process.kill(pid, signal);
+    } catch {
+      // It has ended since it was listed, perhaps with the one before it.
+    }
+  }
+}

@@ -1,30 +1,16 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { Desktop } from './desktop.ts';
+import { expect, test } from 'vitest';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'projects-'));
-const path = join(folder, 'Easter.corvellan-project');
-let desktop: Desktop;
-
-beforeAll(async () => {
-  desktop = await Desktop.open(folder);
-  await desktop.start();
-  await desktop.createAccount();
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state === 'fail') await desktop.photograph(`failed ${task.name.replaceAll(/\W+/g, ' ')}`);
-});
-
-afterAll(() => desktop.close());
+const desktop = await desktopForTests();
+const path = join(desktop.folder, 'Easter.corvellan-project');
 
 test('a project is saved, opened from the file manager, and saved back to its file', async () => {
   const { console } = desktop;
   await desktop.choose('Prayer Night');
   await desktop.pressKeys('ctrl+s');
-  await console.fill('File name', join(folder, 'Easter'));
+  await console.fill('File name', join(desktop.folder, 'Easter'));
   await desktop.photograph('save-dialog');
   await console.key('Enter');
   await console.reads('Project saved to your chosen file');

@@ -1,39 +1,20 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { arrangeScreens } from './arrange-screens.ts';
-import { Desktop } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'screens-'));
 const sizes = [
   { width: 1600, height: 1000 },
   { width: 1280, height: 720 },
   { width: 1024, height: 768 },
 ];
-let desktop: Desktop;
 
-beforeAll(async () => {
-  desktop = await Desktop.open(folder, sizes);
-  await desktop.start();
-});
-
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
-  console.log(readFileSync(desktop.log, 'utf8'));
-  await desktop.photograph('failed-screens');
-});
-
-afterAll(async () => {
-  await desktop.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const desktop = await desktopForTests({ screens: sizes });
 
 /** The titles of the windows whose middles lie on a screen. */
 async function windowsOn(screen: number): Promise<readonly string[]> {
   const { screens } = desktop;
   const { x, width } = screens.place(screen);
-  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'chromium')).split('\n').filter(Boolean);
+  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'Corvellan')).split('\n').filter(Boolean);
   const looks = await Promise.all(ids.map((id) => screens.operate('getwindowname', id, 'getwindowgeometry', id)));
   return looks.flatMap((look) => {
     const [, title = '', left, span] = look.match(/^(.*)\n.*\n.*Position: (-?\d+).*\n.*Geometry: (\d+)/) ?? [];
@@ -46,7 +27,6 @@ const shows = (screen: number, ...titles: string[]) =>
   expect.poll(() => windowsOn(screen), { timeout: 15_000 }).toEqual(titles);
 
 test('two screens show one feed, each on its display, until a display is unplugged', async () => {
-  await desktop.createAccount();
   await desktop.choose('Blessed Assurance');
   await desktop.take();
   const { console } = desktop;

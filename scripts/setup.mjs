@@ -8,14 +8,22 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** A program of each Debian package, by which it is found; for a Bible text, how the name of its module begins. */
 const bibleTexts = { 'sword-text-web': 'engWEB', 'sword-text-kjv': 'engKJV' };
-const desktop = { chromium: 'chromium', ffmpeg: 'ffmpeg', xdotool: 'xdotool', diatheke: 'diatheke', ...bibleTexts };
+const desktop = {
+  chromium: 'chromium',
+  ffmpeg: 'ffmpeg',
+  xdotool: 'xdotool',
+  'x11-xserver-utils': 'xrandr',
+  'xdg-utils': 'xdg-open',
+  diatheke: 'diatheke',
+  ...bibleTexts,
+};
 const virtualDesktop = {
   'tigervnc-standalone-server': 'Xvnc',
   openbox: 'openbox',
   imagemagick: 'compare',
-  'x11-utils': 'xwininfo',
-  'x11-xserver-utils': 'xrandr',
+  'x11-xkb-utils': 'setxkbmap',
   dbus: 'dbus-daemon',
+  'dbus-bin': 'dbus-send',
 };
 const needs = {
   serve: {},

@@ -20,20 +20,22 @@ function step(title, command) {
 
 mkdirSync(`${root}build`, { recursive: true });
 rmSync(report, { force: true });
-const sound = [
+const failedSteps = [
   step('Build', ['scripts/build.mjs']),
   step('Format, lint and types', ['scripts/check.mjs']),
-  step('Tests', [
-    'node_modules/vitest/vitest.mjs',
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile=${report}`,
-  ]),
-].every(Boolean);
+].filter((isDone) => !isDone).length;
+const testsAreDone = step('Tests', [
+  'node_modules/vitest/vitest.mjs',
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile=${report}`,
+]);
 
-const { passed, failed } = results();
-process.exitCode = sound && failed === 0 && passed > 0 ? 0 : 1;
+const { passed, failed: failedTests } = results();
+// A run also fails outside its tests: in a file's set-up, by an unhandled error, or without having run any.
+const failed = failedSteps + Math.max(failedTests, testsAreDone && passed > 0 ? 0 : 1);
+process.exitCode = failed === 0 ? 0 : 1;
 console.log(`\n${passed} passed, ${failed} failed`);
 
 function results() {

@@ -11,12 +11,16 @@ export type HostStart = {
   readonly args: readonly string[];
   readonly folder: string;
   readonly env: NodeJS.ProcessEnv;
+  /** Has the browser open a window for the console. The ones that a host can open come with tabs and an address bar. */
+  readonly openWindow: () => void;
 };
 
 /** Runs the host beside the browser, and again when it crashes: the windows stand there meanwhile. */
 export class HostRunner {
   /** Why the host could not start, in its own words. */
   failure: string | undefined;
+  /** The host has begun to quit, and shows no window any more. */
+  #isQuitting = false;
   #process: ChildProcess | undefined;
   #memory: Memory = { windows: {} };
   /** What the next host has yet to hear. */
@@ -42,9 +46,12 @@ export class HostRunner {
     return this.#hasStarted;
   }
 
-  tell(message: ToHost): void {
+  /** Gives whether a host will act on it. */
+  tell(message: ToHost): boolean {
+    if (this.#isQuitting || this.#isEnding) return false;
     if (this.#process?.connected) this.#process.send(message);
     else this.#unheard.push(message);
+    return true;
   }
 
   /** Asks it to quit. Gives whether there was a host to ask. */
@@ -53,7 +60,8 @@ export class HostRunner {
     return this.#process?.kill(signal) ?? false;
   }
 
-  async #runOnce({ program, args, folder, env }: HostStart, browser: ChildProcess): Promise<number | null> {
+  async #runOnce(start: HostStart, browser: ChildProcess): Promise<number | null> {
+    const { program, args, folder, env, openWindow } = start;
     const [, , , commands, answers] = browser.stdio;
     const host = spawn(process.execPath, [program, ...args], {
       cwd: folder,
@@ -62,6 +70,7 @@ export class HostRunner {
       stdio: ['ignore', 'inherit', 'inherit', commands, answers, 'ipc'],
     });
     this.#process = host;
+    this.#isQuitting = false;
     const ended = new Promise<number | null>((resolve) => {
       host.once('exit', resolve);
       // Also told when a message comes too late for a host that has just died: `exit` follows then.
@@ -70,6 +79,8 @@ export class HostRunner {
     host.on('message', (message: ToKeeper) => {
       if (message.type === 'memory') this.#memory = message.memory;
       else if (message.type === 'failed') this.failure = message.reason;
+      else if (message.type === 'ending') this.#isQuitting = true;
+      else if (message.type === 'window-wanted') openWindow();
       else this.#hasStarted = true;
     });
     const unheard = this.#unheard;

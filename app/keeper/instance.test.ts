@@ -16,16 +16,26 @@ function socketPath(): string {
 
 test('a second program hands over how it was started', async () => {
   const path = socketPath();
-  const heard = vi.fn();
+  const heard = vi.fn(() => true);
   expect(await takeInstance(path, first, heard)).toBeDefined();
   expect(await takeInstance(path, second, vi.fn())).toBeUndefined();
   expect(heard).toHaveBeenCalledExactlyOnceWith(second);
+});
+
+test('a start that meets a program on its way out waits, and takes its place', async () => {
+  const path = socketPath();
+  const refuse = vi.fn(() => false);
+  const old = await takeInstance(path, first, refuse);
+  const next = takeInstance(path, second, () => true);
+  await expect.poll(() => refuse.mock.calls.length).toBeGreaterThan(1);
+  old?.release();
+  expect(await next).toBeDefined();
 });
 
 test('a program that was killed holds nobody up, and of those that follow at once one runs', async () => {
   const path = socketPath();
   const killed = `require('net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', killed]);
-  const starts = await Promise.all([first, second, second].map((start) => takeInstance(path, start, vi.fn())));
+  const starts = await Promise.all([first, second, second].map((start) => takeInstance(path, start, () => true)));
   expect(starts.filter(Boolean)).toHaveLength(1);
 });

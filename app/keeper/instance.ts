@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { rmSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
-import { text } from 'node:stream/consumers';
+import { connect, createServer, type Server, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** How somebody started the program: its arguments, and the folder that relative paths start from. */
@@ -12,21 +12,22 @@ export type Instance = { release(): void };
 
 const TURN_MS = 20;
 const MOST_TURNS = 250;
+const ENDING_MS = 100;
 
 /**
  * Makes this the one program that works on a data folder, by a socket there. When another one holds it, hands over how
- * this one was started and gives nothing.
+ * this one was started and gives nothing. One that is about to end refuses (`onSecondStart` gives `false`), and the new
+ * one waits for its place.
  */
 export async function takeInstance(
   path: string,
   start: Start,
-  onSecondStart: (start: Start) => void,
+  onSecondStart: (start: Start) => boolean,
 ): Promise<Instance | undefined> {
   const server = createServer({ allowHalfOpen: true }, async (socket) => {
     socket.on('error', () => {});
     try {
-      onSecondStart(JSON.parse(await text(socket)));
-      socket.end();
+      socket.end(onSecondStart(JSON.parse(await readAll(socket))) ? 'taken' : 'ending');
     } catch {
       socket.destroy();
     }
@@ -34,9 +35,11 @@ export async function takeInstance(
   const turn = await takeTurn(path);
   try {
     while (!(await listen(server, path))) {
-      if (await handOver(path, start)) return;
-      // Left behind by a program that was killed.
-      rmSync(path, { force: true });
+      const answer = await handOver(path, start);
+      if (answer === 'taken') return;
+      // Nobody listens: left behind by a program that was killed.
+      if (answer === undefined) rmSync(path, { force: true });
+      else await wait(ENDING_MS);
     }
     return { release: () => server.close() };
   } finally {
@@ -71,11 +74,18 @@ function listen(server: Server, path: string): Promise<boolean> {
   });
 }
 
-function handOver(path: string, start: Start): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect(path, () => socket.end(JSON.stringify(start)));
-    socket.resume();
-    socket.once('end', () => resolve(true));
-    socket.once('error', () => resolve(false));
+/** What the program behind the socket answers. Nothing when there is none. */
+function handOver(path: string, start: Start): Promise<string | undefined> {
+  const socket = connect(path, () => socket.end(JSON.stringify(start)));
+  return readAll(socket).catch(() => undefined);
+}
+
+/** Unlike a stream's own consumers, this leaves the socket open for an answer. */
+async function readAll(socket: Socket): Promise<string> {
+  let words = '';
+  socket.setEncoding('utf8').on('data', (more) => {
+    words += more;
   });
+  await once(socket, 'end');
+  return words;
 }

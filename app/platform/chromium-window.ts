@@ -5,6 +5,7 @@ import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
 import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEvents, ZoomStep } from './platform.ts';
 import type { Session } from './protocol.ts';
+import { blank } from './switches.ts';
 import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
 import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 
@@ -35,6 +36,7 @@ export class ChromiumWindow implements PlatformWindow {
   readonly session: Session;
   url: string;
   isDestroyed = false;
+  isPageGone = false;
   /** What the page asks `window.open` for, until the new windows come. */
   readonly wanted: { readonly url: string; readonly frameName: string }[] = [];
   leastSize: Size = { width: 0, height: 0 };
@@ -79,6 +81,15 @@ export class ChromiumWindow implements PlatformWindow {
     }
     if (!isStanding) this.#painted = Promise.race([this.#loaded(), wait(CHANGE_MS)]);
     session.post('Runtime.runIfWaitingForDebugger');
+  }
+
+  /** A page that has ended takes no scripts. This gives its window a process again, and leaves it to be loaded. */
+  async standIn(): Promise<void> {
+    const { url, session } = this;
+    await session.send('Page.navigate', { url: blank });
+    await Promise.all([session.send('Page.enable'), session.send('Runtime.enable')]);
+    this.url = url;
+    this.isPageGone = true;
   }
 
   /** Ends a new window before anything loads in it. */
@@ -296,6 +307,7 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return;
       this.url = frame.url;
+      this.isPageGone = false;
       if (this.#isGuarded) this.#touch();
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
@@ -315,7 +327,10 @@ export class ChromiumWindow implements PlatformWindow {
       if (frameId === id) session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       else session.post('Fetch.continueRequest', { requestId });
     });
-    session.on('Inspector.targetCrashed', () => emit('page-gone'));
+    session.on('Inspector.targetCrashed', () => {
+      this.isPageGone = true;
+      emit('page-gone');
+    });
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => emit('console-error', messageOf(exceptionDetails)));
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       if (type === 'error') emit('console-error', args.map(({ value, description }) => value ?? description).join(' '));

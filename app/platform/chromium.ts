@@ -111,6 +111,7 @@ class ChromiumPlatform implements Platform {
         browser.send('Browser.setPermission', { permission, setting: 'denied' }),
       ),
     );
+    await Promise.allSettled(this.windows.filter(({ isPageGone }) => isPageGone).map((window) => window.standIn()));
   }
 
   async openMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
@@ -172,6 +173,10 @@ class ChromiumPlatform implements Platform {
     tellKeeper({ type: 'started' });
   }
 
+  ending(): void {
+    tellKeeper({ type: 'ending' });
+  }
+
   onClosed(listener: () => void): Ending {
     return this.#connection.onEnd(listener);
   }
@@ -207,8 +212,7 @@ class ChromiumPlatform implements Platform {
   async #firstWindow(): Promise<ChromiumWindow> {
     const find = () => this.#arrivals.find(({ window, openerId }) => !(openerId ?? window.memory.opened))?.window;
     // Somebody has closed it while there was no host. What stands on the projector stays.
-    if (this.windows.length > 0 && !find())
-      this.#browser.post('Target.createTarget', { url: 'about:blank', newWindow: true });
+    if (this.windows.length > 0 && !find()) tellKeeper({ type: 'window-wanted' });
     for (;;) {
       const window = find();
       if (window) return window;
@@ -222,12 +226,14 @@ class ChromiumPlatform implements Platform {
   #admit({ window, openerId, isHeld }: Arrival): void {
     const { opened } = window.memory;
     const by = opened?.by ?? openerId;
-    const opener = this.windows.find(({ id }) => id === by);
+    // A console that had to be opened anew inherits the windows of the one before.
+    const isOfConsole = by !== undefined && by === this.#before.mainWindow;
+    const opener = isOfConsole ? this.mainWindow : this.windows.find(({ id }) => id === by);
     const { url, frameName } = opened ?? opener?.wanted.shift() ?? { url: window.url, frameName: '' };
     const request = opener && { opener, url, frameName };
     const decision = request && this.#rule(request);
     if (!request || !decision?.allow) {
-      // Whoever closed the console meanwhile hasn't closed what stands on the projector.
+      // A window whose opener was closed meanwhile stays.
       if (opener || isHeld) window.refuse();
       return;
     }
@@ -262,7 +268,11 @@ class ChromiumPlatform implements Platform {
   }
 }
 
-function centred({ width, height }: { width: number; height: number }, area: Bounds): Bounds {
+/** The desktop puts a window's title bar above its bounds, where a panel would cover it. */
+const TITLE_BAR = 36;
+
+function centred({ width, height }: { width: number; height: number }, workArea: Bounds): Bounds {
+  const area = { ...workArea, y: workArea.y + TITLE_BAR, height: workArea.height - TITLE_BAR };
   const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
   const x = area.x + Math.round((area.width - size.width) / 2);
   const y = area.y + Math.round((area.height - size.height) / 2);

@@ -24,4 +24,6 @@ export type ToHost =
 export type ToKeeper =
   | { readonly type: 'memory'; readonly memory: Memory }
   | { readonly type: 'started' }
+  | { readonly type: 'ending' }
+  | { readonly type: 'window-wanted' }
   | { readonly type: 'failed'; readonly reason: string };

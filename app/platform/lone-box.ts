@@ -80,6 +80,6 @@ function page({ message, detail = '', buttons, preferred, cancel }: MessageBox):
     <script>
       moveTo(screen.availLeft + (screen.availWidth - outerWidth) / 2, screen.availTop + (screen.availHeight - outerHeight) / 3);
       const answer = (index) => console.log('corvellan-box ' + index);
-      onkeydown = ({ key }) => key === 'Escape' && answer(${buttons.indexOf(cancel)});
+      addEventListener('keydown', ({ key }) => key === 'Escape' && answer(${buttons.indexOf(cancel)}));
     </script>`;
 }

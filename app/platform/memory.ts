@@ -69,6 +69,8 @@ export class MemoryPlatform implements Platform {
     return this.#listeners.on('second-start', listener);
   }
 
+  ending(): void {}
+
   started(): void {
     this.isStarted = true;
   }
@@ -121,6 +123,7 @@ export class MemoryWindow implements PlatformWindow {
   url: string;
   title: string;
   isDestroyed = false;
+  isPageGone = false;
   isVisible: boolean;
   /** An element of the page fills the window. */
   hasPageFullScreen = false;

@@ -30,6 +30,8 @@ export interface Platform {
   onSecondStart(listener: (args: readonly string[], folder: string) => void): Ending;
   /** The start is complete: a host that crashes from now on is started again. */
   started(): void;
+  /** The program has begun to quit: whoever starts it now waits, and then runs in its place. */
+  ending(): void;
   /** The start has failed: the operator is told why, once this process has ended. */
   failed(reason: string): Promise<void>;
   /** Keys of the program's menus were pressed in one of its windows. No page hears them. */
@@ -124,6 +126,8 @@ export interface PlatformWindow {
   /** The address that its top frame shows now. */
   readonly url: string;
   readonly isDestroyed: boolean;
+  /** The page's process has ended, and no other page has come since. */
+  readonly isPageGone: boolean;
   /** Fails when the page can't be loaded. */
   load(url: string): Promise<void>;
   show(): Promise<void>;

@@ -13,10 +13,13 @@ export type ChromiumStart = {
 };
 
 /** Stands there, in the console's own black, until the host loads the first page. */
-const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
+export const blank = `data:text/html,<title>Corvellan Halvane</title><style>html{background:${encodeURIComponent('#0c0d10')}}</style>`;
 
 /** Windows that grow show their toolkit's ground for a moment: dark, in a dark room. */
 export const chromiumEnvironment = { GTK_THEME: 'Adwaita:dark' } as const;
+
+/** The name under which a task bar gathers our windows, apart from those of the person's own browser. */
+const WINDOW_CLASS = '--class=Corvellan';
 
 /** The browser offers nothing of its own, and calls nobody. */
 const quiet = [
@@ -42,6 +45,7 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     // Likewise what the browser itself draws.
     '--force-dark-mode',
     `--app=${blank}`,
+    WINDOW_CLASS,
     // A service goes on while its windows are covered.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
@@ -60,12 +64,18 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
   ];
 }
 
+/** Started with these, the browser only asks the one that runs on the profile for another window like its first. */
+export function windowSwitches({ profileFolder, isRoot }: Pick<ChromiumStart, 'profileFolder' | 'isRoot'>): string[] {
+  return [`--user-data-dir=${profileFolder}`, `--app=${blank}`, ...(isRoot ? ['--no-sandbox'] : [])];
+}
+
 /** How to start a browser that shows one small page. It ends when whoever holds its control pipe does. */
 export function boxSwitches(profileFolder: string, address: string): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
     `--app=${address}`,
+    WINDOW_CLASS,
     '--window-size=520,230',
     '--enable-logging=stderr',
     '--force-dark-mode',

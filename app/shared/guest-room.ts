@@ -16,12 +16,17 @@ type Description = { readonly type: 'offer' | 'answer'; readonly sdp: string };
 /** What host and guest tell each other to set up their connection. */
 export type GuestPeerSignal = Description | { readonly type: 'ice'; readonly candidate: Loose };
 
+/** As JSON text. */
+export const LONGEST_CANDIDATE = 2048;
+
+const isFlat = (record: Loose) => Object.values(record).every((value) => value === null || typeof value !== 'object');
 const isDescription = isRecordOf<Description>({ type: isOneOf(['offer', 'answer']), sdp: isTextUpTo(65_536) });
 
 /** The signal without anything else that its sender put beside it. */
 export function readGuestPeerSignal(value: unknown): GuestPeerSignal | undefined {
   if (isDescription(value)) return { type: value.type, sdp: value.sdp };
   const { type, candidate } = asRecord(value);
-  const isCandidate = type === 'ice' && isRecord(candidate) && JSON.stringify(candidate).length <= 2048;
+  const isCandidate =
+    type === 'ice' && isRecord(candidate) && isFlat(candidate) && JSON.stringify(candidate).length <= LONGEST_CANDIDATE;
   return isCandidate ? { type, candidate } : undefined;
 }

@@ -28,12 +28,14 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, now }:
   const withId = (id = '') => byId.get(id) as StoredAccount | undefined;
   const withEmail = (email: string) => byEmail.get(email) as StoredAccount | undefined;
 
-  async function create(fields: Fields): Promise<Answer> {
+  async function create(fields: Fields, c: Context): Promise<Answer> {
     const email = emailOf(fields.email);
     if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 254) throw new Refusal(400, 'Enter a valid email address');
     const password = acceptablePassword(fields);
     // Everything that an account keeps is found by its e-mail address: the administrator's is taken from the start.
     if (email === emailOf(settings.administratorEmail) || withEmail(email)) throw addressTaken();
+    const { device, isThisComputer } = connection(c);
+    if (!isThisComputer) attempts.take(`create ${device}`);
     const account = {
       id: `account-${randomUUID()}`,
       email,
@@ -53,8 +55,9 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, now }:
   async function signIn(fields: Fields, c: Context): Promise<Answer> {
     const email = emailOf(fields.email);
     const attempt = `sign-in ${connection(c).device} ${email}`;
-    attempts.take(attempt);
     const account = withEmail(email);
+    // Invented addresses would fill the memory. Whether one has an account is no secret: making one tells.
+    if (account) attempts.take(attempt);
     if (!account || !(await isPassword(text(fields.password), account.password))) {
       throw new Refusal(401, 'The e-mail address or the password is wrong.');
     }

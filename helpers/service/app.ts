@@ -13,7 +13,7 @@ import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
 import { platformRoutes } from './platforms.ts';
 import { remoteControlRoutes } from './remote/routes.ts';
-import { ownPagesOnly, Refusal } from './requests.ts';
+import { fewBodiesAtOnce, ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
 import { SetupLinks } from './setup-links.ts';
@@ -48,7 +48,7 @@ export function createService({ data, ui, packs, now = Date.now, interfere: choo
     return c.json({ ok: false, error: sentence }, isFull ? 507 : 500);
   });
   if (choose) app.use(interfere(choose));
-  app.use(ownPagesOnly);
+  app.use(ownPagesOnly, fewBodiesAtOnce());
   app.use('/api/*', async (c, next) => {
     await next();
     c.header('Cache-Control', 'no-store');

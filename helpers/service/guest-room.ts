@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { GuestMember, GuestPeerSignal, GuestState } from '../../app/shared/guest-room.ts';
+import {
+  type GuestMember,
+  type GuestPeerSignal,
+  type GuestState,
+  LONGEST_CANDIDATE,
+} from '../../app/shared/guest-room.ts';
 import { Refusal } from './requests.ts';
 import { hashToken, newToken } from './tokens.ts';
 
@@ -11,6 +16,10 @@ const GUESTS_A_PAGE = 50;
 const SIGNALS_A_PAGE = 100;
 /** A connection takes one description and a few dozen candidates. */
 const MOST_WAITING_SIGNALS = 128;
+/** Of all signals that wait in a room. One guest can fill half of it at most. */
+const MOST_WAITING_CHARACTERS = 16 * 2 ** 20;
+/** Far more than a computer can connect to: only a program that has got hold of the link comes here. */
+const MOST_GUESTS = 500;
 
 type Signal = { readonly seq: number; readonly generation: number; readonly payload: GuestPeerSignal };
 
@@ -29,6 +38,8 @@ type Guest = {
 
 /** Who opened a room, and in which signed-in browser. */
 export type RoomHost = { readonly account: string; readonly browser: string };
+
+const sizeOf = ({ payload }: Signal): number => (payload.type === 'ice' ? LONGEST_CANDIDATE : payload.sdp.length);
 
 const memberOf = ({ id, name, generation }: Guest): GuestMember => ({ id, name, generation });
 
@@ -98,7 +109,11 @@ export class GuestRoom {
     if (guest.state === 'waiting' || generation !== guest.generation) {
       throw new Refusal(409, 'This connection is no longer the current one.');
     }
-    if (guest[way].length >= MOST_WAITING_SIGNALS) throw new Refusal(429, 'Too many connection messages are waiting.');
+    const waiting = this.#present().flatMap(({ toHost, fromHost }) => [...toHost, ...fromHost]);
+    const characters = waiting.reduce((sum, signal) => sum + sizeOf(signal), 0);
+    if (guest[way].length >= MOST_WAITING_SIGNALS || characters >= MOST_WAITING_CHARACTERS) {
+      throw new Refusal(429, 'Too many connection messages are waiting.');
+    }
     guest[way].push({ seq: ++this.#count, generation: guest.generation, payload });
   }
 
@@ -107,6 +122,8 @@ export class GuestRoom {
     if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
       throw new Refusal(403, 'This invitation is no longer valid. Ask the host for a new link.');
     }
+    if (this.#present().length >= MOST_GUESTS)
+      throw new Refusal(429, 'This guest room is full. Try again in a minute.');
     const token = newToken();
     const guest: Guest = {
       id: randomUUID(),

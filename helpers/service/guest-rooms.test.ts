@@ -41,7 +41,7 @@ test('a guest joins by the link, connects with the host, and hears that they are
   expect(created).toMatchObject({ iceServers: [], relay: false });
   expect(created.id).toMatch(guestRoomIdPattern);
   expect(created.invite).toMatch(guestInvitePattern);
-  const anna = await join('  Anna\nLee ');
+  const anna = await join('  Anna\n\u202eLee ');
   expect((await poll()).guests).toEqual([{ id: anna.id, name: 'Anna Lee', generation: 0 }]);
   expect((await anna.says('guest-signal', { generation: 0, payload: answer })).status).toBe(409);
 
@@ -160,6 +160,7 @@ test.each([
   ['an unknown state', 'state', { state: 'famous' }],
   ['an offer of nothing', 'signal', { payload: { type: 'offer' } }],
   ['a huge candidate', 'signal', { payload: { type: 'ice', candidate: { candidate: 'x'.repeat(3000) } } }],
+  ['a candidate with depths', 'signal', { payload: { type: 'ice', candidate: { candidate: [[]] } } }],
   ['a guest without a name', 'join', { name: ' ' }],
 ])('%s is refused', async (_, action, fields) => {
   const { host } = await openRoom();

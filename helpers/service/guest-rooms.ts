@@ -2,7 +2,8 @@ import { type Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
 import { type GuestPeerSignal, isGuestState, readGuestPeerSignal } from '../../app/shared/guest-room.ts';
 import { GuestRoom } from './guest-room.ts';
-import { atMost, type Fields, Refusal, readFields, text } from './requests.ts';
+import { Places } from './places.ts';
+import { atMost, connection, type Fields, nameOf, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 const LONGEST_NAME = 80;
@@ -41,7 +42,7 @@ function network() {
  * needs none: the invitation admits them, and the token that they get for it stands for them from then on.
  */
 export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
-  const rooms = new Map<string, GuestRoom>();
+  const rooms = new Places<GuestRoom>((room) => room.isAbandoned);
 
   function roomOf(fields: Fields): GuestRoom {
     const room = rooms.get(text(fields.room).toLowerCase());
@@ -71,7 +72,7 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
     Object.entries<(fields: Fields, c: Context) => Fields | undefined>({
       create(_, c) {
         const room = new GuestRoom({ account: signedIn(c), browser: sessions.browser(c) }, now);
-        rooms.set(room.id, room);
+        rooms.set(room.id, room, connection(c));
         return { id: room.id, invite: room.newInvite(), ...network() };
       },
       close: (fields, c) => void rooms.delete(hosted(c, fields).id),
@@ -89,9 +90,7 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
 
       join(fields) {
         const room = roomOf(fields);
-        const name = text(fields.name)
-          .replace(/[\p{Cc}\s]+/gu, ' ')
-          .trim();
+        const name = nameOf(fields.name);
         if (name === '' || name.length > LONGEST_NAME) {
           throw new Refusal(400, `Enter your name, in at most ${LONGEST_NAME} characters.`);
         }
@@ -116,7 +115,7 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
     const fields = await readFields(c);
     const action = actions.get(text(fields.action));
     if (!action) throw invalid();
-    for (const room of rooms.values()) if (room.isAbandoned) rooms.delete(room.id);
+    rooms.forgetAbandoned();
     return c.json({ ok: true, ...action(fields, c) });
   });
 }

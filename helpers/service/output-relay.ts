@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
-import { atMost, isRecord, Refusal, readFields, text } from './requests.ts';
+import { Places } from './places.ts';
+import { atMost, connection, isRecord, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 /** A console posts at least once a minute. One that was closed is forgotten. */
@@ -18,7 +19,7 @@ export type RelayServices = { readonly sessions: Sessions; readonly now: () => n
 
 /** Carries Program to receivers on other devices. In memory only: after a restart the next post fills it again. */
 export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
-  const relays = new Map<string, Relay>();
+  const relays = new Places<Relay>(({ postedAt }) => postedAt < now() - FORGOTTEN_AFTER_MS);
 
   return new Hono()
     .post('/output-relay', atMost(32), async (c) => {
@@ -27,7 +28,7 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       if (!/^[\w-]{1,80}$/.test(id) || !/^\d{6}$/.test(code) || !isRecord(state) || !isRecord(state.output)) {
         throw new Refusal(400, 'Invalid output relay message');
       }
-      for (const [old, { postedAt }] of relays) if (postedAt < now() - FORGOTTEN_AFTER_MS) relays.delete(old);
+      relays.forgetAbandoned();
       const opened = relays.get(id);
       const browser = sessions.browser(c);
       const account = sessions.anyAccount(c);
@@ -35,7 +36,8 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       const owner = opened?.browser === browser ? opened.account : account;
       if (!owner || (opened && opened.account !== owner))
         throw new Refusal(401, 'Sign in to send Program to receivers');
-      relays.set(id, { code, account: owner, browser, answer: JSON.stringify({ ok: true, state }), postedAt: now() });
+      const answer = JSON.stringify({ ok: true, state });
+      relays.set(id, { code, account: owner, browser, answer, postedAt: now() }, connection(c));
       return c.json({ ok: true });
     })
     .get('/output-relay', (c) => {

@@ -33,6 +33,15 @@ export const text = (value: unknown): string => (typeof value === 'string' ? val
 /** An e-mail address as accounts know it: the owner key of everything that an account keeps. */
 export const emailOf = (value: unknown): string => text(value).trim().toLowerCase();
 
+/** A name that somebody typed on another device, as one line that can't disguise itself in the operator's list. */
+export const nameOf = (value: unknown): string =>
+  text(value)
+    .replace(/[\p{Cc}\p{Bidi_Control}\s]+/gu, ' ')
+    .trim();
+
+/** `device`: its network address. */
+export type Asker = { readonly device: string; readonly isThisComputer: boolean };
+
 /** Who asks, and where. What the desktop program passes on comes from this computer. */
 export function connection(c: Context) {
   const { remoteAddress = '', localPort } = (c.env as HttpBindings).incoming.socket;
@@ -50,6 +59,24 @@ export const atMost = (megabytes: number): MiddlewareHandler =>
       throw new Refusal(413, `More than ${megabytes} MB can't be sent here.`);
     },
   });
+
+/** Two of the largest bodies that any route takes. */
+const MOST_BYTES_UNDER_WAY = 64 * 2 ** 20;
+
+/** A body is read before anybody knows whose it is: another device must not fill the memory with many at once. */
+export function fewBodiesAtOnce(): MiddlewareHandler {
+  const underWay = new Set<{ readonly device: string; readonly bytes: number }>();
+  return async (c, next) => {
+    const { device, isThisComputer } = connection(c);
+    const { 'content-length': length = 0, 'transfer-encoding': inPieces } = c.req.header();
+    const body = { device, bytes: inPieces ? MOST_BYTES_UNDER_WAY / 2 : Number(length) };
+    if (isThisComputer || body.bytes === 0) return next();
+    const earlier = [...underWay].reduce((sum, other) => sum + (other.device === device ? other.bytes : 0), 0);
+    if (earlier >= MOST_BYTES_UNDER_WAY) throw new Refusal(429, 'Too much is being sent at once.');
+    underWay.add(body);
+    await next().finally(() => underWay.delete(body));
+  };
+}
 
 /** Refuses what a foreign page sends in the name of whoever is signed in. Programs that are no browsers pass. */
 export const ownPagesOnly: MiddlewareHandler = async (c, next) => {

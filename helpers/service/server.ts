@@ -25,6 +25,8 @@ export async function startService({ port, openToNetwork = false, ...options }: 
   }
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** Answers without the network. */
+    fetch: service.fetch,
     async close(): Promise<void> {
       await new Promise((resolve) => {
         server.close(resolve);

@@ -24,7 +24,13 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
     packs,
     clock,
     port: () => Number(new URL(service.address).port),
-    browser: () => new TestBrowser(() => service.address),
+    /** On this computer, unless the address of another device is given. */
+    browser: (remoteAddress?: string) =>
+      new TestBrowser(async (path, init) =>
+        remoteAddress
+          ? service.fetch(new Request(service.address + path, init), { incoming: { socket: { remoteAddress } } })
+          : fetch(service.address + path, init),
+      ),
     async restart() {
       await service.close();
       service = await start();
@@ -34,19 +40,21 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
 
 type Answer = { readonly status: number; readonly headers: Headers; readonly body: Record<string, unknown> };
 
+type Send = (path: string, init: RequestInit) => Promise<Response>;
+
 /** Keeps cookies, as a browser does. */
-class TestBrowser {
-  readonly #address: () => string;
+export class TestBrowser {
+  readonly #send: Send;
   readonly #cookies = new Map<string, string>();
 
-  constructor(address: () => string) {
-    this.#address = address;
+  constructor(send: Send) {
+    this.#send = send;
   }
 
   async fetch(path: string, init: RequestInit = {}): Promise<Response> {
     const headers = new Headers(init.headers);
     headers.set('Cookie', [...this.#cookies].map(([name, value]) => `${name}=${value}`).join('; '));
-    const response = await fetch(this.#address() + path, { ...init, headers });
+    const response = await this.#send(path, { ...init, headers });
     for (const cookie of response.headers.getSetCookie()) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(cookie) ?? [];
       if (/max-age=0/i.test(cookie)) this.#cookies.delete(name);

@@ -7,6 +7,7 @@ import { previewCue, programState } from '../program/model/derived.ts';
 import { layerOfKind } from '../program/model/new-layer.ts';
 import { normalizeQuiz } from '../program/model/quiz.ts';
 import { changeProgram } from '../program/operations/change-program.ts';
+import { setLiveMode } from '../program/operations/live-layers.ts';
 import { toggleBlackout } from '../program/operations/overrides.ts';
 import { takeSelected } from '../program/operations/take.ts';
 import { activeCues } from '../queue/model/playlists.ts';
@@ -73,8 +74,10 @@ test.each<['playlist' | 'layer', object, string]>([
   ['layer', { type: 'quiz.select', id: 'quiz', value: 2, expected: '0' }, 'Question is no longer available'],
   ['layer', { type: 'scoreboard.clock', id: 'timer', value: 'start' }, 'Scoreboard is no longer available'],
   ['layer', { type: 'effect.amount', id: 'gone', value: 1 }, 'Effect is no longer available'],
-  ['layer', { type: 'library.preview', id: 'gone' }, 'Library item no longer available'],
-  ['layer', { type: 'library.scripture', value: 'John 3:16' }, 'Bible lookup is unavailable right now'],
+  ['playlist', { type: 'library.preview', id: 'gone' }, 'Library item no longer available'],
+  ['playlist', { type: 'library.scripture', value: 'John 3:16' }, 'Bible lookup is unavailable right now'],
+  ['layer', { type: 'library.scripture', value: 'John 3:16' }, 'Switch to Playlist first'],
+  ['layer', { type: 'library.preview', id: 'any' }, 'Switch to Playlist first'],
   ['layer', { type: 'background.select', id: 'preset:gone' }, 'Background no longer available'],
   ['layer', { type: 'background.apply', id: 'a', expected: 'a' }, 'Background selection changed; refresh'],
   ['layer', { type: 'audio.pan', id: 'gone', value: 0 }, 'Channel is no longer available'],
@@ -145,6 +148,18 @@ test.each([
   expect(view().programText).toMatch(`Ten\nLine ${offset}\n`);
 });
 
+test.each([{ type: 'queue.next' }, { type: 'queue.previous' }, { type: 'queue.select', id: starterPsalm.id }])(
+  '%j moves Preview, and cleared graphics stay off Program',
+  async (command) => {
+    const { shell, run, view } = open();
+    await run({ type: 'queue.clear', value: true });
+    const [before, { selected }] = [programState(shell.state), view()];
+    await run(command);
+    expect(view().selected).not.toBe(selected);
+    expect(programState(shell.state)).toBe(before);
+  },
+);
+
 test('lyrics are paged only while Program shows a song', async () => {
   const { shell, run, view } = open();
   for (const way of ['next', 'next', 'previous']) await run({ type: `queue.lines.${way}`, expected: view().program });
@@ -153,6 +168,16 @@ test('lyrics are paged only while Program shows a song', async () => {
   for (const type of ['queue.select', 'queue.take']) await run({ type, id });
   expect(view()).toMatchObject({ program: id, lyrics: false, pages: [] });
   expect(await run({ type: 'queue.lines.next' })).toBe('Program is not showing song lyrics');
+});
+
+test('solos are cleared, and paused layers start again from their beginning', async () => {
+  const { shell, registry, run, view } = open('layer');
+  await run({ type: 'audio.solo', id: channel, value: true });
+  await run({ type: 'audio.solo.clear' });
+  expect(registry.remoteStateSnapshot().audio?.items.filter(({ solo }) => solo)).toEqual([]);
+  await run({ type: 'layer.playback', value: false });
+  await run({ type: 'layer.restart' });
+  expect([view().playing, shell.state.program.liveLayerTransport.position]).toEqual([true, 0]);
 });
 
 test('a guest command lasts until the room has answered, and brings its refusal', async () => {
@@ -196,6 +221,16 @@ describe('the library', () => {
     expect(activeCues(shell.state.queue)).toHaveLength(cues + 1);
     expect(previewCue(shell.state).id).toBe('remote-library-song-149');
     expect(programState(shell.state)).toBe(before);
+  });
+
+  test('leaves the layers on Program when the operator has opened them during a lookup', async () => {
+    const settingsAndPassage = { biblePassageAddress: '/passages', text: 'For God so loved the world' };
+    const { shell, run } = open('playlist', async () => Response.json(settingsAndPassage));
+    const looking = run({ type: 'library.scripture', value: 'John 3:16' });
+    shell.run(setLiveMode, 'layer');
+    const before = shell.state;
+    expect(await looking).toBe('Switch to Playlist first');
+    expect(shell.state).toBe(before);
   });
 
   test('closes with its tab, and all closes when Live is hidden too', async () => {

@@ -9,8 +9,9 @@ import { programState } from '../program/model/derived.ts';
 import { setLiveMode, updateLiveLayer } from '../program/operations/live-layers.ts';
 import { activeCues, selectedCue } from '../queue/model/playlists.ts';
 import { stepCue } from '../queue/operations/select-cue.ts';
+import { RelayRefusal } from '../shell/engine/ask-relay.ts';
 import { openConsole } from './console-under-test.ts';
-import { base64ToBytes, RemoteRefusal, remoteControlRequest } from './engine/remote-control-request.ts';
+import { base64ToBytes, remoteControlRequest } from './engine/remote-control-request.ts';
 
 const APPLIED = 'Applied on computer';
 
@@ -107,7 +108,7 @@ test('the computer can tell a session that has ended from a request that failed'
   const { fetch, credentials } = await open();
   const close = (client = fetch) => remoteControlRequest(client, { action: 'close', ...credentials });
   await close();
-  await expect(close()).rejects.toEqual(new RemoteRefusal('Remote session ended. Enable Remote again.', true));
+  await expect(close()).rejects.toEqual(new RelayRefusal('Remote session ended. Enable Remote again.', true));
   const failure = close(async () => Response.json({}, { status: 502 }));
   await expect(failure).rejects.toMatchObject({ message: 'Remote request failed', ended: false });
 });

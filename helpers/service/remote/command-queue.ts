@@ -8,6 +8,8 @@ const LIFETIME_MS = 8000;
 const ANSWER_MS = 60_000;
 const REMEMBERED_MS = 2 * ANSWER_MS;
 const MOST_WAITING = 64;
+/** Of all phones. Five faders that never rest stay below it. */
+const MOST_REMEMBERED = 10_000;
 
 const EXPIRED = 'Command expired; nothing replayed';
 const UNKNOWN = 'The action may have applied. Check the computer before retrying.';
@@ -53,7 +55,8 @@ export class CommandQueue {
     if (name !== this.#name) throw new Refusal(409, UNKNOWN);
     const age = this.#now() - Number(issuedAt);
     if (!(age >= 0 && age < LIFETIME_MS)) throw new Refusal(409, EXPIRED);
-    if (own.filter((entry) => this.#isWaiting(entry)).length >= MOST_WAITING) {
+    const waiting = own.filter((entry) => this.#isWaiting(entry));
+    if (waiting.length >= MOST_WAITING || this.#entries.length >= MOST_REMEMBERED) {
       throw new Refusal(429, 'Too many pending actions');
     }
     const expiresAt = Number(issuedAt) + LIFETIME_MS;

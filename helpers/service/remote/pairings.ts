@@ -70,8 +70,12 @@ export class Pairings {
       throw ended('This pairing link has expired. Ask for a new QR code.');
     }
     if (!name) throw new Refusal(400, 'Enter a name for this phone');
-    if (this.devices(session).length >= PHONES_A_SESSION) {
-      throw new Refusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
+    const phones = this.devices(session);
+    if (phones.length >= PHONES_A_SESSION) {
+      // Whoever has photographed the code must not keep the team out by filling the list.
+      const waiting = phones.find(({ approved }) => !approved);
+      if (!waiting) throw new Refusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
+      this.revoke(session, waiting.id);
     }
     const [device, deviceToken] = [randomUUID(), newToken()];
     this.#database

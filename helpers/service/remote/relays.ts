@@ -1,4 +1,6 @@
 import type { RemoteStateSnapshot } from '../../../app/shared/remote-state.ts';
+import { Places } from '../places.ts';
+import type { Asker } from '../requests.ts';
 import { CommandQueue } from './command-queue.ts';
 import { Uploads } from './uploads.ts';
 
@@ -10,27 +12,39 @@ const FORGOTTEN_AFTER_MS = 10 * 60_000;
 export type Relay = {
   readonly commands: CommandQueue;
   readonly uploads: Uploads;
-  state?: RemoteStateSnapshot;
-  polledAt: number;
+  readonly state?: RemoteStateSnapshot;
+  readonly polledAt: number;
+  readonly isThisComputer: boolean;
 };
 
 /** In memory only: a command must not outlast a restart, and a fader must not wait for a disk. */
 export class Relays {
-  readonly #relays = new Map<string, Relay>();
+  readonly #relays: Places<Relay>;
   readonly #now: () => number;
 
   constructor(now: () => number) {
+    this.#relays = new Places(({ polledAt }) => polledAt < now() - FORGOTTEN_AFTER_MS);
     this.#now = now;
   }
 
+  /** Until its computer polls, an empty one that is not kept. */
   of(session: string): Relay {
-    return this.#relays.get(session) ?? this.#open(session);
+    this.#relays.forgetAbandoned();
+    return (
+      this.#relays.get(session) ?? {
+        commands: new CommandQueue(this.#now),
+        uploads: new Uploads(this.#now),
+        polledAt: 0,
+        isThisComputer: false,
+      }
+    );
   }
 
-  polled(session: string, state: RemoteStateSnapshot | undefined): void {
-    const relay = this.of(session);
-    relay.state = state ?? relay.state;
-    relay.polledAt = this.#now();
+  polled(session: string, state: RemoteStateSnapshot | undefined, by: Asker): Relay {
+    const before = this.of(session);
+    const relay = { ...before, state: state ?? before.state, polledAt: this.#now(), isThisComputer: by.isThisComputer };
+    this.#relays.set(session, relay, by);
+    return relay;
   }
 
   /** What the computer shows; nothing while it is away. */
@@ -39,14 +53,12 @@ export class Relays {
     return this.#now() < polledAt + AWAY_AFTER_MS ? state : undefined;
   }
 
-  close(session: string): void {
-    this.#relays.delete(session);
+  /** Only the desktop program saves files, and it runs where its service does. */
+  takesUploads(session: string): boolean {
+    return this.of(session).isThisComputer && this.state(session)?.queues?.uploadsEnabled === true;
   }
 
-  #open(session: string): Relay {
-    for (const [old, { polledAt }] of this.#relays) if (polledAt < this.#now() - FORGOTTEN_AFTER_MS) this.close(old);
-    const relay = { commands: new CommandQueue(this.#now), uploads: new Uploads(this.#now), polledAt: this.#now() };
-    this.#relays.set(session, relay);
-    return relay;
+  close(session: string): void {
+    this.#relays.delete(session);
   }
 }

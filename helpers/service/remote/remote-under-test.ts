@@ -14,6 +14,7 @@ export async function openRemote() {
   const credentials = { session: String(body.id), hostToken: String(body.hostToken) };
   const host = (action: string, fields = {}) =>
     computer.post(REMOTE_CONTROL_PATH, { action, ...credentials, ...fields });
+  await host('host-poll');
   const post = (fields: object) => service.browser().post(REMOTE_CONTROL_PATH, { session: body.id, ...fields });
   const join = (joinToken = body.joinToken) => post({ action: 'join', name: 'Noah', joinToken });
 

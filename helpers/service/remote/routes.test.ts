@@ -34,7 +34,7 @@ describe('pairing', () => {
     expect((await join(joinToken)).status).toBe(200);
     clock.now += 10 * 60_000;
     expect((await join(joinToken)).body.ended).toBe(true);
-    expect((await phone.send(next)).status).toBe(200);
+    expect((await phone.poll()).scopes).toEqual(['queues']);
     expect((await host('host-poll')).body.devices).toMatchObject([
       { id: phone.device, name: 'Noah', approved: true, scopes: '["queues"]' },
       { approved: false, scopes: '[]' },
@@ -58,6 +58,15 @@ describe('pairing', () => {
     expect((await words.poll()).ended).toBe(true);
     await host('close');
     expect([(await sound.poll()).ended, (await host('host-poll')).body.ended]).toEqual([true, true]);
+  });
+
+  test('strangers who fill the list push out each other, and keep nobody from joining', async () => {
+    const { host, join, pair } = await openRemote();
+    const approved = await pair('queues');
+    for (let count = 0; count < 40; count += 1) await join();
+    const late = await pair('audio');
+    expect((await host('host-poll')).body.devices).toHaveLength(32);
+    expect([(await approved.poll()).scopes, (await late.poll()).scopes]).toEqual([['queues'], ['audio']]);
   });
 
   test('phones hear when the computer is away, and a state that is none is refused', async () => {
@@ -85,6 +94,15 @@ describe('a command', () => {
     expect((await phone.send({ type: 'queue.previous' }, 'one')).status).toBe(409);
     expect((await host('host-poll')).body.commands).toEqual([]);
   });
+
+  test.each([['x'.repeat(161)], [{ deep: [[]] }]])(
+    'travels without a value that none could use (%#)',
+    async (value) => {
+      const { host, pair } = await openRemote();
+      await (await pair('queues')).send({ ...next, value });
+      expect((await host('host-poll')).body.commands).toMatchObject([{ command: JSON.stringify(next) }]);
+    },
+  );
 
   test('that is late is dropped, and one without an answer is never called done or undone', async () => {
     const { clock, host, pair } = await openRemote();

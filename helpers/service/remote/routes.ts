@@ -1,8 +1,15 @@
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
-import { isListOf, isTextLike } from '../../../app/shared/check.ts';
+import { isFlag, isListOf, isNumber, isTextLike } from '../../../app/shared/check.ts';
 import { Refusal as RuleRefusal } from '../../../app/shared/refusal.ts';
-import { isRemoteScope, type RemoteScope, validateRemoteCommand } from '../../../app/shared/remote-command.ts';
+import {
+  assertRemoteCommand,
+  isRemoteScope,
+  isShortString,
+  type RemoteCommand,
+  type RemoteScope,
+  scopeOf,
+} from '../../../app/shared/remote-command.ts';
 import {
   isRemoteMediaFile,
   REMOTE_CONTROL_PATH,
@@ -10,22 +17,23 @@ import {
   type RemoteControlReply,
 } from '../../../app/shared/remote-relay.ts';
 import { validateRemoteState } from '../../../app/shared/remote-state.ts';
-import { atMost, type Fields, Refusal, readFields, text } from '../requests.ts';
+import { type Asker, atMost, connection, type Fields, nameOf, Refusal, readFields, text } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import { Pairings, type Phone } from './pairings.ts';
 import { Relays } from './relays.ts';
 
 type HostAction = Exclude<RemoteControlMessage['action'], 'create'>;
-type HostActions = { readonly [Action in HostAction]: (session: string, fields: Fields) => RemoteControlReply<Action> };
+type HostActions = {
+  readonly [Action in HostAction]: (session: string, fields: Fields, by: Asker) => RemoteControlReply<Action>;
+};
 type PhoneActions = Readonly<Record<string, (session: string, phone: Phone, fields: Fields) => unknown>>;
 
 function hostActions(pairings: Pairings, relays: Relays): HostActions {
   return {
     invite: (session) => ({ joinToken: pairings.invite(session) }),
-    'host-poll'(session, { state }) {
+    'host-poll'(session, { state }, by) {
       if (state !== undefined) validateRemoteState(state);
-      relays.polled(session, state);
-      const relay = relays.of(session);
+      const relay = relays.polled(session, state, by);
       return { devices: pairings.devices(session), commands: relay.commands.handOut(), needsState: !relay.state };
     },
     ack: (session, { id, ok, message }) =>
@@ -59,6 +67,12 @@ function demand({ scopes }: Phone, scope: RemoteScope): void {
   if (!scopes.includes(scope)) throw new Refusal(403, 'This phone is not approved for that area');
 }
 
+/** A command that takes no value passes its check with any. One that no command could use is not kept. */
+const textOf = (command: RemoteCommand): string =>
+  JSON.stringify(command, (key, value) =>
+    key === '' || isShortString(value) || isNumber(value) || isFlag(value) ? value : undefined,
+  );
+
 function phoneActions(relays: Relays): PhoneActions {
   return {
     'phone-poll'(session, { id, scopes }) {
@@ -73,9 +87,10 @@ function phoneActions(relays: Relays): PhoneActions {
       };
     },
     command(session, phone, { id, ticket, command }) {
-      demand(phone, validateRemoteCommand(command));
+      assertRemoteCommand(command);
+      demand(phone, scopeOf(command));
       if (!isRequestId(id)) throw new Refusal(400, 'Invalid request ID');
-      relays.of(session).commands.add(phone.id, id, text(ticket), JSON.stringify(command));
+      relays.of(session).commands.add(phone.id, id, text(ticket), textOf(command));
     },
     'media-begin'(session, phone, { file }) {
       demand(phone, 'queues');
@@ -83,7 +98,7 @@ function phoneActions(relays: Relays): PhoneActions {
       if (file.target.endsWith('-logo') && !(file.layerId && file.contentType.startsWith('image/'))) {
         throw new Refusal(400, 'Choose a scoreboard and a picture for its logo');
       }
-      if (!relays.state(session)?.queues?.uploadsEnabled) throw new Refusal(409, 'The computer takes no uploads now');
+      if (!relays.takesUploads(session)) throw new Refusal(409, 'The computer takes no uploads now');
       return { part: relays.of(session).uploads.begin(phone.id, file) };
     },
     'media-part'(session, phone, { id, part, data }) {
@@ -104,7 +119,7 @@ export function remoteControlRoutes({ database, sessions, now }: RemoteServices)
 
   function answer(c: Context, fields: Fields): unknown {
     const [action, session] = [text(fields.action), text(fields.session)];
-    if (action === 'join') return pairings.join(session, text(fields.joinToken), text(fields.name).trim().slice(0, 60));
+    if (action === 'join') return pairings.join(session, text(fields.joinToken), nameOf(fields.name).slice(0, 60));
     const ofPhone = ofPhones.get(action);
     if (ofPhone)
       return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);
@@ -115,7 +130,7 @@ export function remoteControlRoutes({ database, sessions, now }: RemoteServices)
     const owner = ofHost ? pairings.owner(session, text(fields.hostToken)) : accounts.find(Boolean);
     // Not `ended`: the phones are back as soon as the operator is.
     if (!owner || !accounts.includes(owner)) throw new Refusal(401, 'Sign in to use Remote');
-    return ofHost ? ofHost(session, fields) : pairings.create(owner);
+    return ofHost ? ofHost(session, fields, connection(c)) : pairings.create(owner);
   }
 
   return new Hono().post(REMOTE_CONTROL_PATH, atMost(2), async (c) => {

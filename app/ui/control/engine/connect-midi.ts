@@ -3,6 +3,8 @@ import { connectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { State } from '../../state.ts';
+import { changeControl } from '../operations/change-control.ts';
+import { midiPorts, NOT_GRANTED } from './midi-ports.ts';
 import { parameterMidiMapper } from './parameter-midi-mapper.ts';
 import { workspaceMidi } from './workspace-midi.ts';
 
@@ -18,11 +20,13 @@ export function connectMidi(engines: Engines, unasked = false): void {
 const hasUseForMidi = ({ workspace }: State): boolean =>
   (['live', 'audio', 'streaming', 'compositor'] as const).some((id) => isTabShown(workspace, id));
 
-/** Controllers work from the start, unless the operator has disconnected them. */
+/** Controllers work from the start, unless the operator has disconnected them or has said no: the question takes the keys. */
 export const reconnectMidi: NonNullable<Area['start']> = (shell, { midi }, engines) => {
   const connectIf = (isOfUse: boolean) => {
     if (!midi || !isOfUse || !engines.get(connectionDevicePrefs).get('midi').enabled) return;
-    if (!engines.get(workspaceMidi).isWanted) connectMidi(engines, true);
+    if (engines.get(workspaceMidi).isWanted) return;
+    if (engines.get(midiPorts).wasDeclined) shell.run(changeControl, { midiStatus: NOT_GRANTED });
+    else connectMidi(engines, true);
   };
   connectIf(hasUseForMidi(shell.state));
   return shell.watch(hasUseForMidi, connectIf);

@@ -3,28 +3,58 @@ import type { Engine, EngineMaker } from '../../shell/engines.ts';
 
 /** A fader that rests this long was let go. */
 const REST_MS = 500;
+/** About a frame. A controller sends up to a thousand values a second; drawing each would hold up TAKE for seconds. */
+const BEAT_MS = 16;
 
-/** Makes one pull of a hardware fader one step to undo, as a pull of the pointer is. */
+type Timer = ReturnType<typeof setTimeout>;
+
+/** Makes the pull of a hardware fader what a pull of the pointer is: one change a frame, and one step to undo. */
 export class FaderPull implements Engine {
   readonly #undo: () => Pick<WorkspaceUndo, 'beginGesture'>;
-  #end: (() => void) | undefined;
-  #resting: ReturnType<typeof setTimeout> | undefined;
+  readonly #waiting = new Map<object, () => void>();
+  #endGesture: (() => void) | undefined;
+  #resting: Timer | undefined;
+  #beat: Timer | undefined;
 
   constructor(undo: () => Pick<WorkspaceUndo, 'beginGesture'>) {
     this.#undo = undo;
   }
 
-  /** Before each value that it sends. */
-  goesOn(): void {
-    this.#end ??= this.#undo().beginGesture();
-    clearTimeout(this.#resting);
-    this.#resting = setTimeout(() => this.close(), REST_MS);
+  /** At once, or with the next beat. Only the newest move of one `fader` is made; without one, as for clicks, all are. */
+  move(apply: () => void, fader: object = apply): void {
+    this.#waiting.delete(fader);
+    this.#waiting.set(fader, apply);
+    if (this.#beat === undefined) this.catchUp();
+  }
+
+  /** Before a button acts: the faders were moved in the bank, and on the cue, that it may leave. */
+  catchUp(): void {
+    const moves = [...this.#waiting.values()];
+    if (moves.length === 0) return;
+    this.#waiting.clear();
+    this.#stopTimers();
+    this.#endGesture ??= this.#undo().beginGesture();
+    this.#resting = setTimeout(() => this.#letGo(), REST_MS);
+    this.#beat = setTimeout(() => {
+      this.#beat = undefined;
+      this.catchUp();
+    }, BEAT_MS);
+    for (const apply of moves) apply();
   }
 
   close(): void {
+    this.#stopTimers();
+    this.#letGo();
+  }
+
+  #stopTimers(): void {
+    clearTimeout(this.#beat);
     clearTimeout(this.#resting);
-    this.#end?.();
-    this.#end = undefined;
+  }
+
+  #letGo(): void {
+    this.#endGesture?.();
+    this.#endGesture = undefined;
   }
 }
 

@@ -18,6 +18,8 @@ import { parameterMidiMapper } from './parameter-midi-mapper.ts';
 
 export type Press = KeyPress & Pick<KeyboardEvent, 'code' | 'repeat'>;
 
+const SECTION_KEY = 'Shift with a digit always jumps to a song section. Press another key';
+
 /** What a key does now, and how the keyboard's status line tells it. */
 type Key = { readonly status: string; readonly repeats?: boolean; run(): unknown };
 
@@ -26,6 +28,8 @@ export function productionKeys(press: Press, shell: Shell, engines: Engines): ((
   const { learning, keyJustLearned } = shell.state.control;
   if (press.key === 'Escape') return wayOut(shell, engines);
   if (learning?.by === 'key') {
+    // It would be reported as learnt, and never run.
+    if (sectionShortcut(press)) return () => shell.run(changeControl, { keyStatus: SECTION_KEY });
     return () => press.repeat || shell.run(learnKey, learning.command, shortcutKeyName(press));
   }
   const key = sectionKey(press, shell) ?? learnedKey(press, shell) ?? defaultKey(defaultKeyName(press), shell, engines);

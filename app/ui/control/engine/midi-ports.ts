@@ -2,6 +2,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../../shell/midi-access.ts';
 import type { Services } from '../../shell/services.ts';
+import type { KeyValueStore } from '../../shell/storage.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
 
 export type MidiUser = {
@@ -10,6 +11,11 @@ export type MidiUser = {
   /** Hears what the dispatch chain leaves. */
   receive?(event: MidiEvent, portId: string, portName: string): void;
 };
+
+export const NOT_GRANTED = 'MIDI permission was not granted';
+
+/** The host keeps only a yes. Like that, a no holds for every account of this computer. */
+const DECLINED_KEY = 'corvellan-midi-declined';
 
 const plugged = <Port extends MidiPort>(ports: Iterable<Port> = []): readonly Port[] =>
   [...ports].filter(({ state }) => state !== 'disconnected');
@@ -26,6 +32,7 @@ export const portIdOf = ({ id, name }: MidiPort): string => id || `name:${name |
 export class MidiPorts implements Engine {
   readonly #request: Services['midi'];
   readonly #chain: MidiDispatchChain;
+  readonly #store: KeyValueStore;
   readonly #users = new Set<MidiUser>();
   #pending: Promise<MidiAccess> | undefined;
   #held: { readonly access: MidiAccess; readonly following: AbortController } | undefined;
@@ -33,13 +40,19 @@ export class MidiPorts implements Engine {
   #inputs: readonly MidiInput[] = [];
   #outputs: readonly MidiOutput[] = [];
 
-  constructor(request: Services['midi'], chain: MidiDispatchChain) {
+  constructor(request: Services['midi'], chain: MidiDispatchChain, store: KeyValueStore) {
     this.#request = request;
     this.#chain = chain;
+    this.#store = store;
   }
 
   get isSupported(): boolean {
     return this.#request !== undefined;
+  }
+
+  /** The operator's last answer was no. Only they may have the question put again. */
+  get wasDeclined(): boolean {
+    return this.#store.get(DECLINED_KEY) === true;
   }
 
   /** Serves the user until the signal ends it. An access that arrives after that leaves nothing behind. */
@@ -69,14 +82,26 @@ export class MidiPorts implements Engine {
   #ask(): Promise<MidiAccess> {
     if (!this.#request) throw new Refusal('Web MIDI is unavailable in this browser');
     this.#pending ??= this.#request()
-      .catch((problem: unknown) => {
-        const denied = problem instanceof Error && ['NotAllowedError', 'SecurityError'].includes(problem.name);
-        throw new Refusal(denied ? 'MIDI permission was not granted' : 'MIDI connection failed');
-      })
+      .then(
+        (access) => {
+          this.#noteAnswer(false);
+          return access;
+        },
+        (problem: unknown) => {
+          const declined = problem instanceof Error && ['NotAllowedError', 'SecurityError'].includes(problem.name);
+          this.#noteAnswer(declined);
+          throw new Refusal(declined ? NOT_GRANTED : 'MIDI connection failed');
+        },
+      )
       .finally(() => {
         this.#pending = undefined;
       });
     return this.#pending;
+  }
+
+  /** If it can't be kept, the next start asks once more. */
+  #noteAnswer(declined: boolean): void {
+    if (declined !== this.wasDeclined) this.#store.set(DECLINED_KEY, declined).catch(() => {});
   }
 
   #follow(): void {
@@ -100,5 +125,5 @@ export class MidiPorts implements Engine {
   }
 }
 
-export const midiPorts: EngineMaker<MidiPorts> = (_, { midi }, engines) =>
-  new MidiPorts(midi, engines.get(midiDispatchChain));
+export const midiPorts: EngineMaker<MidiPorts> = (_, { midi, storage }, engines) =>
+  new MidiPorts(midi, engines.get(midiDispatchChain), storage);

@@ -4,6 +4,7 @@ import { sentenceOf } from '../../shell/sentence-of.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { KeyValueStore } from '../../shell/storage.ts';
 import { accountStorageKey } from '../../shell/stored.ts';
+import { type BoundInput, isSameInput, triggerOf } from '../model/midi-input.ts';
 import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';
 import { isPress, listensTo, type ParameterMidiBinding, readParameterBindings } from '../model/parameter-binding.ts';
 import { type FaderPull, faderPull } from './fader-pull.ts';
@@ -110,6 +111,19 @@ export class ParameterMidiMapper implements Engine {
     this.status.set('Parameter MIDI mapping removed');
   }
 
+  /** Whether that control of a controller works something on screen, in whichever view and selection. */
+  holds(input: BoundInput): boolean {
+    return this.#mappings.some(isOn(input));
+  }
+
+  /** Frees it for a command. What it worked may be out of reach for good, with a cue that was deleted. */
+  release(input: BoundInput): void {
+    if (!this.holds(input)) return;
+    const isIts = isOn(input);
+    this.#keep(this.#mappings.filter((mapping) => !isIts(mapping)));
+    this.status.set('');
+  }
+
   close(): void {
     this.disconnect();
   }
@@ -164,18 +178,27 @@ export class ParameterMidiMapper implements Engine {
     const mapping = this.#mappings.find(({ binding }) => listensTo(binding, message));
     if (!mapping) return false;
     // Also while it is paused, or a button that is let go meanwhile would count as held.
-    const wasDown = mapping.down;
+    const isNewPress = isPress(message) && !mapping.down;
     mapping.down = isPress(message);
+    const work = () => this.#work(mapping, message.value, isNewPress);
+    const { pull } = this.#parts;
+    if ((mapping.target ?? resolveMidiControl(mapping.binding.id))?.kind === 'continuous') pull.move(work, mapping);
+    else {
+      pull.catchUp();
+      work();
+    }
+    return true;
+  }
+
+  #work(mapping: Mapping, value: number, isNewPress: boolean): void {
     const found = resolveMidiControl(mapping.binding.id);
     if (found && found.element !== mapping.target?.element) mapping.target = found;
     if (!found || !mapping.target?.enabled()) {
       this.status.set(`${found?.label ?? 'Saved control'} ${PAUSED}`);
-      return true;
+      return;
     }
     if (this.status.get().endsWith(PAUSED)) this.status.set('');
-    if (found.kind === 'continuous') this.#parts.pull.goesOn();
-    if (found.kind === 'continuous' || (mapping.down && !wasDown)) found.apply(message.value);
-    return true;
+    if (found.kind === 'continuous' || isNewPress) found.apply(value);
   }
 
   #keep(mappings: readonly Mapping[]): void {
@@ -192,6 +215,10 @@ export class ParameterMidiMapper implements Engine {
 function isOf(element: HTMLElement): (mapping: Mapping) => boolean {
   const id = controlMidiId(element);
   return ({ binding }) => binding.id === id;
+}
+
+function isOn(input: BoundInput): (mapping: Mapping) => boolean {
+  return ({ binding }) => isSameInput(input, { ...binding, trigger: triggerOf(binding) });
 }
 
 export const parameterMidiMapper: EngineMaker<ParameterMidiMapper> = ({ account }, { storage }, engines) =>

@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { selectedLayer } from '../../compositor/model/timeline.ts';
 import { ConnectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
+import { createMemoryStore } from '../../shell/memory-storage.ts';
 import type { Services } from '../../shell/services.ts';
 import { openTestShell } from '../../test-shell.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
@@ -19,8 +21,8 @@ function openDesk(request?: Services['midi']) {
   const feedback = new ControllerFeedback(shell, () => () => {});
   const prefs = new ConnectionDevicePrefs(undefined, '');
   const pull = new FaderPull(() => ({ beginGesture: () => () => {} }));
-  const ports = new MidiPorts(request ?? system.request, chain);
-  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull });
+  const ports = new MidiPorts(request ?? system.request, chain, createMemoryStore());
+  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull, mapper: { holds: () => false } });
   onTestFinished(() => pull.close());
   const teach = (command: string, ...bytes: number[]) => {
     midi.startMidiLearn(command);
@@ -102,6 +104,40 @@ test('an old binding answers any device and channel; an encoder turns levels and
   shell.run(changeControl, { midiBindings: [on('text-size'), on('blackout')] });
   pads.play(0xb5, 9, 126);
   expect(shell.state.program).toMatchObject({ blackout: false, textFormat: { size: size - 2 } });
+});
+
+test('of a burst the first and the last value are shown, no click is lost, and a button waits its turn', async () => {
+  const { pads, shell, teach } = await connectedDesk();
+  teach('audio.slot-1.fader', 0xb0, 7, 0);
+  teach('audio.bank-next', 0x90, 36, 100);
+  pads.play(0x90, 36, 0);
+  const mode = 'relative-twos-complement';
+  const encoder = { id: 'a', command: 'selected-layer-x', input: '', label: '', trigger: '176:9', mode } as const;
+  shell.run(changeControl, { midiBindings: [...shell.state.control.midiBindings, encoder] });
+  const x = () => selectedLayer(shell.state.compositor).x ?? 0;
+  const before = x();
+  const levels: unknown[] = [];
+  shell.watch(
+    ({ mixer }) => mixer.channels[0]?.fader,
+    (level) => levels.push(level),
+  );
+
+  for (let value = 0; value < 128; value += 1) pads.play(0xb0, 7, value);
+  pads.play(0x90, 36, 100);
+  expect([levels, shell.state.mixer.midiBank]).toEqual([[0, 1.25], 1]);
+
+  for (let click = 0; click < 20; click += 1) pads.play(0xb0, 9, 1);
+  pads.unplug();
+  await expect.poll(x).toBe(before + 20);
+});
+
+test('connecting again leaves a learn listening, and saying so', async () => {
+  const { pads, shell, midi, commands } = await connectedDesk();
+  midi.startMidiLearn('next-cue');
+  await midi.connectWorkspaceMidi();
+  expect(shell.state.control.midiStatus).toBe('Touch a MIDI control for Next cue');
+  pads.play(0x90, 36, 100);
+  expect(commands()).toEqual(['next-cue']);
 });
 
 test('a controller that is pulled out with a pad held works when it is back; a disconnected one never', async () => {

@@ -5,7 +5,7 @@ import { sentenceOf } from '../../shell/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
-import { answersTo, decodeRelativeMidi, MidiPressTracker } from '../model/midi-input.ts';
+import { answersTo, decodeRelativeMidi, inputOf, MidiPressTracker } from '../model/midi-input.ts';
 import { controlName, isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';
 import { applyMidiCommand, applyMidiEncoderDelta } from '../operations/apply-command.ts';
 import { changeControl } from '../operations/change-control.ts';
@@ -15,6 +15,7 @@ import { type ControllerFeedback, controllerFeedback } from './controller-feedba
 import { type FaderPull, faderPull } from './fader-pull.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
 import { type MidiPorts, type MidiUser, midiPorts } from './midi-ports.ts';
+import { type ParameterMidiMapper, parameterMidiMapper } from './parameter-midi-mapper.ts';
 
 /** From here on the status byte is a clock's tick or a sign of life, many times a second. */
 const REAL_TIME = 0xf8;
@@ -25,6 +26,7 @@ type Parts = {
   readonly feedback: ControllerFeedback;
   readonly prefs: ConnectionDevicePrefs;
   readonly pull: FaderPull;
+  readonly mapper: Pick<ParameterMidiMapper, 'holds'>;
 };
 
 /** Lets controllers run the workspace's commands, and learns which control runs which. */
@@ -86,7 +88,8 @@ export class WorkspaceMidi implements Engine {
     this.inputNames.set(null);
     feedback.stopMidiFeedback('Feedback off / connect MIDI and select an output');
     feedback.follow([]);
-    this.#shell.run(changeControl, { midiConflict: null, midiOutputId: '', midiStatus: 'Workspace MIDI disconnected' });
+    this.#shell.run(changeControl, { midiConflict: null, midiOutputId: '' });
+    this.#tell('Workspace MIDI disconnected');
   }
 
   startMidiLearn(command: string): void {
@@ -128,7 +131,11 @@ export class WorkspaceMidi implements Engine {
     this.#presses.reset();
     this.inputNames.set(inputs.map(({ name }, place) => name || `MIDI input ${place + 1}`));
     this.#parts.feedback.follow(outputs);
-    const midiStatus = inputs.length > 0 ? `${inputs.length} MIDI input connected` : 'MIDI ready; connect a controller';
+    this.#tell(inputs.length > 0 ? `${inputs.length} MIDI input connected` : 'MIDI ready; connect a controller');
+  }
+
+  /** While a learn waits, the status is its invitation. */
+  #tell(midiStatus: string): void {
     if (!this.#learning) this.#shell.run(changeControl, { midiStatus });
   }
 
@@ -141,7 +148,9 @@ export class WorkspaceMidi implements Engine {
     }
     if (!message) return;
     const command = this.#learning;
-    if (!isRelease && command !== undefined) this.#shell.run(learnMidi, command, message);
+    if (!isRelease && command !== undefined) {
+      this.#shell.run(learnMidi, command, message, this.#parts.mapper.holds(inputOf(message)));
+    }
     for (const binding of this.#shell.state.control.midiBindings.filter((one) => answersTo(one, message))) {
       // Also noted while it learns: the touch that taught a button must not work it when it repeats.
       const isNewPress = this.#presses.press(binding.id, message.value);
@@ -151,12 +160,16 @@ export class WorkspaceMidi implements Engine {
 
   #dispatch(binding: WorkspaceMidiBinding, { type, value }: MidiControlMessage, isNewPress: boolean): void {
     const { command, mode = 'absolute' } = binding;
-    const isFader = targetOf(this.#shell.state, command)?.kind === 'fader';
-    if (isFader) this.#parts.pull.goesOn();
+    const { pull } = this.#parts;
+    const apply = () => this.#shell.run(applyMidiCommand, command, value);
     const clicks = decodeRelativeMidi(value, mode);
-    if (clicks === undefined) {
-      if (isFader || isNewPress) this.#shell.run(applyMidiCommand, command, value);
-    } else if (type === 'cc') this.#shell.run(applyMidiEncoderDelta, command, clicks);
+    if (targetOf(this.#shell.state, command)?.kind === 'fader') {
+      if (clicks === undefined) pull.move(apply, binding);
+      else if (type === 'cc') pull.move(() => this.#shell.run(applyMidiEncoderDelta, command, clicks));
+    } else if (isNewPress && clicks === undefined) {
+      pull.catchUp();
+      apply();
+    }
   }
 }
 
@@ -167,4 +180,5 @@ export const workspaceMidi: EngineMaker<WorkspaceMidi> = (shell, _, engines) =>
     feedback: engines.get(controllerFeedback),
     prefs: engines.get(connectionDevicePrefs),
     pull: engines.get(faderPull),
+    mapper: engines.get(parameterMidiMapper),
   });

@@ -13,16 +13,27 @@ export function decodeRelativeMidi(value: number, mode: MidiInputMode): number |
   return clamp(mode === 'relative-binary-offset' ? value - 64 : signed, -LARGEST_STEP, LARGEST_STEP);
 }
 
-export const kindOf = ({ type }: MidiControlMessage): number => (type === 'cc' ? CONTROL_CHANGE : NOTE_ON);
+type Control = Pick<MidiControlMessage, 'type' | 'number'>;
 
-export const triggerOf = (message: MidiControlMessage): string => `${kindOf(message)}:${message.number}`;
+/** One control of one controller. */
+export type BoundInput = Pick<WorkspaceMidiBinding, 'trigger' | 'device' | 'channel'>;
+
+export const kindOf = ({ type }: Control): number => (type === 'cc' ? CONTROL_CHANGE : NOTE_ON);
+
+export const triggerOf = (control: Control): string => `${kindOf(control)}:${control.number}`;
+
+export const inputOf = (message: MidiControlMessage): BoundInput => ({
+  trigger: triggerOf(message),
+  device: message.deviceId,
+  channel: message.channel,
+});
 
 export function answersTo(binding: WorkspaceMidiBinding, message: MidiControlMessage): boolean {
   const { trigger, device = message.deviceId, channel = message.channel } = binding;
   return trigger === triggerOf(message) && device === message.deviceId && channel === message.channel;
 }
 
-export const isSameInput = (one: WorkspaceMidiBinding, other: WorkspaceMidiBinding): boolean =>
+export const isSameInput = (one: BoundInput, other: BoundInput): boolean =>
   one.trigger === other.trigger && one.device === other.device && one.channel === other.channel;
 
 /** A button acts once, and again only after it was let go. */

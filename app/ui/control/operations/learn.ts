@@ -2,7 +2,7 @@ import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
 import { commandLabel, findCommand } from '../model/commands.ts';
-import { isSameInput, kindOf, triggerOf } from '../model/midi-input.ts';
+import { inputOf, isSameInput, kindOf } from '../model/midi-input.ts';
 import { controlName, type MidiControlMessage } from '../model/midi-message.ts';
 import { withControl } from './change-control.ts';
 
@@ -51,25 +51,25 @@ export const listenForMidi: Operation<[command: string]> = (state, moment, comma
   );
 };
 
-export const learnMidi: Operation<[command: string, message: MidiControlMessage]> = (
+/** `isTaken`: the control already works something on screen, which would keep every message from the command. */
+export const learnMidi: Operation<[command: string, message: MidiControlMessage, isTaken: boolean]> = (
   state,
   { newId },
   command,
   message,
+  isTaken,
 ) => {
   if (message.type !== 'cc' && findCommand(command, state.mixer.channels.length)?.kind === 'fader') {
     return withControl(state, { midiStatus: 'Move a CC control to learn this continuous target' });
   }
   const binding: WorkspaceMidiBinding = {
     command,
-    device: message.deviceId,
-    channel: message.channel,
+    ...inputOf(message),
     id: newId('midi-binding'),
     input: message.deviceName,
     label: `${controlName(kindOf(message), message.number)} -> ${labelOf(state, command)}`,
-    trigger: triggerOf(message),
   };
-  if (state.control.midiBindings.some((other) => other.command !== command && isSameInput(other, binding))) {
+  if (isTaken || state.control.midiBindings.some((other) => other.command !== command && isSameInput(other, binding))) {
     const midiStatus = 'This exact MIDI input already has a target. Choose Replace, Keep both, or Cancel.';
     return withControl(state, { learning: null, midiConflict: binding, midiStatus }, midiStatus);
   }

@@ -5,6 +5,7 @@ import { useRun, useSelected } from '../../shell/use-shell.ts';
 import { useSignal } from '../../shell/use-signal.ts';
 import type { State } from '../../state.ts';
 import { parameterMidiMapper } from '../engine/parameter-midi-mapper.ts';
+import { workspaceMidi } from '../engine/workspace-midi.ts';
 import { cancelLearn } from '../operations/learn.ts';
 import css from './learn-notices.module.css';
 import { MidiConflict } from './midi-conflict.tsx';
@@ -38,11 +39,15 @@ function Listening() {
   const status = useSelected(({ control }) =>
     control.learning?.by === 'key' ? control.keyStatus : control.midiStatus,
   );
+  const inputs = useSignal(useEngine(workspaceMidi).inputNames);
   const cancel = useRun(cancelLearn);
   if (!learning) return null;
   return (
     <div key={learning.command + learning.by} ref={takeFocus} tabIndex={-1} className={css.card} data-listening>
-      <p role="status">{status}</p>
+      <div className={css.words}>
+        <p role="status">{status}</p>
+        {learning.by === 'midi' && inputs?.length === 0 && <small>No MIDI inputs connected</small>}
+      </div>
       <Button title="Cancel  Esc" onClick={cancel}>
         Cancel
       </Button>
@@ -67,8 +72,8 @@ function MidiMappingStatus() {
       <div className={css.words}>
         <p role="status">{status}</p>
         <small>
-          New parameter mappings last for this page session and apply only to the original visible control and
-          selection. Relearn after refresh. Existing project MIDI mappings keep their existing save behavior.
+          Parameter mappings are kept for this account on this computer and apply only to the original visible control
+          and selection.
         </small>
       </div>
       <Row>

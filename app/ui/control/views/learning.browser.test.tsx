@@ -2,10 +2,14 @@ import { type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
+import { selectedLayer } from '../../compositor/model/timeline.ts';
+import { setPlayback } from '../../compositor/operations/playhead.ts';
 import { Button, CheckBox, NumberField, Select, Slider } from '../../kit/index.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { restorePanel } from '../../shell/operations/panels.ts';
+import { Slot } from '../../shell/views/slot.tsx';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { control } from '../index.ts';
@@ -77,7 +81,9 @@ test('a learnt slider follows its view when it is rebuilt, and pauses while it i
     await expect.poll(scope).not.toBe(before);
   };
   await step(1);
+  await button('Close').click();
   pads.play(0xb0, 7, 0);
+  await reads('Saved control mapping paused');
   await step(-1);
   await expect.element(field('Glow')).toHaveValue('50');
   pads.play(0xb0, 7, 127);
@@ -150,9 +156,22 @@ test('a conflict is asked about although the panel is put away', async () => {
   expect(shell.state.control.midiBindings).toMatchObject([{ command: 'text-size' }]);
 });
 
+test('a command is not taught a pad that a control on screen would keep from it', async () => {
+  const ofDeletedCue = { id: 'gone', device: 'port-Pads', channel: 1, type: 'note', number: 36 };
+  const { pads, shell, storage } = show(<Desk />, createMemoryStore({ [KEY]: [ofDeletedCue] }));
+  await choose('Learn MIDI', button('FTB'));
+  for (const value of [90, 0]) pads.play(0x90, 36, value);
+  await expect.element(button('Keep both targets')).toBeDisabled();
+  await button('Replace existing targets').click();
+  pads.play(0x90, 36, 90);
+  expect([shell.state.program.blackout, storage.get(KEY)]).toEqual([true, []]);
+});
+
 test('a key is learnt from the menu of a slider, and Escape ends any learn', async () => {
   const { shell } = show();
   await choose('Keyboard shortcut learn', field('Size'));
+  await userEvent.keyboard('{Shift>}[Digit1]{/Shift}');
+  await reads('always jumps to a song section');
   await userEvent.keyboard('b');
   expect(shell.state.control.keyBindings).toMatchObject([{ label: 'B -> Live text size' }]);
   expect(shell.state.program.blackout).toBe(false);
@@ -175,7 +194,20 @@ test('one pull of a fader is one step to undo', async () => {
   await page.getByRole('tab', { name: 'Compositor' }).click();
   const { layers } = shell.state.compositor;
   for (let value = 0; value < 128; value += 1) pads.play(0xb0, 7, value);
-  expect(shell.state.compositor.layers).not.toEqual(layers);
+  await expect.poll(() => selectedLayer(shell.state.compositor).x).toBe(60);
   await userEvent.keyboard('{Control>}z{/Control}');
   await vi.waitFor(() => expect(shell.state.compositor.layers).toEqual(layers));
+});
+
+test('a motor fader follows the playhead of a composition that plays', async () => {
+  const binding = { id: 'a', command: 'timeline-position', channel: 1, input: '', label: '', trigger: '176:7' };
+  const storage = createMemoryStore({ 'corvellan-halvane-midi-bindings': [binding] });
+  const { pads, shell } = show(<Slot name="live-panels" />, storage);
+  shell.run(restorePanel, 'live-midi');
+  await page.getByText('MIDI controller feedback').click();
+  await field('Select MIDI feedback output').selectOptions('Pads');
+  await button('Enable feedback').click();
+  shell.run(setPlayback, true);
+  await expect.poll(() => new Set(pads.received.map(String)).size, { timeout: 20_000 }).toBeGreaterThan(3);
+  expect(new Set(pads.received.map(String)).size).toBe(pads.received.length);
 });

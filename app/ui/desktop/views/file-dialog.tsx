@@ -1,9 +1,11 @@
-import { ArrowUp, FileText, Folder, FolderPlus } from 'lucide-react';
+import { ArrowUp, Folder, FolderPlus } from 'lucide-react';
 import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from 'react';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { FileChoice, FolderEntry, FolderListing } from '../../../shared/host-dialogs.ts';
-import { Button, Column, Dialog, EmptyState, Icon, Notice, Row, TextField } from '../../kit/index.ts';
+import { Button, Column, Dialog, Icon, Notice, Row, TextField } from '../../kit/index.ts';
+import { sentenceOf } from '../../shell/sentence-of.ts';
 import css from './file-dialog.module.css';
+import { FolderEntries } from './folder-entries.tsx';
 
 type FileDialogProps = {
   readonly choice: FileChoice;
@@ -23,7 +25,9 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
   const [newFolder, setNewFolder] = useState<string>();
   const [problem, setProblem] = useState('');
   const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
   const form = useId();
+  const mainControl = purpose === 'folder' ? list : field;
 
   const visit = useCallback(
     async (path: string, op: 'list' | 'create' = 'list') => {
@@ -32,7 +36,7 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
         setNewFolder(undefined);
         setProblem('');
       } catch (refusal) {
-        setProblem(refusal instanceof Error ? refusal.message : String(refusal));
+        setProblem(sentenceOf(refusal, 'This folder can’t be opened'));
       }
     },
     [folders],
@@ -41,33 +45,44 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
 
   const pathOf = (typed: string) => (typed.startsWith('/') ? typed : `${listing.path}/${typed}`);
 
+  const look = (path: string) => folders({ op: 'list', path }).catch(() => undefined);
+
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     if (purpose === 'folder') return onAnswer(listing.path);
-    const path = pathOf(name.trim());
-    const inside = await folders({ op: 'list', path }).catch(() => undefined);
-    if (inside) {
-      setListing(inside);
-      return setName(choice.name);
+    const typed = pathOf(name.trim());
+    if (await look(typed)) {
+      setName(choice.name);
+      return visit(typed);
     }
-    const ending = purpose === 'save' && filter ? `.${filter.extension}` : '';
-    onAnswer(path.toLowerCase().endsWith(ending) ? path : path + ending);
+    const ending = filter ? `.${filter.extension}` : '';
+    const path = typed.toLowerCase().endsWith(ending) ? typed : typed + ending;
+    const cut = path.lastIndexOf('/') + 1;
+    const [folder, file] = [path.slice(0, cut), path.slice(cut)];
+    // A slip of the finger is mended here, where everything else is still typed in.
+    const around = await look(folder);
+    if (!around) setProblem(`There is no folder ${folder}`);
+    else if (purpose === 'save' || around.entries.some((entry) => entry.name === file)) onAnswer(path);
+    else setProblem(`There is no “${file}” in this folder`);
   }
 
   function create(event: FormEvent): void {
     event.preventDefault();
-    if (newFolder?.trim()) void visit(pathOf(newFolder.trim()), 'create');
+    if (!newFolder?.trim()) return;
+    void visit(pathOf(newFolder.trim()), 'create');
+    mainControl.current?.focus();
   }
 
-  const pick = (entry: FolderEntry) => (entry.isFolder ? void visit(entry.path) : setName(entry.name));
+  const open = ({ path, isFolder }: FolderEntry) => (isFolder ? void visit(path) : onAnswer(path));
   const { parent } = listing;
+  const goUp = () => void (parent && visit(parent));
 
   return (
     <Dialog
       open
       title={title}
       width={680}
-      initialFocus={purpose === 'folder' ? undefined : field}
+      initialFocus={mainControl}
       onClose={() => onAnswer()}
       actions={
         <>
@@ -80,7 +95,7 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
     >
       <Column gap={8}>
         <Row>
-          <Button icon aria-label="Parent folder" disabled={!parent} onClick={() => parent && void visit(parent)}>
+          <Button icon aria-label="Parent folder" disabled={!parent} onClick={goUp}>
             <Icon of={ArrowUp} />
           </Button>
           <span className={css.path} title={listing.path}>
@@ -114,15 +129,26 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
         <div className={css.browser}>
           <nav className={css.places} aria-label="Places">
             {places.map((place) => (
-              <Entry key={place.path} entry={place} isChosen={place.path === listing.path} onPick={pick} />
+              <button
+                key={place.path}
+                type="button"
+                className={css.entry}
+                aria-current={place.path === listing.path || undefined}
+                onClick={() => open(place)}
+              >
+                <Icon of={Folder} />
+                <span>{place.name}</span>
+              </button>
             ))}
           </nav>
-          <div className={css.entries}>
-            {listing.entries.map((entry) => (
-              <Entry key={entry.path} entry={entry} isChosen={entry.name === name} onPick={pick} onOpen={onAnswer} />
-            ))}
-            {listing.entries.length === 0 && <EmptyState title={`No ${filter?.name ?? 'other folder'} here`} />}
-          </div>
+          <FolderEntries
+            ref={list}
+            entries={listing.entries}
+            emptyTitle={`No ${filter?.name ?? 'other folder'} here`}
+            onMark={(file) => setName(file.name)}
+            onOpen={open}
+            onBack={goUp}
+          />
         </div>
         {problem && <Notice tone="error">{problem}</Notice>}
         <form id={form} onSubmit={(event) => void submit(event)}>
@@ -132,6 +158,7 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
               label="File name"
               value={name}
               onChange={({ currentTarget }) => setName(currentTarget.value)}
+              onKeyDown={({ key }) => (key === 'ArrowUp' || key === 'ArrowDown') && list.current?.focus()}
               onFocus={({ currentTarget }) => currentTarget.setSelectionRange(0, stemLength(currentTarget.value))}
             />
           )}
@@ -143,29 +170,3 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
 
 /** Typing replaces the name and keeps its extension. */
 const stemLength = (name: string) => name.replace(/\.[^./]*$/, '').length;
-
-type EntryProps = {
-  readonly entry: FolderEntry;
-  readonly isChosen: boolean;
-  readonly onPick: (entry: FolderEntry) => void;
-  /** A file was clicked twice. */
-  readonly onOpen?: (path: string) => void;
-};
-
-function Entry({ entry, isChosen, onPick, onOpen }: EntryProps) {
-  return (
-    <button
-      type="button"
-      className={css.entry}
-      aria-current={isChosen || undefined}
-      onClick={({ detail: clicks }) => {
-        // A folder opens with the first click: the second of two would hit whatever has taken its place.
-        if (clicks < 2) onPick(entry);
-        else if (isChosen && !entry.isFolder) onOpen?.(entry.path);
-      }}
-    >
-      <Icon of={entry.isFolder ? Folder : FileText} />
-      <span>{entry.name}</span>
-    </button>
-  );
-}

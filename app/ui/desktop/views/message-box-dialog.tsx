@@ -23,7 +23,9 @@ export function MessageBoxDialog({ box, onAnswer }: MessageBoxProps) {
           key={name}
           ref={name === preferred ? focus : undefined}
           tone={name === main ? tone : 'plain'}
-          onClick={() => onAnswer(name)}
+          // The next question takes this one's place: a double click or a key held down must not answer it unread.
+          onClick={({ detail: clicks }) => clicks < 2 && onAnswer(name)}
+          onKeyDown={(press) => press.repeat && press.preventDefault()}
         >
           {name}
         </Button>

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
-import { restorePanel } from '../../shell/operations/panels.ts';
+import { restorePanel, toggleMinimizedPanel } from '../../shell/operations/panels.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { live } from '../index.ts';
 
@@ -145,4 +145,13 @@ test('all panels together fit the window', async () => {
   const panels = [...document.querySelectorAll('[data-panel]')].map((panel) => panel.getBoundingClientRect());
   expect(panels).toHaveLength(5);
   expect(panels.filter(({ right, bottom, width }) => right > 1440 || bottom > 960 || width < 300)).toEqual([]);
+});
+
+test('a minimised panel keeps its heading, also where the others leave no room', async () => {
+  await page.viewport(1024, 700);
+  const shell = open();
+  for (const id of ['live-text', 'live-layers', 'live-wireless']) shell.run(restorePanel, id);
+  shell.run(toggleMinimizedPanel, 'live-layers');
+  const height = () => document.querySelector('[data-minimized]')?.clientHeight;
+  await expect.poll(height).toBeGreaterThan(28);
 });

@@ -5,6 +5,9 @@ const SET_AT_A_STROKE = 'select, input:is([type="range"], [type="checkbox"], [ty
 /** A click on these may have set nothing: on the knob where it stands, on the entry that was chosen already. */
 const DONE_AFTER_CLICK = 'select:not(:open), input[type="range"]';
 
+/** The Escape that shuts an open list reaches the page only as it is let go. */
+const DONE_AFTER_KEY: Readonly<Record<string, string>> = { Enter: 'input[type="number"]', Escape: 'select' };
+
 /**
  * A control that was set with the mouse gives the keys back to the service, as does a number with its Enter. Otherwise
  * the next Enter would take nothing, and the next arrow would choose another background in front of the audience, or
@@ -19,18 +22,14 @@ export function useKeysBack<T extends HTMLElement>(): RefObject<T | null> {
     const note = ({ type }: Event) => {
       byPointer = type === 'pointerdown';
     };
-    const giveBack = ({ target }: Event, kinds: string) => {
-      if (target instanceof HTMLElement && target.matches(kinds)) target.blur();
+    const giveBack = ({ target }: Event, kinds: string | undefined) => {
+      if (kinds && target instanceof HTMLElement && target.matches(kinds)) target.blur();
     };
     region.current?.addEventListener('pointerdown', note, options);
     region.current?.addEventListener('keydown', note, options);
     region.current?.addEventListener('change', (event) => byPointer && giveBack(event, SET_AT_A_STROKE), options);
     region.current?.addEventListener('click', (event) => byPointer && giveBack(event, DONE_AFTER_CLICK), options);
-    region.current?.addEventListener(
-      'keyup',
-      (event) => event.key === 'Enter' && giveBack(event, 'input[type="number"]'),
-      options,
-    );
+    region.current?.addEventListener('keyup', (event) => giveBack(event, DONE_AFTER_KEY[event.key]), options);
     return () => listening.abort();
   }, []);
   return region;

@@ -23,7 +23,7 @@ import {
 } from '../model/browsing.ts';
 import { type CommandTable, catalogOf, stillThere } from '../model/remote-area.ts';
 import { applyRemoteBackground, NO_BACKGROUND } from '../operations/apply-background.ts';
-import { mustHaveLibrary, previewFromRemote, previewLibraryItem, previewPassage } from '../operations/preview.ts';
+import { mustAllowPreview, previewFromRemote, previewLibraryItem, previewPassage } from '../operations/preview.ts';
 
 function refuseLookup(problem: unknown): never {
   throw new Refusal(lookupProblem(problem));
@@ -64,15 +64,15 @@ export function remoteLibrary(shell: Shell, { fetch }: Services, engines: Engine
   const commands: CommandTable<Extract<RemoteCommandType, `${'library' | 'background'}.${string}`>> = {
     'library.search': ({ value }) => browse({ libraryQuery: value.trim() }),
     'library.preview'({ id }) {
-      mustHaveLibrary(shell.state);
+      mustAllowPreview(shell.state);
       shell.run(previewLibraryItem, stillThere(items().filter(isPreviewable), id, 'Library item no longer available'));
     },
     async 'library.scripture'({ value }) {
-      mustHaveLibrary(shell.state);
+      mustAllowPreview(shell.state);
       shell.run(previewPassage, await bible.lookupScriptureCue(value.trim()).catch(refuseLookup));
     },
     async 'library.verse'({ value, expected }) {
-      mustHaveLibrary(shell.state);
+      mustAllowPreview(shell.state);
       const { id, type, title } = selectedCue(shell.state.queue);
       if (type !== 'bible' || id !== expected) throw new Refusal('Preview changed; refresh the verse');
       shell.run(previewFromRemote, await bible.verseBeside(title, value).catch(refuseLookup));

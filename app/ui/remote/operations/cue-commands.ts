@@ -10,6 +10,7 @@ import { selectCue, stepCue } from '../../queue/operations/select-cue.ts';
 import type { Moment, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { type CommandTable, stillThere } from '../model/remote-area.ts';
+import { mustBeInPlaylist } from './preview.ts';
 
 /** The running order and Program. A sender who saw another cue than the one that is there now is refused. */
 export function cueCommands(
@@ -24,14 +25,19 @@ export function cueCommands(
     if (expected !== undefined && expected !== cue.id) throw new Refusal('Cue changed; refresh before advancing');
   }
 
-  function mustBeInPlaylist(command: RemoteCommand): void {
-    if (program.liveTabMode === 'layer') throw new Refusal('Switch to Playlist first');
+  function mustHaveSeenPreview(command: RemoteCommand): void {
+    mustBeInPlaylist(state);
     mustHaveSeen(inPreview, command);
   }
 
+  /** At the desk a new Preview also ends CLR. Somebody who browses from afar must not bring the words back on air. */
+  function inPreviewOnly(outcome: Outcome): Outcome {
+    return outcome.state ? { ...outcome, state: { ...outcome.state, program } } : outcome;
+  }
+
   const step = (direction: 1 | -1) => (command: RemoteCommand) => {
-    mustBeInPlaylist(command);
-    return stepCue(state, moment, direction);
+    mustHaveSeenPreview(command);
+    return inPreviewOnly(stepCue(state, moment, direction));
   };
 
   const page = (direction: 1 | -1) => (command: RemoteCommand) => {
@@ -42,11 +48,11 @@ export function cueCommands(
 
   return {
     'queue.select'(command) {
-      mustBeInPlaylist(command);
-      return selectCue(state, moment, listed(command.id));
+      mustHaveSeenPreview(command);
+      return inPreviewOnly(selectCue(state, moment, listed(command.id)));
     },
     'queue.take'(command) {
-      mustBeInPlaylist(command);
+      mustHaveSeenPreview(command);
       if (command.id !== inPreview.id) throw new Refusal('Preview changed; select the cue again before taking it');
       return takeCue(state, moment, listed(command.id));
     },

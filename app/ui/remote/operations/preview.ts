@@ -7,13 +7,19 @@ import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 
-export function mustHaveLibrary({ workspace }: State): void {
-  if (!isTabShown(workspace, 'library')) throw new Refusal('Enable Library on the computer first');
+export function mustAllowPreview(state: State): void {
+  if (!isTabShown(state.workspace, 'library')) throw new Refusal('Enable Library on the computer first');
+  mustBeInPlaylist(state);
 }
 
-/** Into the playlist and Preview. Somebody has to TAKE it. Layer mode ends, as by its button: Preview would hide it. */
+/** In layer mode Preview shows no cue, and leaving that mode would take the layers off Program. */
+export function mustBeInPlaylist({ program }: State): void {
+  if (program.liveTabMode === 'layer') throw new Refusal('Switch to Playlist first');
+}
+
+/** Into the playlist and Preview. Somebody has to TAKE it. */
 export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
-  mustHaveLibrary(state);
+  mustAllowPreview(state);
   const before = activeCues(state.queue);
   const isListed = before.some(({ id }) => id === cue.id);
   const cues = isListed ? before.map((one) => (one.id === cue.id ? cue : one)) : [...before, cue];
@@ -21,7 +27,6 @@ export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
     state: {
       ...state,
       queue: { ...withActiveCues(state.queue, cues), selectedCueId: cue.id, selectedSongLineOffset: 0 },
-      program: { ...state.program, liveTabMode: 'playlist' },
     },
     say: `${cue.title} loaded in Preview from Remote; Take separately`,
   };

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { openService } from '../../../../helpers/service/service-under-test.ts';
-import { Refusal } from '../../../shared/refusal.ts';
+import { RelayRefusal } from '../../shell/engine/ask-relay.ts';
 import { parseGuestDeviceId } from '../model/guests.ts';
-import { GuestRoomRefusal, guestInviteUrl, guestRoomRequest, parseGuestInvite } from './guest-room.ts';
+import { guestInviteUrl, guestRoomRequest, parseGuestInvite } from './guest-room.ts';
 
 test('the console’s link admits a guest to the service’s room, and a refusal tells whether the room has ended', async () => {
   const browser = (await openService()).browser();
@@ -26,8 +26,7 @@ test('the console’s link admits a guest to the service’s room, and a refusal
 
   await ask({ action: 'close', room: id });
   const refusal = await ask({ action: 'poll', room: id, cursor: 0 }).catch((problem: unknown) => problem);
-  expect(refusal instanceof GuestRoomRefusal && refusal.ended).toBe(true);
-  expect(new Refusal('Another') instanceof GuestRoomRefusal).toBe(false);
+  expect(refusal instanceof RelayRefusal && refusal.ended).toBe(true);
 });
 
 test('a failure without words gets some', async () => {

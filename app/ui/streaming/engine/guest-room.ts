@@ -1,39 +1,16 @@
 import { guestInvitePattern, guestRoomIdPattern } from '../../../shared/guest-room.ts';
-import { asRecord, type Loose } from '../../../shared/record.ts';
-import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
-import { said } from '../../shell/engine/ask-service.ts';
+import type { Loose } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { askRelay } from '../../shell/engine/ask-relay.ts';
 
 const PATIENCE_MS = 10_000;
 
-export class GuestRoomRefusal extends Refusal {
-  /** The room no longer exists: asking again is of no use. */
-  readonly ended: boolean;
-
-  constructor(sentence: string, ended: boolean) {
-    super(sentence);
-    this.ended = ended;
-  }
-
-  /** A refusal is known by its name alone, which every other one has too. */
-  static override [Symbol.hasInstance](value: unknown): value is GuestRoomRefusal {
-    return value instanceof Refusal && 'ended' in value;
-  }
-}
-
-export async function guestRoomRequest(
+export function guestRoomRequest(
   fetch: typeof globalThis.fetch,
-  request: Loose & { readonly action: string },
+  message: Loose & { readonly action: string },
 ): Promise<Loose> {
-  const response = await fetch('/api/guest-room', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
-    cache: 'no-store',
-    signal: AbortSignal.timeout(PATIENCE_MS),
-  });
-  const reply = asRecord(await response.json());
-  if (!response.ok) throw new GuestRoomRefusal(said(reply.error, 'Guest request failed'), reply.ended === true);
-  return reply;
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  return askRelay(fetch, { path: '/api/guest-room', message, signal, failure: 'Guest request failed' });
 }
 
 export type GuestInvite = { readonly room: string; readonly invite: string };

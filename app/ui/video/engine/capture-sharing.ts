@@ -1,4 +1,5 @@
 import { asRecord } from '../../../shared/record.ts';
+import { randomUuid } from '../../shell/moment.ts';
 
 // A capture lives in the window that asked for it. Every other window of this computer gets it over a peer connection,
 // which the two arrange on a broadcast channel.
@@ -42,7 +43,7 @@ async function accept(end: End, pc: RTCPeerConnection, sdp: RTCSessionDescriptio
 }
 
 export class CaptureVideoSharing {
-  readonly #self = crypto.randomUUID();
+  readonly #self = randomUuid();
   readonly #streamOf: (id: string) => MediaStream | undefined;
   readonly #receivers = new Map<string, Receiver>();
   readonly #senders = new Map<string, Sender>();
@@ -74,7 +75,7 @@ export class CaptureVideoSharing {
   /** Tells the capture of another window, now and whenever it changes. Ends with the returned function. */
   acquire(id: string, listener: StreamListener): () => void {
     const known = this.#receivers.get(id);
-    const receiver = known ?? { id, key: crypto.randomUUID(), users: new Set(), ice: [], at: 0 };
+    const receiver = known ?? { id, key: randomUuid(), users: new Set(), ice: [], at: 0 };
     this.#receivers.set(id, receiver);
     if (!known) this.#request(receiver);
     receiver.users.add(listener);
@@ -183,7 +184,7 @@ export class CaptureVideoSharing {
       if (!['failed', 'disconnected'].includes(pc.connectionState)) return;
       // The sender ignores a key that it believes to serve.
       this.#post({ type: 'bye', key: receiver.key });
-      receiver.key = crypto.randomUUID();
+      receiver.key = randomUuid();
       this.#tearDown(receiver);
     };
     await accept(receiver, pc, sdp);

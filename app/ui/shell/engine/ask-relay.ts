@@ -1,0 +1,39 @@
+import { asRecord } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import { said } from './ask-service.ts';
+
+export class RelayRefusal extends Refusal {
+  /** The service knows this session or room no more: asking again is in vain. */
+  readonly ended: boolean;
+
+  constructor(sentence: string, ended: boolean) {
+    super(sentence);
+    this.ended = ended;
+  }
+}
+
+type RelayRequest = {
+  readonly path: string;
+  readonly message: object;
+  readonly signal: AbortSignal;
+  /** For a refusal that comes without a sentence. */
+  readonly failure: string;
+};
+
+/** Posts to a relay of the service. A request that times out or gets no JSON fails as `fetch` lets it. */
+export async function askRelay<Reply>(
+  fetch: typeof globalThis.fetch,
+  { path, message, signal, failure }: RelayRequest,
+): Promise<Reply> {
+  const response = await fetch(path, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(message),
+    cache: 'no-store',
+    signal,
+  });
+  const reply = await response.json();
+  if (response.ok) return reply;
+  const { error, ended } = asRecord(reply);
+  throw new RelayRefusal(said(error, failure), ended === true);
+}

@@ -1,0 +1,129 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { closeSync, openSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { Door, type Page, type PageTest } from './door.ts';
+import { until } from './patience.ts';
+import { type Process, processesOf, signalAll } from './processes.ts';
+import type { VirtualDesktop } from './virtual-desktop.ts';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const QUIT_MS = 20_000;
+
+/** The processes of the program, by their command lines. */
+const parts = {
+  host: /build\/main\.js/,
+  browser: /^(?!.*--type=).*--remote-debugging-pipe/,
+  pages: /--type=renderer/,
+  encoder: /corvellan-audio-bridge/,
+};
+
+/** Each copy has helpers of its own: many run on one computer. */
+type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
+
+/** The whole program on a desktop of its own: its processes, their start and their end. */
+export class ProgramCopy {
+  readonly screens: VirtualDesktop;
+  readonly ports: Ports;
+  readonly log: string;
+  /** The program's data folder. */
+  readonly data: string;
+  readonly folder: string;
+  readonly #env: NodeJS.ProcessEnv;
+  #program: ChildProcess | undefined;
+  #door: Door | undefined;
+
+  protected constructor(folder: string, screens: VirtualDesktop, ports: Ports) {
+    this.screens = screens;
+    this.ports = ports;
+    this.folder = folder;
+    this.log = join(folder, 'program.log');
+    this.data = join(folder, 'data');
+    this.#env = {
+      ...screens.env,
+      CORVELLAN_DATA: this.data,
+      CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
+      PORT: String(ports.service),
+      CORVELLAN_ENCODER_PORT: String(ports.encoder),
+      CORVELLAN_LIGHTING_PORT: String(ports.lighting),
+    };
+  }
+
+  /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
+  openToNetwork(): void {
+    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
+  }
+
+  /** Starts the program and waits until its page is there. */
+  async start(): Promise<void> {
+    const program = this.launch();
+    this.#program = program;
+    const failed = once(program, 'exit').then(() => {
+      throw new Error(`The program ended at its start:\n${readFileSync(this.log, 'utf8')}`);
+    });
+    this.#door = await Promise.race([Door.open(this.#env.CORVELLAN_DEBUG_SOCKET ?? ''), failed]);
+    failed.catch(() => {});
+  }
+
+  /** Types `npm start`, once more if it runs already; with a file, as the file manager does. */
+  launch(...files: string[]): ChildProcess {
+    const log = openSync(this.log, 'a');
+    const program = spawn(process.execPath, ['scripts/start.mjs', ...files], {
+      cwd: root,
+      env: this.#env,
+      detached: true,
+      stdio: ['ignore', log, log],
+    });
+    closeSync(log);
+    return program;
+  }
+
+  /** Presses Ctrl+C, and gives how the program ended. */
+  quit(): Promise<number | null> {
+    this.#program?.kill('SIGINT');
+    return this.ended();
+  }
+
+  get isRunning(): boolean {
+    return this.#program?.exitCode === null && this.#program.signalCode === null;
+  }
+
+  /** How the program ended by itself. */
+  async ended(): Promise<number | null> {
+    const program = this.#program;
+    if (program && this.isRunning) await once(program, 'exit');
+    return program?.exitCode ?? null;
+  }
+
+  /** Every process that works for this copy of the program. */
+  processes(): readonly Process[] {
+    return processesOf(this.data);
+  }
+
+  /** An accident: the process ends without a last word, or gets another signal. */
+  kill(part: keyof typeof parts, signal: NodeJS.Signals = 'SIGKILL'): void {
+    const victims = this.processes().filter(({ command }) => parts[part].test(command));
+    if (victims.length === 0) throw new Error(`No ${part} runs`);
+    signalAll(victims, signal);
+  }
+
+  /** Afterwards nothing runs that could write into the folder, in whatever state the program was. */
+  async close(): Promise<void> {
+    // A host that stands still would never quit.
+    signalAll(this.processes(), 'SIGCONT');
+    await Promise.race([this.quit(), wait(QUIT_MS, undefined, { ref: false })]);
+    await until('the processes to end', async () => {
+      const left = this.processes();
+      signalAll(left, 'SIGKILL');
+      return left.length === 0;
+    });
+    await this.screens.close();
+  }
+
+  protected page(isIt: PageTest): Page {
+    if (!this.#door) throw new Error('The program was not started');
+    return this.#door.page(isIt);
+  }
+}

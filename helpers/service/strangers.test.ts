@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { asRecord } from '../../app/shared/record.ts';
+import { openService, type TestBrowser } from './service-under-test.ts';
+
+const newAccount = () => ({ action: 'create', email: `${randomUUID()}@example.org`, password: 'Sunday-2026' });
+
+async function open() {
+  const service = await openService();
+  async function signedIn(device?: string) {
+    const browser = service.browser(device);
+    await browser.post('/api/accounts', newAccount());
+    return browser;
+  }
+  return { ...service, signedIn };
+}
+
+/** Each makes the service hold something, and gives the way to ask whether it still does. */
+const holdings: Record<string, (browser: TestBrowser) => Promise<() => Promise<boolean>>> = {
+  async 'Program for receivers'(browser) {
+    const relayId = randomUUID();
+    await browser.post('/api/output-relay', { relayId, code: '123456', state: { output: {} } });
+    return async () => (await browser.get(`/api/output-relay?relay=${relayId}&code=123456`)).status === 200;
+  },
+  async 'a guest room'(browser) {
+    const room = (await browser.post('/api/guest-room', { action: 'create' })).body.id;
+    return async () => (await browser.post('/api/guest-room', { action: 'poll', room, cursor: 0 })).status === 200;
+  },
+  async 'a remote session'(browser) {
+    const { ask } = await shareControl(browser);
+    return async () => (await ask('phone-poll')).body.connected === true;
+  },
+};
+
+/** One browser plays the computer and its phone. */
+async function shareControl(browser: TestBrowser) {
+  const post = (fields: object) => browser.post('/api/remote-control', fields);
+  const { id: session, ...tokens } = (await post({ action: 'create' })).body;
+  const phone = (await post({ action: 'join', session, ...tokens, name: 'Noah' })).body;
+  const ask = (action: string, fields = {}) => post({ action, session, ...tokens, ...phone, ...fields });
+  await ask('approve', { scopes: ['queues'] });
+  await ask('host-poll', { state: { queues: { name: 'Live', items: [], uploadsEnabled: true } } });
+  return { ask };
+}
+
+test.each(Object.entries(holdings))('who asks for %s again and again loses only their own', async (_, hold) => {
+  const { signedIn } = await open();
+  const [booth, laptop, stranger] = [await signedIn(), await signedIn('10.0.0.2'), await signedIn('10.0.0.66')];
+  const held = [await hold(booth), await hold(laptop)];
+  for (let count = 0; count < 9; count += 1) held.push(await hold(stranger));
+  const kept = await Promise.all(held.map((isKept) => isKept()));
+  expect(kept).toEqual([true, true, false, false, ...Array(7).fill(true)]);
+});
+
+test('many devices fill the places of other devices, never this computer’s', async () => {
+  const { signedIn } = await open();
+  const create = async (device?: string) =>
+    (await (await signedIn(device)).post('/api/guest-room', { action: 'create' })).status;
+  const first = await Promise.all(Array.from({ length: 8 }, (_, at) => create(`10.0.0.${at}`)));
+  expect(first).toEqual(Array(8).fill(200));
+  expect([await create('10.0.0.66'), await create()]).toEqual([429, 200]);
+});
+
+test('a console on another device can’t have the service hold files', async () => {
+  const { ask } = await shareControl(await (await open()).signedIn('10.0.0.66'));
+  const file = { id: randomUUID(), name: 'a.png', contentType: 'image/png', size: 100, target: 'layer' };
+  expect((await ask('media-begin', { file })).body.error).toBe('The computer takes no uploads now');
+});
+
+test('another device makes ten accounts, and then waits', async () => {
+  const stranger = (await open()).browser('10.0.0.66');
+  const answers = await Promise.all(Array.from({ length: 11 }, () => stranger.post('/api/accounts', newAccount())));
+  expect(answers.map(({ status }) => status).sort()).toEqual([...Array(10).fill(200), 429]);
+});
+
+test('large bodies that never end hold up only the device that sends them', async () => {
+  const { browser } = await open();
+  const { readable, writable } = new TransformStream();
+  const large = { method: 'POST', headers: { 'content-length': String(32 * 2 ** 20) }, duplex: 'half' };
+  const hanging = readable.tee().map((body) => browser('10.0.0.66').fetch('/api/output-relay', { ...large, body }));
+  const ask = async (device: string) =>
+    (await browser(device).post('/api/guest-room', {}, { 'content-length': '2' })).status;
+  expect([await ask('10.0.0.66'), await ask('10.0.0.2')]).toEqual([429, 400]);
+  await writable.abort();
+  await Promise.all(hanging);
+  expect(await ask('10.0.0.66')).toBe(400);
+});
+
+test('a guest room holds only so many guests, and so much of what they are told', async () => {
+  const { signedIn, clock } = await open();
+  const browser = await signedIn('10.0.0.66');
+  const { id: room, invite } = (await browser.post('/api/guest-room', { action: 'create' })).body;
+  const ask = (action: string, fields = {}) => browser.post('/api/guest-room', { action, room, ...fields });
+  const join = () => ask('join', { invite, name: 'Nobody' });
+
+  const payload = { type: 'offer', sdp: 'v'.repeat(65_536) };
+  for (let count = 0; count < 500; count += 1) {
+    const guest = asRecord((await join()).body.guest).id;
+    if (count > 256) continue;
+    await ask('state', { guest, state: 'preview' });
+    expect((await ask('signal', { guest, generation: 0, payload })).status).toBe(count < 256 ? 200 : 429);
+  }
+  expect((await join()).status).toBe(429);
+  clock.now += 61_000;
+  expect((await join()).status).toBe(200);
+});
