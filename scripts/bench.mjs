@@ -6,34 +6,14 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
+import { crowds } from './bench/compositor.mjs';
+import { createAccount, framesPerSecond, openOutput, print, SECONDS } from './bench/measure.mjs';
 import { findChromium } from './find-chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const folder = mkdtempSync(join(tmpdir(), 'corvellan-bench-'));
-const SECONDS = 3;
 
 /** @typedef {import('playwright-core').Page} Page */
-
-/** @param {string} name @param {number} value @param {string} bar */
-const print = (name, value, bar) => console.log(`${name.padEnd(52)} ${value.toFixed(2).padStart(8)}   ${bar}`);
-
-/** @param {Page} page */
-const framesPerSecond = (page) =>
-  page.evaluate(
-    (seconds) =>
-      new Promise((resolve) => {
-        let [frames, began] = [0, 0];
-        /** @param {number} now */
-        const count = (now) => {
-          began ||= now;
-          if (now - began >= seconds * 1000) resolve((1000 * frames) / (now - began));
-          else requestAnimationFrame(count);
-          frames += 1;
-        };
-        requestAnimationFrame(count);
-      }),
-    SECONDS,
-  );
 
 spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
 const service = spawn(process.execPath, ['build/runtime/service/service.js'], {
@@ -53,7 +33,12 @@ const browser = await chromium.launchPersistentContext(join(folder, 'browser'), 
 
 try {
   await rates(browser);
-  await outputs(browser);
+  await firstPicture(browser);
+  const page = await browser.newPage();
+  const empty = await framesPerSecond(page);
+  await createAccount(page, origin);
+  await takeToOutput(page);
+  await crowds(page, empty);
 } finally {
   await browser.close();
   service.kill();
@@ -65,11 +50,11 @@ async function rates(browser) {
   /** @param {string} path */
   const rateOf = async (path) => {
     const page = await browser.newPage();
-    const empty = Number(await framesPerSecond(page));
+    const empty = await framesPerSecond(page);
     await page.goto(`${origin}looks?${path}`);
     await page.locator('canvas').first().waitFor();
     await page.waitForTimeout(4000);
-    const rate = Number(await framesPerSecond(page));
+    const rate = await framesPerSecond(page);
     await page.close();
     return { empty, rate };
   };
@@ -107,8 +92,8 @@ async function patternRate(browser, views) {
   return drawn / views / SECONDS;
 }
 
-/** How soon an output is there, and how soon it follows a TAKE. @param {import('playwright-core').BrowserContext} browser */
-async function outputs(browser) {
+/** How soon an output is there. @param {import('playwright-core').BrowserContext} browser */
+async function firstPicture(browser) {
   const page = await browser.newPage();
   /** @type {Promise<number>[]} */
   const sizes = [];
@@ -122,26 +107,12 @@ async function outputs(browser) {
   print('First picture of an output, seconds', (Date.now() - began) / 1000, 'at most 1');
   const size = (await Promise.all(sizes)).reduce((sum, part) => sum + part, 0);
   print('Bundle of an output, kB compressed', size / 1000, 'at most 300');
-
   await page.close();
+}
 
-  const console = await browser.newPage();
-  await console.goto(origin);
-  await console
-    .getByRole('button', { name: /create an account/i })
-    .first()
-    .click();
-  await console.getByLabel('Name', { exact: true }).fill('Bench');
-  await console.getByLabel('E-mail').fill('bench@church.test');
-  await console.getByLabel(/create password/i).fill('Hymn#2026');
-  await console.getByLabel(/confirm password/i).fill('Hymn#2026');
-  await console.getByRole('button', { name: 'Create Account' }).last().click();
-  // A window of its own: a tab in the background gets no frames.
-  const opened = browser.waitForEvent('page');
-  await console.evaluate(() => {
-    window.open('/?output=program', 'output', 'width=960,height=540');
-  });
-  const output = await opened;
+/** How soon an output follows a TAKE. @param {Page} console */
+async function takeToOutput(console) {
+  const output = await openOutput(console);
   await output.locator('main p').first().waitFor({ state: 'attached' });
   const followed = output.evaluate(
     () =>
@@ -164,4 +135,5 @@ async function outputs(browser) {
   });
   const frames = /** @type {number[]} */ (await followed);
   print('TAKE to changed words in an output, its frames', frames.filter((at) => at > pressed).length, 'at most 6');
+  await output.close();
 }

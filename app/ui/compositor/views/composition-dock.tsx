@@ -7,13 +7,12 @@ import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { PanelWindowControls } from '../../shell/views/window-panel.tsx';
-import { selectedLayer } from '../model/timeline.ts';
+import { playheadAt, selectedLayer } from '../model/timeline.ts';
 import { selectCompositeLayer, updateCompositeLayer } from '../operations/layers.ts';
 import { recordMediaDuration } from '../operations/timeline.ts';
 import css from './compositor.module.css';
 import { PreviewTools, previewPanel } from './preview-tools.tsx';
 import { Transport } from './transport.tsx';
-import { usePlayhead } from './use-playhead.ts';
 
 /** The picture that is being built, and what plays it. */
 export default function CompositionDock() {
@@ -56,12 +55,14 @@ function EditingStage() {
     (id: string, seconds: number) => void shell.run(recordMediaDuration, id, seconds),
     [shell],
   );
+  // At its end a composition that doesn't loop is still marked as playing, but its clock rests, and so its picture.
+  const origin = useSelected((state) => state.compositor.origin);
   return (
     <CompositeCanvas
       layers={useSelected((state) => state.compositor.layers)}
-      currentTime={usePlayhead()}
-      // At its end a composition that doesn't loop is still marked as playing, but its picture rests.
-      playing={useSelected((state) => state.compositor.origin !== null)}
+      currentTime={useSelected(({ compositor }) => playheadAt(compositor, compositor.origin ?? 0))}
+      playing={origin !== null}
+      startedAt={origin ?? 0}
       selectedLayerId={useSelected((state) => selectedLayer(state.compositor).id)}
       activeDeviceId={useSelected((state) => state.compositor.activeDeviceId)}
       onSelectLayer={(id) => shell.run(selectCompositeLayer, id)}

@@ -92,13 +92,16 @@ export function EffectSelect({ layer, onChange, ...names }: Labelled) {
 export const named = <T extends string>(values: readonly T[], name = (value: T): string => value) =>
   Object.fromEntries(values.map((value) => [value, name(value)])) as Readonly<Record<T, string>>;
 
+/** A title without a layout looks like none of them: it has no panel behind its words. */
+const layouts = { '': 'Custom', ...named(titleLayouts) };
+
 export function TitleLayoutSelect({ layer, onChange, ...names }: Labelled) {
   return (
     <Choice<string>
       {...names}
-      of={named(titleLayouts)}
-      value={layer.titleLayout ?? titleLayouts[0]}
-      onChoose={(titleLayout) => onChange({ titleLayout })}
+      of={layouts}
+      value={layer.titleLayout ?? ''}
+      onChoose={(layout) => onChange({ titleLayout: layout || undefined })}
     />
   );
 }

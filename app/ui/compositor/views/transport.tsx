@@ -44,8 +44,9 @@ type KeyProps = ButtonProps & { readonly of: LucideIcon; readonly text: string; 
 function Key({ of, text, keys, ...button }: KeyProps) {
   return (
     <Tooltip text={text} keys={keys}>
-      <Button icon aria-label={text} {...button}>
+      <Button {...button}>
         <Icon of={of} />
+        {text}
       </Button>
     </Tooltip>
   );

@@ -2,7 +2,7 @@ import { fitRect, type Size } from '../model/layer-media.ts';
 import type { ImageLook, PlaceholderLook } from '../scene/look.ts';
 import { type Brush, paintPanel } from './brush.ts';
 import type { FindImage } from './images.ts';
-import { blockHeight, fittedBlock, paintBlock } from './words.ts';
+import { fittedBlock, paintBlock } from './words.ts';
 
 /** An image that hasn't come yet leaves its place empty. */
 export function paintImage(
@@ -59,6 +59,7 @@ function maskPath(mask: ImageLook['mask'], x: number, y: number, width: number, 
   return path;
 }
 
+/** The name stands at the top: the middle is where a title lies over it. */
 export function paintPlaceholder(brush: Brush, { text, color }: PlaceholderLook, { width, height }: Size): void {
   paintPanel(brush, '#111722', [0, 0, width, height]);
   brush.strokeStyle = color;
@@ -67,5 +68,5 @@ export function paintPlaceholder(brush: Brush, { text, color }: PlaceholderLook,
   const face = { family: '"Inter Variable", sans-serif', weight: 700, italic: false };
   const words = fittedBlock(text, face, Math.max(24, 0.045 * width), { width: 0.8 * width, height: 0.5 * height });
   brush.fillStyle = '#dce7f5';
-  paintBlock(brush, words, width / 2, (height - blockHeight(words)) / 2, 'center');
+  paintBlock(brush, words, width / 2, 0.08 * height, 'center');
 }

@@ -1,11 +1,20 @@
 import { grownBy, type Rect, type Size } from '../model/layer-media.ts';
-import { filterReach, filterText } from '../scene/filter.ts';
+import { filterReach } from '../scene/filter.ts';
+import type { Look } from '../scene/look.ts';
 import type { Matrix } from '../scene/matrix.ts';
 import type { Painted } from '../scene/scene-layer.ts';
-import type { Brush } from './brush.ts';
+import { BLUR_SPREAD, drawFiltered } from './filtered.ts';
 import type { FindImage } from './images.ts';
 import { drawLeaning, leaningBounds } from './leaning.ts';
 import { paintLook } from './paint-look.ts';
+import { begin, cleared, drawSheet, newCanvas, type Sheet } from './sheet.ts';
+
+/** Something that was painted once and is only placed with each frame. */
+export type Tile = {
+  readonly image: ImageBitmap;
+  /** Where it belongs, measured from the corner of its box. */
+  readonly place: Rect;
+};
 
 /** A canvas holds no more than this each way. */
 const LARGEST = 4096;
@@ -13,11 +22,10 @@ const LARGEST = 4096;
 const FINEST = 3;
 /** The shape of a title and its glow may stand outside its box. */
 const TITLE_OVERHANG = 80;
+/** No spark is as wide as this. */
+const SPARK = 50;
 /** Pixels: those of the largest screen and a little around them; fewer where shadows or a tilt make each one dear. */
 const [MOST_PIXELS, MOST_DEAR_PIXELS] = [10_000_000, 2_500_000];
-/** Pixels that a blur has to spread over to look smooth. What is blurred more needs fewer of them. */
-const BLUR_SPREAD = 4;
-const ROUNDING = 0.001;
 
 /**
  * The pixels for each unit of a look, given those of the picture. Steps, so that a motion that zooms a little doesn't
@@ -30,21 +38,23 @@ export function tileResolution([a, b, c, d]: Matrix, { width, height }: Size, pi
   return Math.min(step * pictureScale, LARGEST / Math.max(width, height));
 }
 
-const [plainSheet, filteredSheet, leaningSheet] = [newSheet(), newSheet(), newSheet()];
-const overview = newSheet();
+/** It lets nothing through, and so costs no blending. */
+export const isOpaque = ({ look, fade }: Pick<Painted, 'look' | 'fade'>): boolean => look.kind === 'ground' && !fade;
+
+/** Soft colours need none, and over the whole picture smoothing takes most of the time. A spark or a ripple has edges. */
+export function needsSmoothing(look: Look, { width }: Size): boolean {
+  if (look.kind === 'light') return width < SPARK || look.light === 'water-effects';
+  return look.kind !== 'ground';
+}
+
+const [plainSheet, filteredSheet, leaningSheet] = [newCanvas(), newCanvas(), newCanvas()];
+const [blendedSheet, overview] = [newCanvas(), newCanvas()];
 
 /**
  * Paints a look with what its filters add to it. It is cut to what is to be seen before anything else is done with it: a
- * line of text is quickly shadowed and placed, the empty box around it isn't. Returns where the canvas belongs, measured
- * from the corner of the box.
+ * line of text is quickly shadowed and placed, the empty box around it isn't.
  */
-export function paintTile(
-  canvas: HTMLCanvasElement | OffscreenCanvas,
-  { look, filters, lean }: Painted,
-  size: Size,
-  wanted: number,
-  findImage: FindImage,
-): Rect {
+export function paintTile({ look, filters, lean }: Painted, size: Size, wanted: number, findImage: FindImage): Tile {
   const blur = Math.max(0, ...filters.map(([name, amount]) => (name === 'blur' ? amount : 0)));
   const resolution = Math.min(wanted, BLUR_SPREAD / blur);
   const box = grownBy({ x: 0, y: 0, ...size }, look.kind === 'title' ? TITLE_OVERHANG : 0);
@@ -56,8 +66,7 @@ export function paintTile(
   if (filters.length > 0) {
     const reach = filterReach(filters);
     done = begin(filteredSheet, grownBy(seen, reach), resolution, reach > 0 ? MOST_DEAR_PIXELS : MOST_PIXELS);
-    done.brush.filter = filterText(filters, done.resolution);
-    drawSheet(done.brush, plain);
+    drawFiltered(done, plain, filters);
     seen = done.place;
   }
   if (lean) {
@@ -66,44 +75,23 @@ export function paintTile(
     drawLeaning(done.brush, (brush) => drawSheet(brush, upright), seen, lean);
     seen = done.place;
   }
-  canvas.width = Math.round(seen.width * done.resolution);
-  canvas.height = Math.round(seen.height * done.resolution);
-  const context = canvas.getContext('2d', { alpha: look.kind !== 'ground' }) as Brush | null;
-  const [left, top] = [(done.place.x - seen.x) * done.resolution, (done.place.y - seen.y) * done.resolution];
-  context?.drawImage(done.brush.canvas, Math.round(left), Math.round(top));
-  return seen;
+  const pixels = (length: number): number => Math.round(length * done.resolution);
+  const [width, height] = [Math.max(1, pixels(seen.width)), Math.max(1, pixels(seen.height))];
+  const cut = cleared(newCanvas(), width, height, { alpha: !isOpaque({ look }) });
+  cut.drawImage(done.brush.canvas, pixels(done.place.x - seen.x), pixels(done.place.y - seen.y));
+  return { image: cut.canvas.transferToImageBitmap(), place: seen };
 }
 
-/** A canvas that holds a part of a box, and is painted in the measures of that box. */
-type Sheet = { readonly brush: OffscreenCanvasRenderingContext2D; readonly place: Rect; readonly resolution: number };
-
-/** While a tile is painted the picture stands still: one that is huge with its shadows is painted coarser. */
-function begin(canvas: OffscreenCanvas, area: Rect, wanted: number, most: number): Sheet {
-  const resolution = Math.min(wanted, Math.sqrt(most / (area.width * area.height)));
-  // On whole pixels, so that nothing is smeared from one sheet to the next.
-  const [left, top] = [Math.floor(area.x * resolution + ROUNDING), Math.floor(area.y * resolution + ROUNDING)];
-  const width = Math.max(1, Math.ceil((area.x + area.width) * resolution - ROUNDING) - left);
-  const height = Math.max(1, Math.ceil((area.y + area.height) * resolution - ROUNDING) - top);
-  const brush = cleared(canvas, width, height);
-  brush.setTransform(resolution, 0, 0, resolution, -left, -top);
-  const place = { x: left / resolution, y: top / resolution, width: width / resolution, height: height / resolution };
-  return { brush, place, resolution };
-}
-
-function drawSheet(brush: Brush, { brush: { canvas }, place }: Sheet): void {
-  brush.drawImage(canvas, place.x, place.y, place.width, place.height);
-}
-
-function newSheet(): OffscreenCanvas {
-  return new OffscreenCanvas(1, 1);
-}
-
-function cleared(sheet: OffscreenCanvas, width: number, height: number): OffscreenCanvasRenderingContext2D {
-  sheet.width = width;
-  sheet.height = height;
-  const context = sheet.getContext('2d', { willReadFrequently: sheet === overview });
-  if (!context) throw new Error('This browser has no canvas');
-  return context;
+/** One tile over another, each as strong as it is told. The first reaches as far as the second, which is as fine. */
+export function blendTiles(from: Tile, to: Tile, opacities: readonly [from: number, to: number]): Tile {
+  const { brush, place } = begin(blendedSheet, from.place, to.image.width / to.place.width);
+  const draw = ({ image, place: { x, y, width, height } }: Tile, opacity: number): void => {
+    brush.globalAlpha = opacity;
+    brush.drawImage(image, x, y, width, height);
+  };
+  draw(from, opacities[0]);
+  draw(to, opacities[1]);
+  return { image: brush.canvas.transferToImageBitmap(), place };
 }
 
 /** Pixels that the overview takes as one. */
@@ -112,7 +100,7 @@ const CELL = 8;
 /** The smallest part with everything that isn't clear, found on a small copy. */
 function seenPart({ brush: { canvas: sheet }, place, resolution }: Sheet): Rect {
   const [columns, rows] = [Math.ceil(sheet.width / CELL), Math.ceil(sheet.height / CELL)];
-  const context = cleared(overview, columns, rows);
+  const context = cleared(overview, columns, rows, { willReadFrequently: true });
   context.imageSmoothingQuality = 'medium';
   context.drawImage(sheet, 0, 0, sheet.width / CELL, sheet.height / CELL);
   const { data } = context.getImageData(0, 0, columns, rows);

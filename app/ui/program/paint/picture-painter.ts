@@ -1,58 +1,58 @@
-import { keep } from '../../../shared/keep.ts';
+import { sameContent } from '../../../shared/keep.ts';
 import { colorTreatment } from '../../video/engine/color-treatment.ts';
 import { paintBackdrop } from '../looks/backdrop.ts';
 import type { Brush } from '../looks/brush.ts';
-import { imageCache } from '../looks/images.ts';
+import { facesLoaded } from '../looks/faces.ts';
 import { drawLeaning, leaningBounds } from '../looks/leaning.ts';
 import { paintTextSlide } from '../looks/text-slide.ts';
-import { paintTile, tileResolution } from '../looks/tile.ts';
+import { needsSmoothing, tileResolution } from '../looks/tile.ts';
+import { tileOf } from '../looks/tile-store.ts';
 import type { LivePicture } from '../media/live-pictures.ts';
 import { fitRect, type Size } from '../model/layer-media.ts';
 import { filterText } from '../scene/filter.ts';
+import { type Matrix, matrixAround } from '../scene/matrix.ts';
 import type { Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
-import type { Live, Painted, SceneLayer } from '../scene/scene-layer.ts';
+import type { ScenePart } from '../scene/scene.ts';
+import type { LayerPart, Live, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { paintGlass } from './glass.ts';
-import { Tiles } from './tiles.ts';
 
 type FindPicture = (layerId: string) => LivePicture | undefined;
 
-/** Where a part of a layer is painted, and under which name its tile is kept. */
-type Spot = {
-  readonly key: string;
-  readonly size: Size;
-  readonly resolution: number;
-  readonly grade: SceneLayer['grade'];
-};
+/** How a part of a layer is painted. */
+type Spot = { readonly size: Size; readonly resolution: number; readonly grade: SceneLayer['grade'] };
 
-/** Paints what the audience sees into a canvas of any size: for the stream and for small pictures. */
+/** Something as large as the picture, and all that its painting depends on. */
+type Whole = { readonly canvas: OffscreenCanvas; readonly made: readonly unknown[] };
+
+/** Less leaves every pixel as it is. */
+const FAINTEST = 1 / 255;
+
+/** Paints what the audience sees into a canvas of any size: for the stream, for crowds and for small pictures. */
 export class PicturePainter {
-  readonly #tiles = new Tiles();
+  readonly #wholes = new Map<ScenePart['kind'], Whole>();
   readonly #findPicture: FindPicture;
-  #picture: Picture = [];
 
   constructor(findPicture: FindPicture) {
     this.#findPicture = findPicture;
   }
 
-  paint(context: CanvasRenderingContext2D, picture: Picture, behind = '#000000'): void {
-    // What is the same as in the last frame keeps its identity, and with it its tile.
-    this.#picture = keep(this.#picture, picture);
+  paint(context: CanvasRenderingContext2D, picture: Picture): void {
     const scale = context.canvas.width / whole.width;
     if (scale === 0) return;
     context.reset();
-    context.fillStyle = this.#picture[0]?.kind === 'dark' ? '#05070b' : behind;
+    context.fillStyle = picture[0]?.kind === 'dark' ? '#05070b' : '#000000';
     context.fillRect(0, 0, context.canvas.width, context.canvas.height);
     context.scale(scale, scale);
-    for (const part of this.#picture) {
+    for (const part of picture) {
       switch (part.kind) {
         case 'dark':
           break;
         case 'backdrop':
-          this.#placeWhole(context, 'backdrop', part, scale, (brush) => paintBackdrop(brush, part));
+          this.#placeWhole(context, part, scale, (brush) => paintBackdrop(brush, part));
           break;
         case 'text':
-          this.#placeWhole(context, 'text', part, scale, (brush) => {
+          this.#placeWhole(context, part, scale, (brush) => {
             brush.scale(scale, scale);
             paintTextSlide(brush, part);
           });
@@ -61,73 +61,62 @@ export class PicturePainter {
           this.#paintLayer(context, part, scale);
       }
     }
-    this.#tiles.endFrame();
   }
 
-  /** Something as large as the picture. */
-  #placeWhole(brush: Brush, key: string, content: unknown, scale: number, paint: (brush: Brush) => void): void {
-    const { canvas } = this.#tiles.take(key, content, scale, (sheet) => {
-      sheet.width = whole.width * scale;
-      sheet.height = whole.height * scale;
-      paint(contextOf(sheet));
-      return { x: 0, y: 0, ...whole };
-    });
-    brush.drawImage(canvas, 0, 0, whole.width, whole.height);
+  #placeWhole(brush: Brush, part: ScenePart, scale: number, paint: (brush: Brush) => void): void {
+    const made = [part, scale, facesLoaded()];
+    let kept = this.#wholes.get(part.kind);
+    if (!kept || !sameContent(kept.made, made)) {
+      kept = { canvas: new OffscreenCanvas(whole.width * scale, whole.height * scale), made };
+      paint(contextOf(kept.canvas));
+      this.#wholes.set(part.kind, kept);
+    }
+    brush.drawImage(kept.canvas, 0, 0, whole.width, whole.height);
   }
 
   #paintLayer(context: CanvasRenderingContext2D, layer: SceneLayer, scale: number): void {
-    const { id, box, matrix, blend, glass, parts } = layer;
+    const { box, matrix, blend, glass, parts } = layer;
     const resolution = tileResolution(matrix, box, scale);
     context.save();
     context.transform(...matrix);
     if (glass) paintGlass(context, glass);
     context.globalCompositeOperation = blend === 'normal' ? 'source-over' : blend;
     for (const part of parts) {
-      if (part.opacity <= 0) continue;
+      if (part.opacity < FAINTEST) continue;
       const { content, size } = part;
-      context.save();
-      if (part.clipped) clipTo(context, box);
+      // Sparks come by the hundred, and leave nothing behind that would have to be put back.
+      const leavesTraces = part.clipped || content.kind === 'live';
+      if (leavesTraces) context.save();
+      if (part.clipped) {
+        context.setTransform(...scaled(matrix, scale));
+        clipTo(context, box);
+      }
+      context.setTransform(...scaled(placeOf(part, matrix), scale));
       context.globalAlpha = part.opacity;
-      context.translate(part.x, part.y);
-      context.rotate((part.turn * Math.PI) / 180);
-      context.scale(part.scale, part.scale);
-      context.translate(-size.width / 2, -size.height / 2);
       const isLight = content.kind === 'painted' && content.look.kind === 'light';
-      const spot = {
-        key: `${id} ${part.key} ${size.width} ${size.height}`,
-        size,
-        resolution,
-        grade: isLight ? null : layer.grade,
-      };
+      const spot = { size, resolution, grade: isLight ? null : layer.grade };
       try {
-        if (content.kind === 'painted') this.#placePainted(context, spot, content);
+        if (content.kind === 'painted') placePainted(context, spot, content);
         else this.#placeLive(context, spot, content, scale);
       } catch {
         // A frame that can't be drawn costs its own layer, not those over it.
         context.fillStyle = '#111722';
         context.fillRect(0, 0, size.width, size.height);
       }
-      context.restore();
+      if (leavesTraces) context.restore();
     }
     context.restore();
-  }
-
-  #placePainted(brush: Brush, { key, size, resolution, grade }: Spot, painted: Painted): void {
-    const { canvas, place } = this.#tiles.take(key, painted, resolution, (sheet) =>
-      paintTile(sheet, painted, size, resolution, imageCache.find),
-    );
-    brush.imageSmoothingEnabled = painted.look.kind !== 'ground';
-    brush.drawImage(graded(canvas, grade), place.x, place.y, place.width, place.height);
   }
 
   #placeLive(brush: Brush, spot: Spot, live: Live, scale: number): void {
     const { size, resolution } = spot;
     const found = this.#findPicture(live.layerId);
-    if (!found && live.placeholder) this.#placePainted(brush, spot, live.placeholder);
+    if (!found && live.placeholder) placePainted(brush, spot, live.placeholder);
     // A video that is still loading shows nothing, as on the stage.
     const rect = found && fitRect(sizeOf(found), size, live.fit);
     if (!found || !rect) return;
     const image = graded(found, spot.grade);
+    brush.imageSmoothingEnabled = true;
     brush.filter = filterText(live.filters, scale);
     if (!live.lean) {
       clipTo(brush, size);
@@ -146,6 +135,21 @@ export class PicturePainter {
     brush.drawImage(leaning.canvas, x, y, width, height);
   }
 }
+
+function placePainted(brush: Brush, { size, resolution, grade }: Spot, painted: Painted): void {
+  const { image, place } = tileOf(painted, size, resolution);
+  brush.imageSmoothingEnabled = needsSmoothing(painted.look, size);
+  brush.drawImage(graded(image, grade), place.x, place.y, place.width, place.height);
+}
+
+/** How a part lies on the picture, given how its layer does. */
+function placeOf({ x, y, turn, scale, size }: LayerPart, [a, b, c, d, e, f]: Matrix): Matrix {
+  const [sine, cosine] = [scale * Math.sin((turn * Math.PI) / 180), scale * Math.cos((turn * Math.PI) / 180)];
+  const turned = [a * cosine + c * sine, b * cosine + d * sine, c * cosine - a * sine, d * cosine - b * sine] as const;
+  return matrixAround(a * x + c * y + e, b * x + d * y + f, turned, size);
+}
+
+const scaled = ([a, b, c, d, e, f]: Matrix, by: number): Matrix => [a * by, b * by, c * by, d * by, e * by, f * by];
 
 function graded(image: CanvasImageSource, grade: Spot['grade']): CanvasImageSource {
   return (grade && colorTreatment.gradeCanvasDrawing(image, grade)) ?? image;

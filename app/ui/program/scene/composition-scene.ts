@@ -11,7 +11,7 @@ import type { Filter } from './filter.ts';
 import { glassRadius, hasDetail } from './glass.ts';
 import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
 import type { Lean } from './matrix.ts';
-import { type Fade, fadeFilters, fadeOpacities, motionAt } from './motion.ts';
+import { type Fade, fadeFilters, motionAt, steppedFade } from './motion.ts';
 import { liesFlat, type Placed, placeLayer } from './placement.ts';
 import type { LayerPart, Live, LiveSource, Painted, SceneLayer } from './scene-layer.ts';
 
@@ -86,8 +86,8 @@ export function compositionScene(composition: Composition, moment: CompositionMo
  * again.
  */
 function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): SceneLayer {
-  const [part, faded] = placed.parts;
-  if (part?.content.kind !== 'painted' || part.content.look.kind !== 'ground' || faded?.key === 'faded') return placed;
+  const [part] = placed.parts;
+  if (part?.content.kind !== 'painted' || part.content.look.kind !== 'ground' || part.content.fade) return placed;
   if (keyframes.some(({ parameter }) => parameter === 'opacity')) return placed;
   const content = { ...part.content, look: { ...part.content.look, strength: part.opacity } };
   return { ...placed, parts: [{ ...part, content, opacity: 1 }, ...placed.parts.slice(1)] };
@@ -177,15 +177,15 @@ function pictureParts(
   opacity: number,
   fade: Fade | undefined,
 ): readonly LayerPart[] {
-  const part = (key: string, picture: Painted | Live, strength: number): LayerPart => ({
-    key,
+  const part = (picture: Painted | Live): LayerPart => ({
+    key: 'picture',
     content: picture,
     size: box,
     x: box.width / 2,
     y: box.height / 2,
     turn: 0,
     scale: 1,
-    opacity: opacity * strength,
+    opacity,
     clipped: false,
   });
   const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
@@ -195,19 +195,11 @@ function pictureParts(
   // A shadow would have to be painted anew with each frame of a video, and that of a ground falls outside the picture.
   const hasShadows = content.kind !== 'live' && content.kind !== 'ground';
   const effects = hasShadows ? all : all.filter(([name]) => name !== 'drop-shadow');
-  if (content.kind === 'live')
-    return [part('picture', livePicture(layer, content.source, [...blur, ...effects], lean, fade), 1)];
+  if (content.kind === 'live') return [part(livePicture(layer, content.source, [...blur, ...effects], lean, fade))];
 
   const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer);
-  const painted = (more: readonly Filter[] = []): Painted => ({
-    kind: 'painted',
-    look: content,
-    filters: [...blur, ...effects, ...shadow, ...more],
-    lean,
-  });
-  if (!fade) return [part('picture', painted(), 1)];
-  const [from, to] = fadeOpacities(fade);
-  return [part('picture', painted(fade.from.filters), from), part('faded', painted(fade.to.filters), to)];
+  const filters = [...blur, ...effects, ...shadow];
+  return [part({ kind: 'painted', look: content, filters, lean, ...(fade && { fade: steppedFade(fade) }) })];
 }
 
 function livePicture(

@@ -3,7 +3,7 @@ import { effectCategorySlug } from '../../library/model/layer-effects.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { Filter } from './filter.ts';
 import { between, eased, restarting, swinging } from './motion.ts';
-import type { LayerPart } from './scene-layer.ts';
+import type { LayerPart, Painted } from './scene-layer.ts';
 
 /** What some effects do to the picture of the layer itself. */
 export function effectFilters(effect: string, color: string): readonly Filter[] {
@@ -127,7 +127,15 @@ const overlays: Readonly<Record<string, Overlay>> = {
   nature: { sweep: () => ({}), particle: sized(7) },
 };
 
-const PARTICLES = 18;
+export const PARTICLES = 18;
+
+/** Where each particle belongs, in shares of the layer, and by how many seconds it is ahead. */
+const sparks = Array.from({ length: PARTICLES }, (_, index) => ({
+  key: `particle-${index + 1}`,
+  ahead: 0.2 + 0.6 * index,
+  across: ((11 * index + 3) % 100) / 100,
+  down: ((17 * index + 5) % 100) / 100,
+}));
 
 type Lit = { readonly color: string; readonly size: Size; readonly opacity: number };
 
@@ -166,39 +174,29 @@ export function effectLight(
 /** The particles of an effect at a time. */
 export function effectParticles(effect: string, { color, size, opacity }: Lit, seconds: number): readonly LayerPart[] {
   const { particle } = overlays[effectCategorySlug(effect)] ?? { particle: usual };
-  return Array.from({ length: PARTICLES }, (_, index) =>
-    particlePart(particle, color, size, seconds, index + 1, opacity),
-  );
-}
-
-function particlePart(
-  particle: Particle,
-  layerColor: string,
-  { width, height }: Size,
-  seconds: number,
-  index: number,
-  opacity: number,
-): LayerPart {
-  const course = restarting(seconds + 0.2 + 0.6 * (index - 1), 6);
-  const place = (step: number, offset: number): number => ((index * step + offset) % 100) / 100;
-  const y = place(17, 88) + particle.rise * (0.48 - course);
-  // Gone before it would leave the layer.
-  const shown = Math.max(0, Math.min(1, course / 0.12, (1 - course) / 0.24, 12 * y, 12 * (1 - y)));
-  const color = particle.color ?? mixHexColors(layerColor, '#ffffff', 0.55);
-  return {
-    key: `particle-${index}`,
-    content: {
-      kind: 'painted',
-      look: { kind: 'light', light: particle.look, color, isSoft: false },
-      filters: [],
-      lean: null,
-    },
-    size: { width: particle.width, height: particle.height },
-    x: place(11, 92) * width + particle.drift * (course - 0.5),
-    y: y * height,
-    turn: particle.spin * course,
-    scale: between(...particle.grow, course),
-    opacity: opacity * particle.opacity * shown,
-    clipped: false,
+  const light = particle.color ?? mixHexColors(color, '#ffffff', 0.55);
+  const content: Painted = {
+    kind: 'painted',
+    look: { kind: 'light', light: particle.look, color: light, isSoft: false },
+    filters: [],
+    lean: null,
   };
+  const own = { width: particle.width, height: particle.height };
+  return sparks.map(({ key, ahead, across, down }) => {
+    const course = restarting(seconds + ahead, 6);
+    const y = down + particle.rise * (0.48 - course);
+    // Gone before it would leave the layer.
+    const shown = Math.max(0, Math.min(1, course / 0.12, (1 - course) / 0.24, 12 * y, 12 * (1 - y)));
+    return {
+      key,
+      content,
+      size: own,
+      x: across * size.width + particle.drift * (course - 0.5),
+      y: y * size.height,
+      turn: particle.spin * course,
+      scale: between(...particle.grow, course),
+      opacity: opacity * particle.opacity * shown,
+      clipped: false,
+    };
+  });
 }

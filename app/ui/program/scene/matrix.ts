@@ -112,7 +112,7 @@ export function shifted(matrix: Matrix, box: Size, shift: Shift): Matrix {
 }
 
 /** Puts the middle of a box at x, y. */
-function matrixAround(
+export function matrixAround(
   x: number,
   y: number,
   [a, b, c, d]: readonly [number, number, number, number],

@@ -24,6 +24,11 @@ export function fadeOpacities({ from, to, share }: Fade): readonly [from: number
   return [from.opacity === 1 ? 1 : from.opacity * (1 - share), to.opacity * share];
 }
 
+/** The eye tells no finer ones, and each is a blending. */
+const FADE_STEPS = 32;
+
+export const steppedFade = (fade: Fade): Fade => ({ ...fade, share: Math.round(fade.share * FADE_STEPS) / FADE_STEPS });
+
 /** One filter in place of two pictures. Both ends name the same ones, or the last has none. */
 export function fadeFilters({ from, to, share }: Fade): readonly Filter[] {
   return from.filters.map((filter, index) => {

@@ -6,6 +6,7 @@ import type { ProceduralParams } from '../model/procedural.ts';
 import type { Filter } from './filter.ts';
 import type { Look } from './look.ts';
 import type { Lean, Matrix } from './matrix.ts';
+import type { Fade } from './motion.ts';
 
 /** One layer as it stands on the picture at one moment. Painters place its parts and ask nothing more. */
 export type SceneLayer = {
@@ -54,6 +55,7 @@ export type Painted = {
   readonly look: Look;
   readonly filters: readonly Filter[];
   readonly lean: Lean | null;
+  readonly fade?: Fade;
 };
 
 /** A picture that moves by itself. */

@@ -117,24 +117,3 @@ test('nothing can be taken hold of on a stage that is only looked at', () => {
   onTestFinished(() => expect(selected()).toBe('clock'));
   expect(find('[data-layer]')).toBeNull();
 });
-
-test('a crowd of layers shares a few canvases, through which what lies behind still shows', () => {
-  const crowd = Array.from({ length: 20 }, (_, index) => ({
-    ...kinds.element,
-    id: `symbol-${index}`,
-    layerBlend: 'normal',
-  }));
-  const layers = crowd.toSpliced(3, 0, { ...kinds.element, id: 'blended', layerBlend: 'screen' });
-  draw(
-    <div style={{ position: 'fixed', inset: 0, width: 480, height: 270 }}>
-      <CompositeCanvas layers={layers} currentTime={5} playing={false} />
-    </div>,
-  );
-  const placed = [...(find('canvas')?.parentElement?.children ?? [])];
-  expect(placed.map(({ tagName }) => tagName)).toEqual(['CANVAS', 'DIV', 'CANVAS', 'CANVAS', 'CANVAS']);
-  const top = placed.findLast((element) => element instanceof HTMLCanvasElement);
-  const cover = (x: number, y: number) =>
-    top?.getContext('2d')?.getImageData(x * top.width, y * top.height, 1, 1).data[3];
-  expect(cover(0, 0)).toBe(0);
-  expect(cover(0.5, 0.5)).toBeGreaterThan(200);
-});

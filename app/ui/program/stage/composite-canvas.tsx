@@ -3,10 +3,12 @@ import type { Composition } from '../model/composition.ts';
 import { defaultMasterEffects } from '../model/effects.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerPatch } from '../model/layer-parameters.ts';
-import { compositionScene, type Editing } from '../scene/composition-scene.ts';
+import { compositionScene, compositionTime, type Editing } from '../scene/composition-scene.ts';
+import { isCrowd, liveLayers } from '../scene/crowd.ts';
+import type { Picture } from '../scene/picture.ts';
 import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
-import { CrowdedLayers } from './crowded-layers.tsx';
+import { CrowdCanvas } from './crowd-canvas.tsx';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { MasterLutSurface } from './master-lut-surface.tsx';
@@ -14,15 +16,14 @@ import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
-/** Layers. Up to this many are quickest each by itself. */
-const CROWD = 8;
-
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */
   readonly layers: readonly CompositeLayer[];
   /** Seconds of the composition. */
   readonly currentTime: number;
   readonly playing: boolean;
+  /** While it plays: when it stood at `currentTime`, by the wall clock. The stage runs on from there by itself. */
+  readonly startedAt?: number;
   readonly selectedLayerId?: string;
   readonly activeDeviceId?: string;
   readonly editable?: boolean;
@@ -38,6 +39,7 @@ export function CompositeCanvas({
   layers,
   currentTime,
   playing,
+  startedAt = 0,
   selectedLayerId,
   activeDeviceId,
   editable = true,
@@ -52,17 +54,20 @@ export function CompositeCanvas({
   const now = useMoment(isSeen && (playing || layers.some((layer) => layer.enabled && hasClock(layer))));
   const [pinned, setPinned] = useState<Editing['pinned']>();
 
-  const began = useBeginning(now, currentTime, playing);
   const composition: Composition = {
     name: '',
     layers,
     duration: Number.MAX_SAFE_INTEGER,
     loop: false,
-    transport: { playing, position: playing ? 0 : currentTime, startedAt: began },
+    transport: { playing, position: currentTime, startedAt },
     ...(activeDeviceId !== undefined && { activeDeviceId }),
   };
   const editing = editable ? { selectedLayerId, pinned } : undefined;
-  const scene = useKept(() => compositionScene(composition, { now, shownSince: began, clean: false, editing }));
+  const moment = { now, shownSince: startedAt, clean: false, editing };
+  const parts = useKept((): Picture => [{ kind: 'dark' }, ...compositionScene(composition, moment)]);
+  const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
+  const isCrowded = isCrowd(layers);
+  const placed = isCrowded ? liveLayers(scene) : scene;
   const context = useMemo(
     () => ({ surface, pixels, isSeen, onMediaMetadata }),
     [surface, pixels, isSeen, onMediaMetadata],
@@ -73,12 +78,11 @@ export function CompositeCanvas({
       <div ref={picture} className={css.picture}>
         <div className={css.layers}>
           <PictureContext value={context}>
-            {scene.length > CROWD ? (
-              <CrowdedLayers scene={scene} />
-            ) : (
-              scene.map((layer) => <LayerView key={layer.id} layer={layer} />)
-            )}
-            <MasterLutSurface picture={[{ kind: 'dark' }, ...scene]} effects={defaultMasterEffects} />
+            {placed.map((layer) => (
+              <LayerView key={layer.id} layer={layer} />
+            ))}
+            {isCrowded && <CrowdCanvas picture={parts} hasLivePictures={placed.length > 0} />}
+            <MasterLutSurface picture={parts} effects={defaultMasterEffects} />
           </PictureContext>
         </div>
         {showSafeLines && <div className={css.safeArea} />}
@@ -86,7 +90,7 @@ export function CompositeCanvas({
           <LayerHandles
             layers={layers}
             scene={scene}
-            time={currentTime}
+            time={compositionTime(composition, now, startedAt)}
             pixels={pixels}
             selectedLayerId={selectedLayerId}
             onSelectLayer={onSelectLayer}
@@ -97,12 +101,4 @@ export function CompositeCanvas({
       </div>
     </div>
   );
-}
-
-/** When the composition would have begun, had it run ever since. A clock that comes in steps doesn't shake it. */
-function useBeginning(now: number, currentTime: number, playing: boolean): number {
-  const began = useRef(0);
-  const wanted = now - currentTime * 1000;
-  if (!playing || Math.abs(began.current - wanted) > 250) began.current = playing ? wanted : 0;
-  return began.current;
 }

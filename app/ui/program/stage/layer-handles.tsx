@@ -15,6 +15,10 @@ import type { Editing } from '../scene/composition-scene.ts';
 import { hasClock, layerTimer } from '../scene/placement.ts';
 import type { SceneLayer } from '../scene/scene-layer.ts';
 import css from './layer-handles.module.css';
+import { useTrailing } from './use-trailing.ts';
+
+/** Only the selected layer shows its handle. The others lie in wait for a click, and needn't cost every frame. */
+const UNSEEN_PERIOD_MS = 100;
 
 /** A stage changes no layer: it asks their owner. */
 export type CompositionEditing = {
@@ -45,6 +49,7 @@ export function LayerHandles({
   onTransformLayer,
   onPin,
 }: LayerHandlesProps) {
+  const earlier = useTrailing(scene, UNSEEN_PERIOD_MS);
   const stage = useRef<HTMLDivElement>(null);
   const endDrag = useRef<() => void>(undefined);
   useEffect(() => () => endDrag.current?.(), []);
@@ -84,10 +89,12 @@ export function LayerHandles({
 
   return (
     <div ref={stage} className={css.handles}>
-      {scene.map(({ id, box, matrix }) => {
+      {scene.map((placed) => {
+        const { id } = placed;
         const base = layers.find((layer) => layer.id === id);
         if (!base) return null;
         const isSelected = id === selectedLayerId;
+        const { box, matrix } = (!isSelected && earlier.find((layer) => layer.id === id)) || placed;
         return (
           // biome-ignore lint/a11y/useSemanticElements: it holds handles, which a button can't
           <div

@@ -1,5 +1,5 @@
 import { type CSSProperties, memo, useContext } from 'react';
-import { tileResolution } from '../looks/tile.ts';
+import { isOpaque, tileResolution } from '../looks/tile.ts';
 import type { LayerPart, SceneLayer } from '../scene/scene-layer.ts';
 import { GlassView } from './glass-view.tsx';
 import css from './layer-view.module.css';
@@ -57,7 +57,7 @@ const PartView = memo(function PartView({ part, resolution }: PartProps) {
       ) : (
         // A canvas that lets nothing through stays so.
         <Tile
-          key={content.look.kind === 'ground' ? 'ground' : 'clear'}
+          key={isOpaque(content) ? 'opaque' : 'clear'}
           painted={content}
           width={size.width}
           height={size.height}

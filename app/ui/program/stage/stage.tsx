@@ -3,8 +3,10 @@ import { loadFaces } from '../looks/faces.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionTime, type Editing } from '../scene/composition-scene.ts';
+import { isCrowd, liveLayers } from '../scene/crowd.ts';
 import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
+import { CrowdCanvas } from './crowd-canvas.tsx';
 import { type CompositionEditing, LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { MasterLutSurface } from './master-lut-surface.tsx';
@@ -33,23 +35,27 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
   const [pinned, setPinned] = useState<Editing['pinned']>();
   const held = editing && { selectedLayerId: editing.selectedLayerId, pinned };
   const parts = useKept(() => pictureOf(program, { now, shownSince, isStill, editing: held }));
+  const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   useEffect(() => void loadFaces(), []);
   const { composition } = program.cue;
+  const isCrowded = isCrowd(composition?.layers ?? []);
+  const placed = isCrowded ? liveLayers(parts) : parts;
   return (
     <div className={css.stage}>
       <div ref={picture} className={css.picture}>
         <PictureContext value={context}>
-          {parts.map((part) => (
+          {placed.map((part) => (
             <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
           ))}
+          {isCrowded && <CrowdCanvas picture={parts} hasLivePictures={placed.length > 0} />}
           <MasterLutSurface picture={parts} effects={program.masterEffects} />
         </PictureContext>
         {editing && composition && (
           <LayerHandles
             {...editing}
             layers={composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID)}
-            scene={parts.filter((part) => part.kind === 'layer')}
+            scene={scene}
             time={compositionTime(composition, now, shownSince)}
             pixels={pixels}
             onPin={setPinned}

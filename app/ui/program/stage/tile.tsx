@@ -2,7 +2,8 @@ import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { names } from '../../kit/names.ts';
 import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
-import { paintTile } from '../looks/tile.ts';
+import { isOpaque, needsSmoothing } from '../looks/tile.ts';
+import { tileOf } from '../looks/tile-store.ts';
 import { wordsOf } from '../scene/look-words.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import css from './layer-view.module.css';
@@ -22,7 +23,9 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
   // biome-ignore lint/correctness/useExhaustiveDependencies: a face or an image that has arrived changes the tile
   useLayoutEffect(() => {
     if (!canvas.current || resolution === 0) return;
-    const place = paintTile(canvas.current, painted, { width, height }, resolution, imageCache.find);
+    const { image, place } = tileOf(painted, { width, height }, resolution);
+    Object.assign(canvas.current, { width: image.width, height: image.height });
+    canvas.current.getContext('2d', { alpha: !isOpaque(painted) })?.drawImage(image, 0, 0);
     Object.assign(canvas.current.style, {
       left: `${place.x}px`,
       top: `${place.y}px`,
@@ -31,8 +34,7 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
     });
   }, [painted, width, height, resolution, faces, images]);
   const words = wordsOf(painted.look);
-  // Soft colours need no smoothing, which over the whole picture takes half of the time.
-  const className = names(css.tile, painted.look.kind === 'ground' && css.ground);
+  const className = names(css.tile, !needsSmoothing(painted.look, { width, height }) && css.soft);
   return (
     <canvas
       ref={canvas}

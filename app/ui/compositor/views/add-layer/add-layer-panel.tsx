@@ -15,7 +15,6 @@ import { GeneratorButtons } from './generator-buttons.tsx';
 import { KindPicker } from './kind-picker.tsx';
 import { NewLayerForm } from './new-layer-form.tsx';
 
-/** What is asked for most stands first: the panel is seldom high enough for all. */
 export function AddLayerPanel() {
   const extent = useSelected((state) => timelineExtent(state.compositor));
   return (
@@ -27,11 +26,11 @@ export function AddLayerPanel() {
       tools={<Badge>{extent}s</Badge>}
     >
       <PublishScopeControl label="Add layer" />
+      <Cameras />
+      <PromptCreator />
       <GeneratorButtons />
       <KindPicker />
       <NewLayerForm />
-      <PromptCreator />
-      <Cameras />
     </WindowPanel>
   );
 }
@@ -42,8 +41,8 @@ function PromptCreator() {
   return (
     <section aria-label="Prompt layer creator" className={css.group}>
       <TextArea
-        label="From a few words"
-        rows={4}
+        aria-label="Layer description"
+        rows={3}
         placeholder="Describe a layer: golden worship background, glowing cross, animated welcome text, image with removed background..."
         value={prompt}
         onChange={({ target }) => shell.run(changeRequest, { aiPrompt: target.value })}
@@ -68,13 +67,9 @@ function Cameras() {
           value={useSelected((state) => state.compositor.activeDeviceId)}
           onChoose={(activeDeviceId) => shell.run(changeCompositor, { activeDeviceId })}
         />
+        <Button onClick={() => void cameras.detectVideoDevices()}>Detect Cameras</Button>
       </Row>
-      <Row wrap>
-        <Slot name="camera-tools" />
-        <Button style={{ flex: 1 }} onClick={() => void cameras.detectVideoDevices()}>
-          Detect Cameras
-        </Button>
-      </Row>
+      <Slot name="camera-tools" />
     </section>
   );
 }

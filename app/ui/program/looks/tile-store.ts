@@ -1,0 +1,79 @@
+import type { Size } from '../model/layer-media.ts';
+import { wordsOf } from '../scene/look-words.ts';
+import { type Fade, fadeOpacities } from '../scene/motion.ts';
+import type { Painted } from '../scene/scene-layer.ts';
+import { facesLoaded } from './faces.ts';
+import { imageCache } from './images.ts';
+import { blendTiles, paintTile, type Tile } from './tile.ts';
+
+/** Pixels: a dozen whole pictures, or the titles of a long opener, which then come round again without being painted. */
+const MOST_KEPT = 25_000_000;
+
+type Kept = Size & {
+  readonly tile: Tile;
+  readonly resolution: number;
+  /** No face or image has come that it was painted without. */
+  readonly isCurrent: () => boolean;
+};
+
+/** By what they show; the one that was asked for longest ago comes first. */
+const byContent = new Map<string, Kept>();
+/** A picture keeps the identity of what hasn't changed: most tiles are found without a look at their content. */
+const byIdentity = new WeakMap<Painted, Kept>();
+let keptPixels = 0;
+
+/** The tile of a look, painted once for all monitors and painters of the window, and for all the sparks that are alike. */
+export function tileOf(painted: Painted, size: Size, resolution: number): Tile {
+  let kept = byIdentity.get(painted);
+  const fits = kept?.resolution === resolution && kept.width === size.width && kept.height === size.height;
+  if (!kept || !fits || !kept.isCurrent()) {
+    const { fade, ...plain } = painted;
+    kept = fade ? faded(plain, fade, size, resolution) : stored(plain, size, resolution);
+    byIdentity.set(painted, kept);
+  }
+  return kept.tile;
+}
+
+/** Only both ends are stored: the steps between them are many, and quickly made. */
+function faded(plain: Painted, fade: Fade, size: Size, resolution: number): Kept {
+  const endOf = ({ filters }: Fade['from']) =>
+    stored({ ...plain, filters: [...plain.filters, ...filters] }, size, resolution);
+  const [from, to] = [endOf(fade.from), endOf(fade.to)];
+  return { ...from, tile: blendTiles(from.tile, to.tile, fadeOpacities(fade)) };
+}
+
+function stored(painted: Painted, size: Size, resolution: number): Kept {
+  const key = JSON.stringify([size, resolution, painted]);
+  const known = byContent.get(key);
+  const kept = known?.isCurrent() ? known : paint(painted, size, resolution);
+  forget(key);
+  byContent.set(key, kept);
+  keptPixels += weightOf(key, kept);
+  for (const oldest of byContent.keys()) {
+    if (keptPixels <= MOST_KEPT) break;
+    forget(oldest);
+  }
+  return kept;
+}
+
+function paint(painted: Painted, size: Size, resolution: number): Kept {
+  const missed: string[] = [];
+  const tile = paintTile(painted, size, resolution, (address) => {
+    const image = imageCache.find(address);
+    if (!image) missed.push(address);
+    return image;
+  });
+  const isWritten = painted.look.kind === 'placeholder' || wordsOf(painted.look) !== undefined;
+  const faces = facesLoaded();
+  const isCurrent = () => !(isWritten && faces !== facesLoaded()) && !missed.some(imageCache.find);
+  return { ...size, tile, resolution, isCurrent };
+}
+
+/** The key counts too: it may hold a whole image as its address. */
+const weightOf = (key: string, { tile: { image } }: Kept): number => image.width * image.height + key.length;
+
+function forget(key: string): void {
+  const kept = byContent.get(key);
+  if (kept) keptPixels -= weightOf(key, kept);
+  byContent.delete(key);
+}

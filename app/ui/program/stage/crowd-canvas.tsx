@@ -1,0 +1,56 @@
+import {
+  memo,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useSyncExternalStore,
+} from 'react';
+import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
+import { imageCache } from '../looks/images.ts';
+import { framesOf } from '../media/frames.ts';
+import { livePictures } from '../media/live-pictures.ts';
+import { PicturePainter } from '../paint/picture-painter.ts';
+import { wordsOf } from '../scene/look-words.ts';
+import type { Picture } from '../scene/picture.ts';
+import { picture as whole } from '../scene/placement.ts';
+import css from './layer-view.module.css';
+import { PictureContext } from './picture-context.ts';
+
+type CrowdCanvasProps = { readonly picture: Picture; readonly hasLivePictures: boolean };
+
+/**
+ * A whole picture of many layers on one canvas. Its live pictures play unseen beneath it, in the views that they have
+ * on any stage: none begins anew when a crowd gathers.
+ */
+export const CrowdCanvas = memo(function CrowdCanvas({ picture, hasLivePictures }: CrowdCanvasProps) {
+  const { surface, pixels, isSeen } = useContext(PictureContext);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
+  const paint = useEffectEvent(() => {
+    const context = canvas.current?.getContext('2d', { alpha: false });
+    if (context) painter.paint(context, picture);
+  });
+
+  const runs = hasLivePictures && isSeen;
+  useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
+  const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
+  const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
+  const still = runs ? null : picture;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
+  useLayoutEffect(() => paint(), [still, pixels, faces, images]);
+
+  const [width, height] = [Math.round(whole.width * pixels), Math.round(whole.height * pixels)];
+  return (
+    <canvas ref={canvas} className={css.crowd} width={width} height={height}>
+      {picture.map((layer) => {
+        if (layer.kind !== 'layer') return null;
+        const content = layer.parts.find(({ key }) => key === 'picture')?.content;
+        const words = content?.kind === 'painted' && wordsOf(content.look);
+        return words && <span key={layer.id} role="img" aria-label={words} />;
+      })}
+    </canvas>
+  );
+});

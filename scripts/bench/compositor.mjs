@@ -1,0 +1,99 @@
+import { readFileSync } from 'node:fs';
+import { crowd, LENGTH } from './crowd.mjs';
+import { framesPerSecond, openOutput, print } from './measure.mjs';
+
+/** @typedef {import('playwright-core').Page} Page */
+
+/** Seconds. Long enough for layers to come and go. */
+const PLAYED = 8;
+
+/** @param {Page} page @param {string} name */
+const press = (page, name) => page.getByRole('button', { name, exact: true }).first().click();
+
+/** @param {Page} page @param {string | RegExp} name */
+async function chooseFile(page, name) {
+  await press(page, 'File');
+  await page.getByRole('menuitem', { name }).first().click();
+}
+
+/** A project with a new layer of each kind. @param {Page} console */
+export async function projectOfKinds(console) {
+  await console.getByRole('tab', { name: 'Compositor' }).click();
+  await press(console, 'Stop');
+  for (const kind of ['background', 'countdown', 'lower-third', 'element', 'image', 'animated-title']) {
+    await console.getByLabel('Layer kind').selectOption(kind);
+    await press(console, 'Add Selected Type');
+  }
+  // Without a picker it comes as a download.
+  await console.evaluate(() => Object.assign(window, { showSaveFilePicker: undefined }) && undefined);
+  const saved = console.waitForEvent('download');
+  await chooseFile(console, /^Save Project/);
+  return JSON.parse(readFileSync(await (await saved).path(), 'utf8'));
+}
+
+/** @param {Page} console @param {any} project @param {number} stay */
+export async function openCrowd(console, project, stay) {
+  const opened = structuredClone(project);
+  const { core } = opened.workspace.sections.workspace;
+  Object.assign(core, { compositeLayers: crowd(core.compositeLayers, stay), selectedCompositeLayerId: 'crowd-39' });
+  const asked = console.waitForEvent('filechooser');
+  await chooseFile(console, 'Open Project…');
+  const buffer = Buffer.from(JSON.stringify(opened));
+  await (await asked).setFiles({ name: 'crowd.corvellan-project', mimeType: 'application/json', buffer });
+  await press(console, 'Continue');
+  await console.getByRole('button', { name: 'Layer 39', exact: true }).waitFor();
+}
+
+/** The rate while a mouse pulls something round and round, telling its place twice a frame. @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise */
+export async function draggingRate(page, held, rise) {
+  await held.scrollIntoViewIfNeeded();
+  const box = await held.boundingBox();
+  if (!box) throw new Error('Nothing to take hold of');
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 3];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  /** @type {Promise<void>[]} */
+  const moves = [];
+  const hand = setInterval(() => {
+    const turn = performance.now() / 200;
+    moves.push(page.mouse.move(x + 60 * Math.sin(turn), y + rise * (Math.cos(turn) - 1)));
+  }, 8);
+  const rate = await framesPerSecond(page);
+  clearInterval(hand);
+  await Promise.all(moves);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  return rate;
+}
+
+/** A crowded composition in the Compositor, and on an output. @param {Page} console @param {number} empty */
+export async function crowds(console, empty) {
+  await console.setViewportSize({ width: 1440, height: 960 });
+  const project = await projectOfKinds(console);
+  for (const [name, stay] of /** @type {const} */ ([
+    ['40 layers in turn', 8],
+    ['40 layers at once', LENGTH],
+  ])) {
+    /** @param {string} what @param {number} rate */
+    const tell = (what, rate, bar = 'at least 0.95') => print(`${name}, ${what}, of the empty rate`, rate / empty, bar);
+    await openCrowd(console, project, stay);
+    await console.getByLabel('Composition time').fill('12');
+    await console.waitForTimeout(2000);
+    tell('moving one', await draggingRate(console, console.getByRole('button', { name: 'Layer 39', exact: true }), 30));
+    tell('moving a clip', await draggingRate(console, console.getByRole('button', { name: 'Layer 38 clip' }), 0));
+    tell('scrubbing', await draggingRate(console, console.getByRole('slider', { name: 'Timeline playhead' }), 0));
+    await press(console, 'Play');
+    tell('playing', await framesPerSecond(console, PLAYED));
+    await press(console, 'Pause');
+
+    const output = await openOutput(console);
+    await output.setViewportSize({ width: 1920, height: 1080 });
+    await press(console, 'Send');
+    await press(console, 'TAKE');
+    await output.waitForTimeout(8000);
+    const [projected, monitored] = await Promise.all([output, console].map((page) => framesPerSecond(page, PLAYED)));
+    tell('on an output', projected ?? 0, '');
+    tell('in Live meanwhile', monitored ?? 0, '');
+    await output.close();
+  }
+}

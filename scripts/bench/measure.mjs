@@ -1,0 +1,47 @@
+/** @typedef {import('playwright-core').Page} Page */
+
+export const SECONDS = 3;
+
+/** @param {string} name @param {number} value @param {string} bar */
+export const print = (name, value, bar) => console.log(`${name.padEnd(56)} ${value.toFixed(2).padStart(8)}   ${bar}`);
+
+/** @param {Page} page @returns {Promise<number>} */
+export const framesPerSecond = (page, seconds = SECONDS) =>
+  page.evaluate(
+    (seconds) =>
+      new Promise((resolve) => {
+        let [frames, began] = [0, 0];
+        /** @param {number} now */
+        const count = (now) => {
+          began ||= now;
+          if (now - began >= seconds * 1000) resolve((1000 * frames) / (now - began));
+          else requestAnimationFrame(count);
+          frames += 1;
+        };
+        requestAnimationFrame(count);
+      }),
+    seconds,
+  );
+
+/** Leaves the page signed in. @param {Page} page @param {string} origin */
+export async function createAccount(page, origin) {
+  await page.goto(origin);
+  await page
+    .getByRole('button', { name: /create an account/i })
+    .first()
+    .click();
+  await page.getByLabel('Name', { exact: true }).fill('Bench');
+  await page.getByLabel('E-mail').fill('bench@church.test');
+  await page.getByLabel(/create password/i).fill('Hymn#2026');
+  await page.getByLabel(/confirm password/i).fill('Hymn#2026');
+  await page.getByRole('button', { name: 'Create Account' }).last().click();
+}
+
+/** A window of its own: a tab in the background gets no frames. @param {Page} console */
+export async function openOutput(console) {
+  const opened = console.context().waitForEvent('page');
+  await console.evaluate(() => {
+    window.open('/?output=program', 'output', 'width=960,height=540');
+  });
+  return opened;
+}
