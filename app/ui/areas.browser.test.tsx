@@ -65,3 +65,11 @@ test('nothing of the last project can be undone into the next', async () => {
   expect(shell.state.queue.playlists).toMatchObject([{ name: 'Service', cues: [] }]);
   await expect.element(button('Undo recall')).toBeDisabled();
 });
+
+test('a stray S hides the words, and the monitors say how to get them back', async () => {
+  await page.viewport(1440, 960);
+  const shell = drawConsole(areas);
+  await userEvent.keyboard('s{Enter}');
+  await button('Clean stream: words hidden').click();
+  expect(shell.state.program.streamClean).toBe(false);
+});
