@@ -31,7 +31,7 @@ test('an output that has lost its picture is loaded again, where it stands', asy
   const { projector } = desktop;
   const place = await projector.evaluate('[screenX, innerWidth]');
   await projector.evaluate('document.body.replaceChildren()');
-  await expect.poll(() => projector.words(), { timeout: 30_000 }).toContain('Yahweh is my shepherd');
+  await expect.poll(() => projector.words()).toContain('Yahweh is my shepherd');
   expect(await projector.evaluate('[screenX, innerWidth]')).toEqual(place);
 });
 
@@ -40,7 +40,7 @@ test('a console that is closed while its page is down opens anew, and finds its 
   await desktop.closeConsole();
   await expect.poll(() => desktop.showsConsole()).toBe(false);
   desktop.kill('host', 'SIGCONT');
-  await expect.poll(() => desktop.showsConsole(), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => desktop.showsConsole()).toBe(true);
   await desktop.console.reads('Preview + Program');
   expect(await desktop.console.evaluate(`corvellanDesktop.outputs({ op: 'capture' })`)).toHaveLength(1);
   await desktop.choose('Prayer Night');

@@ -107,7 +107,7 @@ export class Desktop extends ProgramCopy {
     const opening = /Preview \+ Program|Create Account/;
     const [shown] = await until(
       'the console to open',
-      async () => (await this.console.words()).match(opening) ?? false,
+      async () => (await this.console.words().catch(() => '')).match(opening) ?? false,
     );
     return shown !== 'Create Account';
   }

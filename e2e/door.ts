@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { Connection, Session } from '../app/platform/protocol.ts';
 import { until } from './patience.ts';
+import { click } from './pointer.ts';
 
 export type PageTest = (address: URL, hasOpener: boolean) => boolean;
 
@@ -42,7 +43,10 @@ export class Door {
         if (!target) return undefined;
         const { targetId } = target;
         const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
-        return new Session(this.#connection, sessionId);
+        const session = new Session(this.#connection, sessionId);
+        // A window that closes leaves its last questions unanswered.
+        this.#browser.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && session.close());
+        return session;
       }),
     );
   }
@@ -92,7 +96,8 @@ export class Page {
 
   /** Waits until the words stand on the page. */
   async reads(words: string): Promise<void> {
-    await until(`“${words}” to appear`, async () => (await this.words()).includes(words));
+    // A page that is just being loaded can't be read.
+    await until(`“${words}” to appear`, async () => (await this.words().catch(() => '')).includes(words));
   }
 
   /** Clicks a button by its name. */
@@ -175,43 +180,7 @@ export class Page {
     writeFileSync(file, data, 'base64');
   }
 
-  async #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
-    // A menu that is still opening moves its entries.
-    let before: { x: number; y: number } | undefined;
-    const { x, y } = await until(`${role} “${name}”`, async () => {
-      const now = await this.#find(role, name);
-      const rests = now?.x === before?.x && now?.y === before?.y;
-      before = now;
-      return rests ? now : undefined;
-    });
-    // Some buttons appear under the pointer only.
-    await this.#send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
-    const click = { x, y, button, clickCount: 1 };
-    await this.#send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click });
-    await this.#send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click });
-  }
-
-  /** The middle of the first such thing that can be used, once it is in view. */
-  async #find(role: string, name: string): Promise<{ x: number; y: number } | undefined> {
-    try {
-      const { result } = await this.#send('Runtime.evaluate', { expression: 'document' });
-      const { nodes } = await this.#send('Accessibility.queryAXTree', {
-        objectId: result.objectId,
-        role,
-        accessibleName: name,
-      });
-      const node = nodes.find(
-        ({ ignored, properties }) => !ignored && !properties?.some((it) => it.name === 'disabled' && it.value.value),
-      );
-      if (!node) return undefined;
-      const backendNodeId = node.backendDOMNodeId;
-      await this.#send('DOM.scrollIntoViewIfNeeded', { backendNodeId });
-      const { quads } = await this.#send('DOM.getContentQuads', { backendNodeId });
-      const [left = 0, top = 0, , , right = 0, bottom = 0] = quads[0] ?? [];
-      return right > left ? { x: (left + right) / 2, y: (top + bottom) / 2 } : undefined;
-    } catch {
-      // The page was drawn anew, or left, in this moment.
-      return undefined;
-    }
+  #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
+    return click(this.#send, role, name, button);
   }
 }

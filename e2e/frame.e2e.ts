@@ -15,7 +15,7 @@ test.each([
   const { console } = desktop;
   await desktop.screens.setKeyboardLayout(layout);
   const shows = (background: string) =>
-    expect.poll(() => console.words(), { timeout: 10_000 }).toMatch(new RegExp(`Program Background ?${background}`));
+    expect.poll(() => console.words()).toMatch(new RegExp(`Program Background ?${background}`));
   await console.press('Golden Heaven 02');
   await shows('Golden Heaven 02');
   for (const [key, background] of [

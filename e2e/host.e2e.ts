@@ -16,7 +16,7 @@ test('the helpers answer the console, come back when killed, and outlive a host'
 
   const status = () => console.evaluate('corvellanDesktop.status()');
   desktop.kill('encoder');
-  await expect.poll(status, { timeout: 20_000 }).toMatchObject({ encoder: { state: 'Ready', restarts: 1 } });
+  await expect.poll(status).toMatchObject({ encoder: { state: 'Ready', restarts: 1 } });
 
   const before = helpers();
   desktop.kill('host');

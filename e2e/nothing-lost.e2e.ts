@@ -65,7 +65,7 @@ test('a browser killed in mid-work comes back with all that a church has gathere
   await desktop.choose('Hymn 0-2');
   await desktop.take();
   await desktop.choose('Hymn 0-3');
-  await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-2', selected: 'Hymn 0-3' });
+  await expect.poll(onDisk).toEqual({ ...whole, live: 'Hymn 0-2', selected: 'Hymn 0-3' });
   desktop.kill('browser');
   await desktop.closeLastWord();
   await desktop.ended();
@@ -75,5 +75,5 @@ test('a browser killed in mid-work comes back with all that a church has gathere
   await desktop.console.reads('Resumed Sunday Service');
   await desktop.console.reads('Words of Hymn 0-2');
   await desktop.take();
-  await expect.poll(onDisk, { timeout: 20_000 }).toEqual({ ...whole, live: 'Hymn 0-3', selected: 'Hymn 0-3' });
+  await expect.poll(onDisk).toEqual({ ...whole, live: 'Hymn 0-3', selected: 'Hymn 0-3' });
 });

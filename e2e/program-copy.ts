@@ -43,6 +43,8 @@ export class ProgramCopy {
     this.data = join(folder, 'data');
     this.#env = {
       ...screens.env,
+      // A browser that is killed leaves its temporary files behind.
+      TMPDIR: folder,
       CORVELLAN_DATA: this.data,
       CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
       PORT: String(ports.service),

@@ -23,8 +23,7 @@ async function windowsOn(screen: number): Promise<readonly string[]> {
   });
 }
 
-const shows = (screen: number, ...titles: string[]) =>
-  expect.poll(() => windowsOn(screen), { timeout: 15_000 }).toEqual(titles);
+const shows = (screen: number, ...titles: string[]) => expect.poll(() => windowsOn(screen)).toEqual(titles);
 
 test('two screens show one feed, each on its display, until a display is unplugged', async () => {
   await desktop.choose('Blessed Assurance');

@@ -35,7 +35,7 @@ test('deletes only on a yes, and tells the row around the button nothing', async
 
   await press();
   await page.getByText('Yes, delete').click();
-  await vi.waitFor(() => expect(remove).toHaveReturnedWith('Delete'));
+  await expect.poll(() => remove).toHaveReturnedWith('Delete');
   expect(row).not.toHaveBeenCalled();
 });
 

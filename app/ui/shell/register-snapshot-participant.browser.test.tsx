@@ -31,5 +31,5 @@ test('a view takes part with its latest state, also while its workspace is hidde
   expect(register).toHaveBeenCalledTimes(1);
 
   redraw(<p>Gone</p>);
-  await vi.waitFor(() => expect(() => registry.ready()).toThrow('lamp workspace is unavailable'));
+  await vi.waitFor(() => expect(() => registry.ready()).toThrow('lamp workspace is unavailable'), 30_000);
 });

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
 import { ConnectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
 import { createMemoryStore } from '../../shell/memory-storage.ts';
@@ -164,7 +164,7 @@ test.each([
 ])('a learn that meets %s ends, and says why', async (name, sentence) => {
   const { shell, midi } = openDesk(() => Promise.reject(new DOMException('', name)));
   midi.startMidiLearn('take-live');
-  await vi.waitFor(() => expect(shell.state.control).toMatchObject({ learning: null, midiStatus: sentence }));
+  await expect.poll(() => shell.state.control).toMatchObject({ learning: null, midiStatus: sentence });
   expect(shell.state.activity.latest).toBe(sentence);
 });
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
@@ -196,7 +196,7 @@ test('one pull of a fader is one step to undo', async () => {
   for (let value = 0; value < 128; value += 1) pads.play(0xb0, 7, value);
   await expect.poll(() => selectedLayer(shell.state.compositor).x).toBe(60);
   await userEvent.keyboard('{Control>}z{/Control}');
-  await vi.waitFor(() => expect(shell.state.compositor.layers).toEqual(layers));
+  await expect.poll(() => shell.state.compositor.layers).toEqual(layers);
 });
 
 test('a motor fader follows the playhead of a composition that plays', async () => {
@@ -208,6 +208,6 @@ test('a motor fader follows the playhead of a composition that plays', async () 
   await field('Select MIDI feedback output').selectOptions('Pads');
   await button('Enable feedback').click();
   shell.run(setPlayback, true);
-  await expect.poll(() => new Set(pads.received.map(String)).size, { timeout: 20_000 }).toBeGreaterThan(3);
+  await expect.poll(() => new Set(pads.received.map(String)).size).toBeGreaterThan(3);
   expect(new Set(pads.received.map(String)).size).toBe(pads.received.length);
 });

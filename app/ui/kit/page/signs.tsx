@@ -15,12 +15,14 @@ import {
   MenuNote,
   Notice,
   Panel,
+  PointerMenu,
   Popover,
   Progress,
   Row,
   Spinner,
   TextField,
   Tooltip,
+  tellAbout,
   withDeleteConfirmation,
 } from '../index.ts';
 
@@ -50,6 +52,7 @@ export function Signs() {
 
 export function Popups() {
   const [open, setOpen] = useState(false);
+  const [pointer, setPointer] = useState<{ x: number; y: number }>();
   const close = () => setOpen(false);
   return (
     <Panel title="Popups">
@@ -74,11 +77,13 @@ export function Popups() {
             </MenuBarMenu>
           ))}
         </MenuBar>
+        <Button onClick={({ clientX: x, clientY: y }) => setPointer({ x, y })}>At the pointer</Button>
         <Button onClick={() => setOpen(true)}>Dialog</Button>
         <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
         <Button onClick={({ currentTarget }) => askForNumber(currentTarget, 'Size', '48', () => undefined)}>
           Number
         </Button>
+        <Button onClick={({ currentTarget }) => tellAbout(currentTarget, 'Size', 'It stands at 48.')}>Sentence</Button>
         <LinkButton href="/manual">Link</LinkButton>
         <Popover button={<Button>Popover</Button>} title="A few settings">
           <CheckBox label="Loop" />
@@ -87,6 +92,17 @@ export function Popups() {
           <Button>Tooltip</Button>
         </Tooltip>
       </Row>
+      {pointer && (
+        <PointerMenu
+          container={document.body}
+          {...pointer}
+          label="Morning"
+          detail="A song"
+          onClose={() => setPointer(undefined)}
+        >
+          <MenuItem onClick={ignore}>An entry</MenuItem>
+        </PointerMenu>
+      )}
       <Dialog
         open={open}
         onClose={close}

@@ -68,7 +68,7 @@ function textSlide(cue: Cue, format: TextFormat): TextSlide {
   return {
     kind: 'text',
     form: passage ? 'passage' : 'page',
-    heading: passage ? cue.title : cue.reference || cue.title,
+    heading: passage ? cue.title : headingOf(cue),
     lines: slideLines(cue).map((line) => (format.uppercase ? { ...line, text: line.text.toUpperCase() } : line)),
     align: format.align,
     face: { family, weight: format.bold ? 900 : 700, italic: format.italic },
@@ -77,6 +77,13 @@ function textSlide(cue: Cue, format: TextFormat): TextSlide {
     color: cueTextColor(cue.type, format),
     headingColor: colorOr(cue.accent, accentFallback),
   };
+}
+
+/** What the library notes of an item that came without a detail. It means nothing to the audience. */
+const LIBRARY_NOTE = /^(\d+ (detected )?sections|Imported song( \d+)?|Custom)$/;
+
+function headingOf({ reference, title }: Cue): string {
+  return reference === '' || LIBRARY_NOTE.test(reference) ? title : reference;
 }
 
 function slideLines(cue: Cue): readonly SlideLine[] {

@@ -1,5 +1,15 @@
-import { type ChangeEvent, useState } from 'react';
-import { Button, CheckBox, ColorField, Column, NumberField, Row, Select, TextField } from '../../kit/index.ts';
+import { useState } from 'react';
+import {
+  Button,
+  CheckBox,
+  ColorField,
+  Column,
+  FileButton,
+  NumberField,
+  Row,
+  Select,
+  TextField,
+} from '../../kit/index.ts';
 import {
   normalizeScoreboard,
   type ScoreboardSide,
@@ -50,16 +60,13 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
   const edit = (side: ScoreboardSide, part: Partial<ScoreboardTeam>): void =>
     change({ ...board, [side]: { ...board[side], ...part } });
 
-  const takeLogo = async (side: ScoreboardSide, { target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
-    const file = target.files?.[0];
-    if (!file) return;
+  const takeLogo = async (side: ScoreboardSide, file: File): Promise<void> => {
     try {
       await logo?.(side, file);
       say('Logo added');
     } catch (problem) {
       say(problem instanceof Error ? problem.message : 'The logo could not be added');
     }
-    target.value = '';
   };
 
   return (
@@ -122,14 +129,12 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
                 />
               </Row>
               {logo && (
-                <label>
-                  Team logo{' '}
-                  <input
-                    type="file"
-                    accept="image/png,image/jpeg,image/webp,image/gif,image/avif"
-                    onChange={(event) => void takeLogo(side, event)}
-                  />
-                </label>
+                <FileButton
+                  accept="image/png,image/jpeg,image/webp,image/gif,image/avif"
+                  onFile={(file) => void takeLogo(side, file)}
+                >
+                  Team logo
+                </FileButton>
               )}
               <Row style={{ alignItems: 'flex-end' }}>
                 <Button size="large" aria-label={`${title}: one point less`} onClick={() => score(side, -1)}>

@@ -11,7 +11,7 @@ import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
 import { programState } from '../model/derived.ts';
-import { toggleBlackout, toggleGraphicsCleared } from '../operations/overrides.ts';
+import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../operations/overrides.ts';
 import { takeSelected } from '../operations/take.ts';
 import { MonitorDock } from './monitor-dock.tsx';
 import { MonitorFrame } from './monitor-frame.tsx';
@@ -31,6 +31,7 @@ export function PreviewProgramToolbar() {
       minimumHeight={320}
       tools={
         <Row grow style={{ justifyContent: 'flex-end' }}>
+          <CleanStreamSign />
           <Button title="Opens Program on its display" onClick={() => void outputs.openProgramWindow()}>
             Send Program
           </Button>
@@ -40,6 +41,18 @@ export function PreviewProgramToolbar() {
       <Monitors />
       <Transport />
     </MonitorDock>
+  );
+}
+
+/** One key turns it on, no TAKE turns it off, and its switch is in a panel that is hidden at first. */
+function CleanStreamSign() {
+  const clean = useSelected((state) => state.program.streamClean);
+  const end = useRun(toggleStreamClean);
+  if (!clean) return null;
+  return (
+    <Button tone="mute" pressed title="Show the words again  S" onClick={end}>
+      Clean stream: words hidden
+    </Button>
   );
 }
 

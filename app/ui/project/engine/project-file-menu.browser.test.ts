@@ -31,7 +31,7 @@ function setup() {
     title: vi.fn(async () => {}),
     onCommand: () => () => {},
   } satisfies ProjectDisk;
-  const world = { shell, snapshots, disk, maySwitch: vi.fn(() => true), stopSound: async () => {} };
+  const world = { shell, snapshots, disk, maySwitch: vi.fn(() => true), stopSound: async () => {}, forgetEdits() {} };
   const menu = new ProjectFileMenu(world);
   return { shell, email, light, register, disk, world, menu };
 }

@@ -5,6 +5,7 @@ import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { type GlobalSnapshot, LONGEST_NAME } from '../../shell/model/global-snapshot.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
@@ -36,6 +37,8 @@ type World = {
   readonly maySwitch: () => boolean;
   /** Silences what a new project doesn't need. */
   readonly stopSound: () => Promise<void>;
+  /** Ends what could be undone in the last project. */
+  readonly forgetEdits: () => void;
 };
 
 const SNAPSHOTS_UNREAD = 'Some snapshots could not be read on this computer';
@@ -157,7 +160,6 @@ export class ProjectFileMenu {
       throw problem;
     }
     this.use(project, chosen.place);
-    window.dispatchEvent(new Event(LIBRARY_CHANGED));
     showTitle(disk, chosen.place?.fileName ?? project.name);
     this.change({ status: [`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / ') });
     return true;
@@ -187,6 +189,9 @@ export class ProjectFileMenu {
       // Saving a template of this project must not replace the one of the last.
       selectedTemplateId: '',
     });
+    this.world.forgetEdits();
+    // The snapshot bar lists anew, and drops its way back into the last project.
+    window.dispatchEvent(new Event(LIBRARY_CHANGED));
   }
 
   /** What comes back when the other project can't be opened. */
@@ -293,6 +298,7 @@ export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge },
     snapshots: engines.get(snapshotRegistry),
     disk: bridge ? new DesktopDisk(bridge) : new BrowserDisk(),
     maySwitch: () => !isOnAir(shell.state.streaming) && !isTakeActive(shell.state.mixer),
+    forgetEdits: () => engines.get(workspaceUndo).forgetAll(),
     async stopSound() {
       await mixer.stopMixer();
       await mixer.stopStereoCapture();

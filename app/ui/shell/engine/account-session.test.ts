@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { openService } from '../../../../helpers/service/service-under-test.ts';
 import { createMemoryStore } from '../memory-storage.ts';
 import { type AccountForm, signedInAccount } from '../model/account-gate.ts';
@@ -55,7 +55,7 @@ async function openComputer() {
   };
 }
 
-const ready = (session: AccountSession) => vi.waitFor(() => expect(session.state.busy).toBe(false));
+const ready = (session: AccountSession) => expect.poll(() => session.state.busy).toBe(false);
 const who = (session: AccountSession) => signedInAccount(session.state)?.email;
 
 async function submit(session: AccountSession, mode: 'create' | 'signin', form: Partial<AccountForm>): Promise<void> {
@@ -115,7 +115,7 @@ test('a lost session closes the workspace, but not while an audience looks on', 
 
   world.outputOpen = false;
   passes(30_000);
-  await vi.waitFor(() => expect(who(session)).toBeUndefined());
+  await expect.poll(() => who(session)).toBeUndefined();
   expect(session.state).toMatchObject({ mode: 'signin', formOpen: true, status: SESSION_GONE });
   expect(session.state.form.email).toBe(grace.email);
   expect(world.paired).toBe(false);
@@ -132,7 +132,7 @@ test('a service that doesn’t answer signs nobody out', async () => {
   expect(restarted.state).toMatchObject({ status: 'Account status could not be checked.', mode: 'signin' });
   world.offline = false;
   passes(3_000);
-  await vi.waitFor(() => expect(who(restarted)).toBe(grace.email));
+  await expect.poll(() => who(restarted)).toBe(grace.email);
 });
 
 test('signing out while offline holds at the next start, and reaches the service', async () => {

@@ -27,6 +27,8 @@ export type TrackedUndo<T> = {
 export class WorkspaceUndo implements Engine {
   readonly #shell: Shell;
   readonly #ofAreas = new Map<WorkspaceId, Pick<TrackedUndo<unknown>, 'undo' | 'end'>>();
+  /** For each history, what begins it anew. */
+  readonly #restarts = new Set<() => void>();
   #gestures = 0;
   #gesture: number | undefined;
 
@@ -48,6 +50,11 @@ export class WorkspaceUndo implements Engine {
   /** Of the workspace in front. */
   async undo(redo = false): Promise<void> {
     await this.#ofAreas.get(this.#shell.state.workspace.active)?.undo(redo);
+  }
+
+  /** Another project is in place: no step may bring a part of the last one into it. */
+  forgetAll(): void {
+    for (const restart of this.#restarts) restart();
   }
 
   /** A history for the record. What changes it while another workspace is in front can't be undone from this one. */
@@ -81,8 +88,18 @@ export class WorkspaceUndo implements Engine {
         restoring = false;
       }
     };
-    notice();
-    return { undo, checkpoint: (value) => history?.rebase(value), end: subject.subscribe(notice) };
+    const restart = (): void => {
+      history = undefined;
+      notice();
+    };
+    restart();
+    this.#restarts.add(restart);
+    const unsubscribe = subject.subscribe(notice);
+    const end = (): void => {
+      this.#restarts.delete(restart);
+      unsubscribe();
+    };
+    return { undo, checkpoint: (value) => history?.rebase(value), end };
   }
 
   close(): void {

@@ -11,14 +11,19 @@ export function SnapshotBar() {
   const panel = useEngine(globalSnapshotsPanel);
   const { snapshots, busy, status, recalled, canUndo } = useSyncExternalStore(panel.subscribe, () => panel.state);
   const [name, setName] = useState('');
+  // After each save a new, shut popover: an open one would cover the snapshots, and a closing one keep the keys.
+  const [saves, setSaves] = useState(0);
 
   const save = async (event: SubmitEvent) => {
     event.preventDefault();
-    if (await panel.save(name)) setName('');
+    if (!(await panel.save(name))) return;
+    setName('');
+    setSaves(saves + 1);
   };
   return (
     <section className={css.bar} aria-label="Global snapshots" aria-busy={busy}>
       <Popover
+        key={saves}
         title="Save a song or moment"
         button={
           <Button disabled={busy}>

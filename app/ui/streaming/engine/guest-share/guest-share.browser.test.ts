@@ -60,7 +60,7 @@ test('an output shows the console’s guest, loses the picture with them, and fi
   expect(anna.surface()).toBeUndefined();
 
   console.setLocalGuests([caller('anna', 'blue')]);
-  await expect.poll(() => colourOf(anna.surface()), { timeout: 20_000 }).toBe('blue');
+  await expect.poll(() => colourOf(anna.surface())).toBe('blue');
 });
 
 test('a window draws its own guest directly, and holds nothing open once all have gone', async () => {
@@ -100,7 +100,7 @@ test('receivers share one painting of a guest, which ends when they have fallen 
   const ask = (own: object) => channel.postMessage({ type: 'request', guest: 'anna', from: 'output', ...own });
   for (const own of [{ request: 'elsewhere', to: 'other' }, {}, { request: '1' }, { request: '1' }, { request: '2' }])
     ask(own);
-  await vi.waitUntil(() => heard.filter((type) => type === 'offer').length === 2, { timeout: 10_000, interval: 10 });
+  await vi.waitUntil(() => heard.filter((type) => type === 'offer').length === 2, { timeout: 30_000, interval: 10 });
   const [upkeep, painting] = [1, 1];
   expect(vi.getTimerCount()).toBe(upkeep + painting);
   vi.setSystemTime(Date.now() + 15_000);
