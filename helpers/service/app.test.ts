@@ -40,7 +40,7 @@ test.each<[string, Interference, number | 'silent', string]>([
   });
   const started = performance.now();
   const response = await browser()
-    .fetch('/api/accounts', { signal: AbortSignal.timeout(1000) })
+    .fetch('/api/accounts', { signal: status === 'silent' ? AbortSignal.timeout(1000) : null })
     .catch(() => undefined);
   expect(response?.status ?? 'silent').toBe(status);
   expect(response?.headers.get('Content-Type') ?? '').toContain(type);

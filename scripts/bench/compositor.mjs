@@ -44,7 +44,10 @@ export async function openCrowd(console, project, stay) {
   await console.getByRole('button', { name: 'Layer 39', exact: true }).waitFor();
 }
 
-/** The rate while a mouse pulls something round and round, telling its place twice a frame. @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise */
+/**
+ * The rate while a mouse pulls something round and round, telling its place twice a frame.
+ * @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise Pixels.
+ */
 export async function draggingRate(page, held, rise) {
   await held.scrollIntoViewIfNeeded();
   const box = await held.boundingBox();
@@ -52,6 +55,12 @@ export async function draggingRate(page, held, rise) {
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 3];
   await page.mouse.move(x, y);
   await page.mouse.down();
+  const changes = await held.evaluateHandle((element) => {
+    const seen = { count: 0 };
+    const watch = { attributeFilter: ['style'], characterData: true, subtree: true };
+    new MutationObserver(() => Object.assign(seen, { count: seen.count + 1 })).observe(element, watch);
+    return seen;
+  });
   /** @type {Promise<void>[]} */
   const moves = [];
   const hand = setInterval(() => {
@@ -63,6 +72,7 @@ export async function draggingRate(page, held, rise) {
   await Promise.all(moves);
   await page.keyboard.press('Escape');
   await page.mouse.up();
+  if ((await changes.jsonValue()).count < 10) throw new Error(`${held} doesn't follow the mouse`);
   return rate;
 }
 

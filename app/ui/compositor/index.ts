@@ -7,6 +7,7 @@ import type { Area } from '../shell/area.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
+import { hundredths, playheadAt } from './model/timeline.ts';
 import { withCompositor } from './operations/layers.ts';
 
 /** The composition on the table, which a cue or the live layers can take. */
@@ -26,7 +27,7 @@ export const compositor: Area = {
     projectValue('compositor', 'looping', isFlag, 'compositionLooping'),
     {
       name: 'compositionTime',
-      select: (state) => state.compositor.time,
+      select: (state) => hundredths(playheadAt(state.compositor, Date.now())),
       apply: (state, time) => (isNumber(time) ? withCompositor(state, { time, origin: null }) : undefined),
     },
     projectValue(

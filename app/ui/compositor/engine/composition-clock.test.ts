@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
+import { currentProjectData } from '../../shell/project-data.ts';
 import { openTestShell } from '../../test-shell.ts';
+import { compositor } from '../index.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { playheadAt } from '../model/timeline.ts';
 import { withCompositor } from '../operations/layers.ts';
@@ -23,7 +25,7 @@ function open(table: Partial<CompositorState> = {}) {
   };
   /** As operations see it. */
   const time = () => playheadAt(shell.state.compositor, clock.now);
-  return { shell, playhead, frames, time, isListening: () => listeners.size > 0 };
+  return { shell, clock, playhead, frames, time, isListening: () => listeners.size > 0 };
 }
 
 test('a playing composition moves the playhead some thirty times a second, and leaves the store alone', () => {
@@ -78,4 +80,12 @@ test('it waits while the Compositor’s tab is put away', () => {
   shell.run((state) => changeWorkspace(state, { hiddenTabs: [] }));
   frames(50);
   expect(time()).toBe(2);
+});
+
+test('a project that is saved meanwhile holds the playhead where it has come to', () => {
+  const { shell, clock, frames } = open();
+  frames(150);
+  vi.setSystemTime(clock.now);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(currentProjectData(shell.state, compositor.project ?? []).compositionTime).toBe(3);
 });

@@ -8,6 +8,9 @@ import { sendCompositionToPlaylist } from '../operations/send.ts';
 import css from './compositor.module.css';
 import { usePlayhead } from './use-playhead.ts';
 
+/** Seconds. */
+const SLIDER_STEP = 0.25;
+
 export function Transport() {
   const playing = useSelected((state) => state.compositor.playing);
   const looping = useSelected((state) => state.compositor.looping);
@@ -63,8 +66,8 @@ function Position() {
         aria-label="Composition time"
         grow
         max={extent}
-        step={0.25}
-        value={time}
+        step={SLIDER_STEP}
+        value={usePlayhead(SLIDER_STEP)}
         onChange={({ target }) => shell.run(seekPlayhead, target.valueAsNumber)}
       />
       <span className={css.readout}>{inSeconds(time)}</span>

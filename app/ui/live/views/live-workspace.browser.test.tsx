@@ -132,10 +132,10 @@ test('a lower third is added, written and taken in layer mode', async () => {
   await button('Add live layer').click();
   await button(/^Lower Third/).click();
   await page.getByLabelText('Composition layer content').fill('Pastor Miriam');
-  await expect.element(monitor('Preview').getByRole('img', { name: /Pastor Miriam/ })).toBeInTheDocument();
-  await expect.element(monitor('Program').getByRole('img', { name: /Pastor Miriam/ })).not.toBeInTheDocument();
+  await expect.element(monitor('Preview').getByLabelText(/Pastor Miriam/)).toBeInTheDocument();
+  await expect.element(monitor('Program').getByLabelText(/Pastor Miriam/)).not.toBeInTheDocument();
   await button('TAKE').click();
-  await expect.element(monitor('Program').getByRole('img', { name: /Pastor Miriam/ })).toBeInTheDocument();
+  await expect.element(monitor('Program').getByLabelText(/Pastor Miriam/)).toBeInTheDocument();
 });
 
 test('all panels together fit the window', async () => {

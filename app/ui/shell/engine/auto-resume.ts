@@ -67,15 +67,10 @@ export function withResumed(
   };
 }
 
-/** What the record holds. A composition that plays is no change: its playhead counts only where it rests. */
-function resumable(state: State, values: readonly ProjectValue[]): ProjectData {
-  const data = currentProjectData(state, values);
-  return {
-    ...data,
-    streamingDestinations: withoutKeys(state.streaming.destinations),
-    ...(state.compositor.playing && { compositionTime: 0 }),
-  };
-}
+const resumable = (state: State, values: readonly ProjectValue[]): ProjectData => ({
+  ...currentProjectData(state, values),
+  streamingDestinations: withoutKeys(state.streaming.destinations),
+});
 
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';
@@ -113,7 +108,11 @@ export function keepResumable(
 
   if (due) rest();
   const stop = shell.watch(
-    steady((state: State) => ({ name: nameOf(state), data: resumable(state, values) })),
+    steady((state: State) => ({
+      name: nameOf(state),
+      // A composition that plays is no change: its playhead counts only where it rests.
+      data: { ...resumable(state, values), ...(state.compositor.playing && { compositionTime: 0 }) },
+    })),
     rest,
   );
   return {

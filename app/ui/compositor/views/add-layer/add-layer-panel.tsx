@@ -1,4 +1,5 @@
 import { Badge, Button, Row, TextArea } from '../../../kit/index.ts';
+import { names } from '../../../kit/names.ts';
 import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
 import { useEngine } from '../../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
@@ -39,10 +40,10 @@ function PromptCreator() {
   const shell = useShell();
   const prompt = useSelected((state) => state.library.aiPrompt);
   return (
-    <section aria-label="Prompt layer creator" className={css.group}>
+    <section aria-label="Prompt layer creator" className={names(css.group, css.prompt)}>
       <TextArea
         aria-label="Layer description"
-        rows={3}
+        rows={2}
         placeholder="Describe a layer: golden worship background, glowing cross, animated welcome text, image with removed background..."
         value={prompt}
         onChange={({ target }) => shell.run(changeRequest, { aiPrompt: target.value })}

@@ -1,9 +1,9 @@
-import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Shell } from '../../../shell/shell.ts';
 import { useShell } from '../../../shell/use-shell.ts';
 import { inSeconds } from '../../model/timeline.ts';
 import { jumpPlayhead, nudgePlayhead } from '../../operations/playhead.ts';
-import { usePlayhead } from '../use-playhead.ts';
+import { useCarriage, usePlayhead } from '../use-playhead.ts';
 import css from './timeline.module.css';
 
 const timelineRulerKeys: Readonly<Record<string, (shell: Shell) => void>> = {
@@ -14,9 +14,6 @@ const timelineRulerKeys: Readonly<Record<string, (shell: Shell) => void>> = {
 };
 
 const marks = [0, 1, 2, 3, 4, 5, 6];
-
-/** Moved, not laid out anew: nothing else of the timeline is painted while it plays. */
-const at = (time: number, extent: number): CSSProperties => ({ translate: `${(100 * time) / extent}%` });
 
 type RulerProps = { readonly extent: number; readonly onPress: (press: PointerEvent<HTMLElement>) => void };
 
@@ -38,7 +35,7 @@ export function Ruler({ extent, onPress }: RulerProps) {
         aria-label="Timeline playhead"
         aria-valuemin={0}
         aria-valuemax={extent}
-        aria-valuenow={Number(time.toFixed(1))}
+        aria-valuenow={time}
         title="Drag to scrub; Shift snaps"
         className={css.scale}
         data-lane
@@ -53,7 +50,7 @@ export function Ruler({ extent, onPress }: RulerProps) {
             </span>
           );
         })}
-        <div className={css.carriage} style={at(time, extent)}>
+        <div ref={useCarriage(extent)} className={css.carriage}>
           <span className={css.marker}>{inSeconds(time)}</span>
         </div>
       </div>
@@ -62,5 +59,5 @@ export function Ruler({ extent, onPress }: RulerProps) {
 }
 
 export function PlayheadLine({ extent }: { readonly extent: number }) {
-  return <div className={css.line} style={at(usePlayhead(), extent)} />;
+  return <div ref={useCarriage(extent)} className={css.line} />;
 }
