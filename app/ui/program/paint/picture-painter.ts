@@ -37,11 +37,11 @@ export class PicturePainter {
     this.#findPicture = findPicture;
   }
 
-  paint(context: CanvasRenderingContext2D, picture: Picture): void {
+  paint(context: CanvasRenderingContext2D, picture: Picture, behind = '#000000'): void {
     const scale = context.canvas.width / whole.width;
     if (scale === 0) return;
     context.reset();
-    context.fillStyle = picture[0]?.kind === 'dark' ? '#05070b' : '#000000';
+    context.fillStyle = picture[0]?.kind === 'dark' ? '#05070b' : behind;
     context.fillRect(0, 0, context.canvas.width, context.canvas.height);
     context.scale(scale, scale);
     for (const part of picture) {

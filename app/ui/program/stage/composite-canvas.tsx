@@ -4,7 +4,7 @@ import { defaultMasterEffects } from '../model/effects.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, compositionTime, type Editing } from '../scene/composition-scene.ts';
-import { isCrowd, liveLayers } from '../scene/crowd.ts';
+import { shareOut } from '../scene/crowd.ts';
 import type { Picture } from '../scene/picture.ts';
 import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
@@ -66,8 +66,7 @@ export function CompositeCanvas({
   const moment = { now, shownSince: startedAt, clean: false, editing };
   const parts = useKept((): Picture => [{ kind: 'dark' }, ...compositionScene(composition, moment)]);
   const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
-  const isCrowded = isCrowd(layers);
-  const placed = isCrowded ? liveLayers(scene) : scene;
+  const { placed, painted } = useMemo(() => shareOut(parts, layers), [parts, layers]);
   const context = useMemo(
     () => ({ surface, pixels, isSeen, onMediaMetadata }),
     [surface, pixels, isSeen, onMediaMetadata],
@@ -78,10 +77,8 @@ export function CompositeCanvas({
       <div ref={picture} className={css.picture}>
         <div className={css.layers}>
           <PictureContext value={context}>
-            {placed.map((layer) => (
-              <LayerView key={layer.id} layer={layer} />
-            ))}
-            {isCrowded && <CrowdCanvas picture={parts} hasLivePictures={placed.length > 0} />}
+            {placed.map((part) => part.kind === 'layer' && <LayerView key={part.id} layer={part} />)}
+            {painted && <CrowdCanvas picture={painted} />}
             <MasterLutSurface picture={parts} effects={defaultMasterEffects} />
           </PictureContext>
         </div>

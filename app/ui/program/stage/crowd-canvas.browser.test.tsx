@@ -40,3 +40,18 @@ test.each(Object.entries(stages))('on %s a crowd shares one canvas, and its vide
   const seen = () => colors.add(String(canvas?.getContext('2d')?.getImageData(400, 135, 1, 1).data)).size;
   await expect.poll(seen).toBeGreaterThan(3);
 });
+
+test.each([
+  ['at the back shows through', 0, 'visible', 0],
+  ['over other layers is painted among them', 1, 'hidden', 255],
+])('a video %s', async (_, place, visibility, cover) => {
+  const video = ground({ importedSource: await film(), importedMediaType: 'video', effect: 'none' });
+  const layers = crowd.map((layer): CompositeLayer => ({ ...layer, layerBlend: 'normal' })).toSpliced(place, 0, video);
+  draw(
+    <div style={{ width: 480, height: 270 }}>
+      <Stage program={composed(layers)} />
+    </div>,
+  );
+  expect(document.querySelector('video')?.computedStyleMap().get('visibility')?.toString()).toBe(visibility);
+  expect(document.querySelector('canvas')?.getContext('2d')?.getImageData(400, 135, 1, 1).data[3]).toBe(cover);
+});

@@ -13,27 +13,27 @@ import { imageCache } from '../looks/images.ts';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
+import { isLive } from '../scene/crowd.ts';
 import { wordsOf } from '../scene/look-words.ts';
 import type { Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import css from './layer-view.module.css';
 import { PictureContext } from './picture-context.ts';
 
-type CrowdCanvasProps = { readonly picture: Picture; readonly hasLivePictures: boolean };
-
 /**
- * A whole picture of many layers on one canvas. Its live pictures play unseen beneath it, in the views that they have
- * on any stage: none begins anew when a crowd gathers.
+ * Many layers on one canvas. The live pictures that it paints play unseen beneath it, in the views that they have on any
+ * stage: none begins anew when a crowd gathers.
  */
-export const CrowdCanvas = memo(function CrowdCanvas({ picture, hasLivePictures }: CrowdCanvasProps) {
+export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly picture: Picture }) {
   const { surface, pixels, isSeen } = useContext(PictureContext);
   const canvas = useRef<HTMLCanvasElement>(null);
   const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
   const paint = useEffectEvent(() => {
-    const context = canvas.current?.getContext('2d', { alpha: false });
-    if (context) painter.paint(context, picture);
+    const context = canvas.current?.getContext('2d');
+    if (context) painter.paint(context, picture, 'transparent');
   });
 
+  const hasLivePictures = picture.some((layer) => layer.kind === 'layer' && layer.parts.some(isLive));
   const runs = hasLivePictures && isSeen;
   useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
   const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
@@ -44,7 +44,7 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture, hasLivePictures 
 
   const [width, height] = [Math.round(whole.width * pixels), Math.round(whole.height * pixels)];
   return (
-    <canvas ref={canvas} className={css.crowd} width={width} height={height}>
+    <canvas ref={canvas} className={css.live} data-covers={hasLivePictures || undefined} width={width} height={height}>
       {picture.map((layer) => {
         if (layer.kind !== 'layer') return null;
         const content = layer.parts.find(({ key }) => key === 'picture')?.content;

@@ -3,7 +3,7 @@ import { loadFaces } from '../looks/faces.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionTime, type Editing } from '../scene/composition-scene.ts';
-import { isCrowd, liveLayers } from '../scene/crowd.ts';
+import { shareOut } from '../scene/crowd.ts';
 import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
 import { CrowdCanvas } from './crowd-canvas.tsx';
@@ -39,8 +39,7 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   useEffect(() => void loadFaces(), []);
   const { composition } = program.cue;
-  const isCrowded = isCrowd(composition?.layers ?? []);
-  const placed = isCrowded ? liveLayers(parts) : parts;
+  const { placed, painted } = useMemo(() => shareOut(parts, composition?.layers ?? []), [parts, composition?.layers]);
   return (
     <div className={css.stage}>
       <div ref={picture} className={css.picture}>
@@ -48,7 +47,7 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
           {placed.map((part) => (
             <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
           ))}
-          {isCrowded && <CrowdCanvas picture={parts} hasLivePictures={placed.length > 0} />}
+          {painted && <CrowdCanvas picture={painted} />}
           <MasterLutSurface picture={parts} effects={program.masterEffects} />
         </PictureContext>
         {editing && composition && (
