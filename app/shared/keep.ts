@@ -27,13 +27,16 @@ function keepList(previous: readonly unknown[], next: readonly unknown[]): reado
 function keepRecord(previous: Record<string, unknown>, next: Record<string, unknown>): Record<string, unknown> {
   const keys = Object.keys(next);
   let changed = Object.keys(previous).length !== keys.length;
-  const kept: Record<string, unknown> = {};
+  let kept = next;
   for (const key of keys) {
-    kept[key] = keep(previous[key], next[key]);
-    changed ||= !Object.hasOwn(previous, key) || kept[key] !== previous[key];
+    const [before, value] = [previous[key], next[key]];
+    const result = typeof value === 'object' ? keep(before, value) : value;
+    changed ||= result !== before || (before === undefined && !Object.hasOwn(previous, key));
+    if (Object.is(result, value)) continue;
+    if (kept === next) kept = { ...next };
+    kept[key] = result;
   }
-  if (!changed) return previous;
-  return keys.every((key) => kept[key] === next[key]) ? next : kept;
+  return changed ? kept : previous;
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -27,6 +27,10 @@ type Whole = { readonly canvas: OffscreenCanvas; readonly made: readonly unknown
 
 /** Less leaves every pixel as it is. */
 const FAINTEST = 1 / 255;
+/** Pixels, too few to show a shape. */
+const LARGEST_DOT = 3;
+/** The share of its box. */
+const SPARK_FILLS = 0.4;
 
 /** Paints what the audience sees into a canvas of any size: for the stream, for crowds and for small pictures. */
 export class PicturePainter {
@@ -77,21 +81,23 @@ export class PicturePainter {
   #paintLayer(context: CanvasRenderingContext2D, layer: SceneLayer, scale: number): void {
     const { box, matrix, blend, glass, parts } = layer;
     const resolution = tileResolution(matrix, box, scale);
+    const onCanvas = scaled(matrix, scale);
     context.save();
-    context.transform(...matrix);
+    context.setTransform(...onCanvas);
     if (glass) paintGlass(context, glass);
     context.globalCompositeOperation = blend === 'normal' ? 'source-over' : blend;
     for (const part of parts) {
       if (part.opacity < FAINTEST) continue;
       const { content, size } = part;
+      if (placeDot(context, part, onCanvas)) continue;
       // Sparks come by the hundred, and leave nothing behind that would have to be put back.
       const leavesTraces = part.clipped || content.kind === 'live';
       if (leavesTraces) context.save();
       if (part.clipped) {
-        context.setTransform(...scaled(matrix, scale));
+        context.setTransform(...onCanvas);
         clipTo(context, box);
       }
-      context.setTransform(...scaled(placeOf(part, matrix), scale));
+      context.setTransform(...placeOf(part, onCanvas));
       context.globalAlpha = part.opacity;
       const isLight = content.kind === 'painted' && content.look.kind === 'light';
       const spot = { size, resolution, grade: isLight ? null : layer.grade };
@@ -142,7 +148,20 @@ function placePainted(brush: Brush, { size, resolution, grade }: Spot, painted: 
   brush.drawImage(graded(image, grade), place.x, place.y, place.width, place.height);
 }
 
-/** How a part lies on the picture, given how its layer does. */
+/** On a small picture a spark is a dot, which takes a tenth of the time of a tile. Tells whether the part was one. */
+function placeDot(brush: Brush, { content, size, x, y, scale, opacity }: LayerPart, matrix: Matrix): boolean {
+  if (content.kind !== 'painted' || content.look.kind !== 'light') return false;
+  const [a, b, c, d, e, f] = matrix;
+  const side = scale * Math.sqrt(Math.abs(a * d - b * c) * size.width * size.height);
+  if (side > LARGEST_DOT) return false;
+  brush.resetTransform();
+  brush.globalAlpha = opacity * SPARK_FILLS;
+  brush.fillStyle = content.look.color;
+  brush.fillRect(a * x + c * y + e - side / 2, b * x + d * y + f - side / 2, side, side);
+  return true;
+}
+
+/** How a part lies on the canvas, given how its layer does. */
 function placeOf({ x, y, turn, scale, size }: LayerPart, [a, b, c, d, e, f]: Matrix): Matrix {
   const [sine, cosine] = [scale * Math.sin((turn * Math.PI) / 180), scale * Math.cos((turn * Math.PI) / 180)];
   const turned = [a * cosine + c * sine, b * cosine + d * sine, c * cosine - a * sine, d * cosine - b * sine] as const;
