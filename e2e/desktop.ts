@@ -149,9 +149,22 @@ export class Desktop extends ProgramCopy {
     return this.console.press('TAKE');
   }
 
-  /** Opens the window that shows Program, on the next screen. */
-  sendProgram(): Promise<void> {
-    return this.console.press('Send Program');
+  /**
+   * Opens the window that shows Program, on the next screen, and waits for the console's word on it: until then the
+   * console comes to the front again, and that word would replace those of the next action.
+   */
+  async sendProgram(): Promise<void> {
+    const { console } = this;
+    // Watched, since other news may follow before the next look.
+    await console.evaluate(`{
+      window.isSent = false;
+      new MutationObserver((_, watch) => {
+        window.isSent = /Program (sent to|opened as)/.test(document.body.textContent);
+        if (isSent) watch.disconnect();
+      }).observe(document.body, { subtree: true, childList: true, characterData: true });
+    }`);
+    await console.press('Send Program');
+    await until('Program to be sent', () => console.evaluate<boolean>('isSent'));
   }
 
   /** Opens an output's window by its tile, in the drawer below the backgrounds. */

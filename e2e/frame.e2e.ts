@@ -35,7 +35,6 @@ test.each([
 test('the service moves to a separate window after a question, and comes home when that closes', async () => {
   const { console, floatingConsole, projector } = desktop;
   await desktop.sendProgram();
-  // Until then the console comes to the front again, and would cover the new window.
   await console.reads('Program sent to Display 2');
   await console.press('Pop Out');
   await floatingConsole.press('Take control here');

@@ -1,16 +1,16 @@
 import { Slot } from '../../shell/views/slot.tsx';
+import { giveKeysBack } from './keys-back.ts';
 import { LayerStack } from './layer-stack.tsx';
 import css from './live-workspace.module.css';
 import { OutputPanel } from './output-panel.tsx';
 import { QuickEdit } from './quick-edit/quick-edit.tsx';
 import { LiveSource } from './source/live-source.tsx';
-import { useKeysBack } from './use-keys-back.ts';
 import { WirelessOutputs } from './wireless/wireless-outputs.tsx';
 
 /** Panels that come and go stand at the right, so that the running order never moves under the hand. */
 export default function LiveWorkspace() {
   return (
-    <div ref={useKeysBack<HTMLDivElement>()} className={css.live}>
+    <div ref={giveKeysBack} className={css.live}>
       <LiveSource />
       <OutputPanel />
       <div className={css.sides}>

@@ -8,6 +8,7 @@ import { Slot } from '../../shell/views/slot.tsx';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { BackgroundDock } from './background/background-dock.tsx';
 import { CueWords } from './cue-words.tsx';
+import { giveKeysBack } from './keys-back.ts';
 import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 
@@ -17,6 +18,7 @@ export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolea
   const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
   return (
     <WindowPanel
+      ref={inLibrary ? giveKeysBack : undefined}
       id="live-preview"
       label="Preview"
       aria-label="Output preview"

@@ -3,7 +3,7 @@ import { names } from '../../../kit/names.ts';
 import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
 import { useEngine } from '../../../shell/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
-import { Slot } from '../../../shell/views/slot.tsx';
+import { Slot, useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { changeRequest } from '../../../studio/operations/request.ts';
 import { videoDevices } from '../../../video/engine/video-devices.ts';
@@ -39,6 +39,7 @@ export function AddLayerPanel() {
 function PromptCreator() {
   const shell = useShell();
   const prompt = useSelected((state) => state.library.aiPrompt);
+  const generates = useSlotIsFilled('ai-generation');
   return (
     <section aria-label="Prompt layer creator" className={names(css.group, css.prompt)}>
       <TextArea
@@ -50,7 +51,8 @@ function PromptCreator() {
       />
       <Button onClick={useRun(buildLayerFromPrompt, shell.account)}>Create From Prompt</Button>
       <p className={css.note}>
-        Quick local layer builder. Open AI Studio for real OpenAI image, animation, background, and video generation.
+        Quick local layer builder.
+        {generates && ' Open AI Studio for real OpenAI image, animation, background, and video generation.'}
       </p>
     </section>
   );
