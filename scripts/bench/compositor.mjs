@@ -41,11 +41,12 @@ export async function openCrowd(console, project, stay) {
   const buffer = Buffer.from(JSON.stringify(opened));
   await (await asked).setFiles({ name: 'crowd.corvellan-project', mimeType: 'application/json', buffer });
   await press(console, 'Continue');
+  await console.getByRole('tab', { name: 'Compositor' }).click();
   await console.getByRole('button', { name: 'Layer 39', exact: true }).waitFor();
 }
 
 /**
- * The rate while a mouse pulls something round and round, telling its place twice a frame.
+ * The rate while a mouse pulls something round and round, a step before each frame.
  * @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise Pixels.
  */
 export async function draggingRate(page, held, rise) {
@@ -55,24 +56,29 @@ export async function draggingRate(page, held, rise) {
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 3];
   await page.mouse.move(x, y);
   await page.mouse.down();
-  const changes = await held.evaluateHandle((element) => {
-    const seen = { count: 0 };
-    const watch = { attributeFilter: ['style'], characterData: true, subtree: true };
-    new MutationObserver(() => Object.assign(seen, { count: seen.count + 1 })).observe(element, watch);
-    return seen;
-  });
-  /** @type {Promise<void>[]} */
-  const moves = [];
-  const hand = setInterval(() => {
-    const turn = performance.now() / 200;
-    moves.push(page.mouse.move(x + 60 * Math.sin(turn), y + rise * (Math.cos(turn) - 1)));
-  }, 8);
+  // From inside the page: the browser hands on a real mouse's steps with its frames, but not those of a remote control.
+  const hand = await held.evaluateHandle(
+    (element, { x, y, rise }) => {
+      const hand = { changes: 0, isPulling: true };
+      const watch = { attributeFilter: ['style'], characterData: true, subtree: true };
+      new MutationObserver(() => Object.assign(hand, { changes: hand.changes + 1 })).observe(element, watch);
+      /** @param {number} now */
+      const step = (now) => {
+        if (!hand.isPulling) return;
+        const [clientX, clientY] = [x + 60 * Math.sin(now / 200), y + rise * (Math.cos(now / 200) - 1)];
+        element.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, pointerId: 1, clientX, clientY }));
+        requestAnimationFrame(step);
+      };
+      requestAnimationFrame(step);
+      return hand;
+    },
+    { x, y, rise },
+  );
   const rate = await framesPerSecond(page);
-  clearInterval(hand);
-  await Promise.all(moves);
+  const { changes } = await hand.evaluate((hand) => Object.assign(hand, { isPulling: false }));
   await page.keyboard.press('Escape');
   await page.mouse.up();
-  if ((await changes.jsonValue()).count < 10) throw new Error(`${held} doesn't follow the mouse`);
+  if (changes < 10) throw new Error(`${held} doesn't follow the mouse`);
   return rate;
 }
 
@@ -82,7 +88,7 @@ export async function crowds(console, empty) {
   const project = await projectOfKinds(console);
   for (const [name, stay] of /** @type {const} */ ([
     ['40 layers in turn', 8],
-    ['40 layers at once', LENGTH],
+    ['40 layers at once', LENGTH - 4],
   ])) {
     /** @param {string} what @param {number} rate */
     const tell = (what, rate, bar = 'at least 0.95') => print(`${name}, ${what}, of the empty rate`, rate / empty, bar);

@@ -16,6 +16,9 @@ import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
+/** Often enough for a clock on a stage that rests; and a drag, which draws it anyway, doesn't do so twice a frame. */
+const CLOCK_REST_MS = 50;
+
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */
   readonly layers: readonly CompositeLayer[];
@@ -51,7 +54,8 @@ export function CompositeCanvas({
 }: CompositeCanvasProps) {
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
-  const now = useMoment(isSeen && (playing || layers.some((layer) => layer.enabled && hasClock(layer))));
+  const ticks = layers.some((layer) => layer.enabled && hasClock(layer));
+  const now = useMoment(isSeen && (playing || ticks), playing ? 0 : CLOCK_REST_MS);
   const [pinned, setPinned] = useState<Editing['pinned']>();
 
   const composition: Composition = {

@@ -5,14 +5,18 @@ import { framesOf } from '../media/frames.ts';
 import { type Showing, showing } from '../scene/picture.ts';
 import { picture } from '../scene/placement.ts';
 
-/** The wall clock, anew with each frame while something moves. */
-export function useMoment(isMoving: boolean): number {
+/** The wall clock, anew with each frame while something moves; but no sooner than `restMs` after the last drawing. */
+export function useMoment(isMoving: boolean, restMs = 0): number {
   const [, draw] = useState(0);
+  const drawn = useRef(0);
   useEffect(() => {
     if (!isMoving) return;
-    return framesOf(window).listen((now) => flushSync(() => draw(now)));
-  }, [isMoving]);
-  return Date.now();
+    return framesOf(window).listen((now) => {
+      if (Math.abs(now - drawn.current) >= restMs) flushSync(() => draw(now));
+    });
+  }, [isMoving, restMs]);
+  drawn.current = Date.now();
+  return drawn.current;
 }
 
 export function useShownSince(cue: Cue, now: number): number {

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useDeferredValue, useMemo } from 'react';
+import { type ReactNode, type UIEvent, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { Badge, EmptyState, Grid, Row, Select, TextField, Tile } from '../../../kit/index.ts';
 import { graphicElementPresets } from '../../../library/model/graphic-elements.ts';
 import { motionBackgroundPresets } from '../../../library/model/motion-backgrounds.ts';
@@ -25,10 +25,18 @@ import css from './add-layer.module.css';
 
 const MOST_TEMPLATES = 160;
 
-function Shelf({ children }: { readonly children: ReactNode }) {
+/** More than the widest shelf shows at once. */
+const ARMFUL = 24;
+
+/** It is filled as it is scrolled: each tile that waits to come into sight costs every frame of the stage a little. */
+function Shelf({ children }: { readonly children: readonly ReactNode[] }) {
+  const [count, setCount] = useState(ARMFUL);
+  const fill = ({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent): void => {
+    if (scrollHeight - scrollTop < 2 * clientHeight) setCount(count + ARMFUL);
+  };
   return (
-    <div className={css.shelf}>
-      <Grid least={100}>{children}</Grid>
+    <div className={css.shelf} onScroll={fill}>
+      <Grid least={100}>{children.slice(0, count)}</Grid>
     </div>
   );
 }
@@ -124,7 +132,7 @@ export function TitleLibrary({ kind }: { readonly kind: TitleTemplate['kind'] })
       {shown.length === 0 ? (
         <EmptyState title="No template of this kind matches">Choose All Categories, or other words.</EmptyState>
       ) : (
-        <Shelf>
+        <Shelf key={`${kind} ${category} ${searched}`}>
           {shown.map((template) => (
             <TitleCard key={template.id} template={template} onChoose={add} />
           ))}

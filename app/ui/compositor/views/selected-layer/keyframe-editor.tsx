@@ -8,10 +8,9 @@ import {
   keyframeParameterLabel,
   keyframeParameters,
 } from '../../../program/model/keyframe.ts';
-import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
-import { inSeconds } from '../../model/timeline.ts';
+import { inSeconds, selectedLayer } from '../../model/timeline.ts';
 import {
   removeKeyframe,
   selectKeyframe,
@@ -28,8 +27,9 @@ import { Section } from './section.tsx';
 
 const parameters = named(keyframeParameters, keyframeParameterLabel);
 
-export function KeyframeEditor({ layer: { id, keyframes = [] } }: { readonly layer: CompositeLayer }) {
+export function KeyframeEditor() {
   const shell = useShell();
+  const { id, keyframes = [] } = useSelected((state) => selectedLayer(state.compositor));
   const parameter = useSelected((state) => state.compositor.keyframeParameter);
   return (
     <Section title="Keyframes" state={keyframes.length}>

@@ -2,9 +2,9 @@ import { Button, NumberField } from '../../../kit/index.ts';
 import { layerBlends } from '../../../program/model/layer-choices.ts';
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { controlMappingProps } from '../../../shell/control-mapping.ts';
-import { useRun } from '../../../shell/use-shell.ts';
+import { useRun, useSelected } from '../../../shell/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
-import { hundredths } from '../../model/timeline.ts';
+import { hundredths, selectedLayer } from '../../model/timeline.ts';
 import { setTransformKeyframes } from '../../operations/keyframes.ts';
 import css from '../compositor.module.css';
 import { type LayerFieldsProps, LayerNumber } from '../layer-fields.tsx';
@@ -12,10 +12,10 @@ import { Section } from './section.tsx';
 
 const mapped = (name: string) => controlMappingProps(`selected-layer-${name}`);
 
-export function TransformFields(fields: LayerFieldsProps) {
-  const { layer, onChange } = fields;
+export function TransformFields({ onChange }: Pick<LayerFieldsProps, 'onChange'>) {
+  const layer = useSelected((state) => selectedLayer(state.compositor));
   // The ranges are those of a fader. Who types a number beyond them means it: a title may slide in from outside.
-  const loose = { ...fields, loose: true };
+  const loose = { layer, onChange, loose: true };
   return (
     <Section title="Transform">
       <div className={css.fields}>

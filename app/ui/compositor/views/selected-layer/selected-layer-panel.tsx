@@ -1,3 +1,4 @@
+import { steady } from '../../../../shared/keep.ts';
 import { Badge, Column, Disclosure, Notice } from '../../../kit/index.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
@@ -5,6 +6,7 @@ import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../
 import { useSelected, useShell } from '../../../shell/use-shell.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import type { State } from '../../../state.ts';
 import { selectedLayer } from '../../model/timeline.ts';
 import { updateCompositeLayer } from '../../operations/layers.ts';
 import { KeyframeEditor } from './keyframe-editor.tsx';
@@ -22,9 +24,19 @@ const ownControls = {
 
 const hasOwnControls = (kind: string): kind is keyof typeof ownControls => kind in ownControls;
 
+/**
+ * The layer without what a drag on the stage changes, so that a hundred fields aren't drawn with each step. Those that
+ * show its place or its keyframes' values ask for the layer themselves.
+ */
+const unmovedLayer = steady((state: State): CompositeLayer => {
+  const layer = selectedLayer(state.compositor);
+  const keyframes = layer.keyframes?.map((keyframe) => ({ ...keyframe, value: 0 }));
+  return { ...layer, x: 0, y: 0, scale: 100, rotate: 0, keyframes };
+});
+
 export function SelectedLayerPanel() {
   const shell = useShell();
-  const layer = useSelected((state) => selectedLayer(state.compositor));
+  const layer = useSelected(unmovedLayer);
   const isEmpty = useSelected((state) => state.compositor.layers.length === 0);
   const { id, kind } = layer;
   const fields = { layer, onChange: (patch: Partial<CompositeLayer>) => shell.run(updateCompositeLayer, id, patch) };
@@ -48,13 +60,13 @@ export function SelectedLayerPanel() {
         <WordFields {...fields} />
         {(kind === 'animated-title' || kind === 'lower-third') && <TitleFields {...fields} />}
         <LookFields {...fields} />
-        <TransformFields {...fields} />
+        <TransformFields onChange={fields.onChange} />
         <TimingFields {...fields} />
         <SourceFields {...fields} />
         {layer.proceduralParams && <ProceduralFields {...fields} params={layer.proceduralParams} />}
         {kind === 'image' && <ImageTools {...fields} />}
         {['video', 'video-feed', 'background'].includes(kind) && hasImportedVideo(layer) && <VideoTrim {...fields} />}
-        <KeyframeEditor layer={layer} />
+        <KeyframeEditor />
       </Column>
     </WindowPanel>
   );
