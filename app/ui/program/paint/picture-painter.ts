@@ -8,11 +8,11 @@ import { paintTextSlide } from '../looks/text-slide.ts';
 import { needsSmoothing, tileResolution } from '../looks/tile.ts';
 import { tileOf } from '../looks/tile-store.ts';
 import type { LivePicture } from '../media/live-pictures.ts';
-import { fitRect, type Size } from '../model/layer-media.ts';
+import { fitRect, type Rect, type Size } from '../model/layer-media.ts';
 import { filterText } from '../scene/filter.ts';
-import { type Matrix, matrixAround } from '../scene/matrix.ts';
+import type { Matrix } from '../scene/matrix.ts';
 import type { Picture } from '../scene/picture.ts';
-import { picture as whole } from '../scene/placement.ts';
+import { placePart, picture as whole } from '../scene/placement.ts';
 import type { ScenePart } from '../scene/scene.ts';
 import type { LayerPart, Live, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { paintGlass } from './glass.ts';
@@ -41,10 +41,18 @@ export class PicturePainter {
     this.#findPicture = findPicture;
   }
 
-  paint(context: CanvasRenderingContext2D, picture: Picture, behind = '#000000'): void {
+  /** `only`: the pixels that are painted anew. The others stay as they are. */
+  paint(context: CanvasRenderingContext2D, picture: Picture, behind = '#000000', only?: Rect): void {
     const scale = context.canvas.width / whole.width;
     if (scale === 0) return;
-    context.reset();
+    if (!only) context.reset();
+    context.save();
+    if (only) {
+      context.beginPath();
+      context.rect(only.x, only.y, only.width, only.height);
+      context.clip();
+      context.clearRect(only.x, only.y, only.width, only.height);
+    }
     context.fillStyle = picture[0]?.kind === 'dark' ? '#05070b' : behind;
     context.fillRect(0, 0, context.canvas.width, context.canvas.height);
     context.scale(scale, scale);
@@ -65,6 +73,7 @@ export class PicturePainter {
           this.#paintLayer(context, part, scale);
       }
     }
+    context.restore();
   }
 
   #placeWhole(brush: Brush, part: ScenePart, scale: number, paint: (brush: Brush) => void): void {
@@ -97,7 +106,7 @@ export class PicturePainter {
         context.setTransform(...onCanvas);
         clipTo(context, box);
       }
-      context.setTransform(...placeOf(part, onCanvas));
+      context.setTransform(...placePart(part, onCanvas));
       context.globalAlpha = part.opacity;
       const isLight = content.kind === 'painted' && content.look.kind === 'light';
       const spot = { size, resolution, grade: isLight ? null : layer.grade };
@@ -159,13 +168,6 @@ function placeDot(brush: Brush, { content, size, x, y, scale, opacity }: LayerPa
   brush.fillStyle = content.look.color;
   brush.fillRect(a * x + c * y + e - side / 2, b * x + d * y + f - side / 2, side, side);
   return true;
-}
-
-/** How a part lies on the canvas, given how its layer does. */
-function placeOf({ x, y, turn, scale, size }: LayerPart, [a, b, c, d, e, f]: Matrix): Matrix {
-  const [sine, cosine] = [scale * Math.sin((turn * Math.PI) / 180), scale * Math.cos((turn * Math.PI) / 180)];
-  const turned = [a * cosine + c * sine, b * cosine + d * sine, c * cosine - a * sine, d * cosine - b * sine] as const;
-  return matrixAround(a * x + c * y + e, b * x + d * y + f, turned, size);
 }
 
 const scaled = ([a, b, c, d, e, f]: Matrix, by: number): Matrix => [a * by, b * by, c * by, d * by, e * by, f * by];

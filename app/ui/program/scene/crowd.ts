@@ -39,6 +39,10 @@ export const isLive = ({ content }: LayerPart): boolean => content.kind === 'liv
 
 function withOnly(layers: readonly SceneLayer[], isWanted: (part: LayerPart) => boolean): readonly SceneLayer[] {
   return layers
-    .map((layer) => ({ ...layer, glass: null, parts: layer.parts.filter(isWanted) }))
+    .map((layer) =>
+      layer.parts.every(isWanted) && !layer.glass
+        ? layer
+        : { ...layer, glass: null, parts: layer.parts.filter(isWanted) },
+    )
     .filter(({ parts }) => parts.length > 0);
 }

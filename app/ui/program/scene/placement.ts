@@ -2,8 +2,9 @@ import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedVideo, type Rect, type Size } from '../model/layer-media.ts';
 import { type TimerState, timerOrDefault } from '../model/timer.ts';
-import { coverScale, type Lean, type Matrix, type Pose, type Shift, seen, shifted } from './matrix.ts';
+import { coverScale, type Lean, type Matrix, matrixAround, type Pose, type Shift, seen, shifted } from './matrix.ts';
 import type { Moved } from './motion.ts';
+import type { LayerPart } from './scene-layer.ts';
 
 /** Every place and size of a scene is given on a picture of this size, whatever the size of the screen. */
 export const picture: Size = { width: 1920, height: 1080 };
@@ -114,4 +115,11 @@ function inSteps([a, b, c, d, e, f]: Matrix): Matrix {
   const step = (value: number): number => Math.round(value * 2000) / 2000;
   const half = (distance: number): number => Math.round(distance * 2) / 2;
   return [step(a), step(b), step(c), step(d), half(e), half(f)];
+}
+
+/** How a part lies, given how its layer does. */
+export function placePart({ x, y, turn, scale, size }: LayerPart, [a, b, c, d, e, f]: Matrix): Matrix {
+  const [sine, cosine] = [scale * Math.sin((turn * Math.PI) / 180), scale * Math.cos((turn * Math.PI) / 180)];
+  const turned = [a * cosine + c * sine, b * cosine + d * sine, c * cosine - a * sine, d * cosine - b * sine] as const;
+  return matrixAround(a * x + c * y + e, b * x + d * y + f, turned, size);
 }

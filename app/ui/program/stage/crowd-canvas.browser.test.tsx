@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { draw } from '../../testing/draw.ts';
 import { film } from '../../testing/film.ts';
 import { composed, ground, kinds } from '../gallery/scenes.ts';
+import { loadFaces } from '../looks/faces.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { CompositeCanvas } from './composite-canvas.tsx';
 import { Stage } from './stage.tsx';
@@ -54,4 +55,22 @@ test.each([
   );
   expect(document.querySelector('video')?.computedStyleMap().get('visibility')?.toString()).toBe(visibility);
   expect(document.querySelector('canvas')?.getContext('2d')?.getImageData(400, 135, 1, 1).data[3]).toBe(cover);
+});
+
+test('a layer that is moved through a crowd leaves no trace, though only its way is painted anew', async () => {
+  await loadFaces();
+  const screen = (x: number, key: string) => (
+    <div key={key} style={{ width: 480, height: 270 }}>
+      <Stage program={composed(crowd.toSpliced(5, 0, { ...kinds['animated-title'], x, rotate: x, scale: 50 }))} />
+    </div>
+  );
+  const pixels = () => document.querySelector('canvas')?.getContext('2d')?.getImageData(0, 0, 480, 270).data ?? [];
+  const show = draw(screen(-30, 'moved'));
+  const wholes = vi.spyOn(CanvasRenderingContext2D.prototype, 'reset');
+  onTestFinished(() => wholes.mockRestore());
+  for (const x of [-20, 0, 30]) show(screen(x, 'moved'));
+  expect(wholes).not.toHaveBeenCalled();
+  const moved = pixels();
+  show(screen(30, 'anew'));
+  expect([...pixels()].filter((value, at) => Math.abs(value - (moved[at] ?? 0)) > 2)).toHaveLength(0);
 });

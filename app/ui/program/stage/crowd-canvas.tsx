@@ -12,6 +12,7 @@ import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import { changedArea } from '../paint/changed-area.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
 import { isLive } from '../scene/crowd.ts';
 import { wordsOf } from '../scene/look-words.ts';
@@ -28,19 +29,27 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly pic
   const { surface, pixels, isSeen } = useContext(PictureContext);
   const canvas = useRef<HTMLCanvasElement>(null);
   const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
+  const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
+  const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
+  /** With what else it was painted: any other of these, and all of it is out of date. */
+  const means = `${pixels} ${faces} ${images}`;
+  const shown = useRef({ picture, means: '' });
   const paint = useEffectEvent(() => {
     const context = canvas.current?.getContext('2d');
-    if (context) painter.paint(context, picture, 'transparent');
+    if (!context) return;
+    const before = shown.current;
+    shown.current = { picture, means };
+    const scale = context.canvas.width / whole.width;
+    const only = before.means === means && scale > 0 ? changedArea(before.picture, picture, scale) : undefined;
+    painter.paint(context, picture, 'transparent', only);
   });
 
   const hasLivePictures = picture.some((layer) => layer.kind === 'layer' && layer.parts.some(isLive));
   const runs = hasLivePictures && isSeen;
   useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
-  const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
-  const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
   const still = runs ? null : picture;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
-  useLayoutEffect(() => paint(), [still, pixels, faces, images]);
+  useLayoutEffect(() => paint(), [still, means]);
 
   const [width, height] = [Math.round(whole.width * pixels), Math.round(whole.height * pixels)];
   return (
