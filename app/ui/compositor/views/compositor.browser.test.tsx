@@ -186,3 +186,24 @@ test('in the AI Studio a video gets a size and a length that exist, and words re
   await expect.element(button('Dove Element clip')).toBeVisible();
   expect(now().layers).toHaveLength(4);
 });
+
+test('the fields follow a drag on the stage, and an edit beside them leaves the layer in its place', async () => {
+  const { now } = await open({ selectedLayerId: 'Two' });
+  hold(button('Two').element()).drop(4);
+  const { x = 0 } = selectedLayer(now());
+  expect(x).toBeGreaterThan(0);
+  await expect.element(page.getByLabelText('X', { exact: true })).toHaveValue(Number(x.toFixed(2)));
+  await page.getByRole('combobox', { name: 'Layout' }).selectOptions('Clean Broadcast');
+  expect(selectedLayer(now())).toMatchObject({ x, titleLayout: 'Clean Broadcast' });
+});
+
+test('scrolling reaches the last of the title templates', async () => {
+  await open();
+  const cards = () => [...page.getByLabelText('Title library').element().querySelectorAll('button')];
+  await expect
+    .poll(() => {
+      cards().at(-1)?.scrollIntoView();
+      return cards().length;
+    })
+    .toBe(160);
+});
