@@ -18,6 +18,8 @@ import { useMoment, useRoom } from './use-moment.ts';
 
 /** Often enough for a clock on a stage that rests; and a drag, which draws it anyway, doesn't do so twice a frame. */
 const CLOCK_REST_MS = 50;
+/** Every second frame, as the playhead moves: the frames between are the pointer's. Outputs draw them all. */
+const PLAYING_REST_MS = 28;
 
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */
@@ -55,7 +57,7 @@ export function CompositeCanvas({
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
   const ticks = layers.some((layer) => layer.enabled && hasClock(layer));
-  const now = useMoment(isSeen && (playing || ticks), playing ? 0 : CLOCK_REST_MS);
+  const now = useMoment(isSeen && (playing || ticks), playing ? PLAYING_REST_MS : CLOCK_REST_MS);
   const [pinned, setPinned] = useState<Editing['pinned']>();
 
   const composition: Composition = {
