@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { crowd, LENGTH } from './crowd.mjs';
-import { framesPerSecond, openOutput, print } from './measure.mjs';
+import { framesPerSecond, openOutput, picturesPerSecond, print } from './measure.mjs';
 
 /** @typedef {import('playwright-core').Page} Page */
 
@@ -49,7 +49,7 @@ export async function openCrowd(console, project, stay) {
  * The rate while a mouse pulls something round and round, a step before each frame.
  * @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise Pixels.
  */
-export async function draggingRate(page, held, rise) {
+export async function draggingRate(page, held, rise, rateOf = picturesPerSecond) {
   await held.scrollIntoViewIfNeeded();
   const box = await held.boundingBox();
   if (!box) throw new Error('Nothing to take hold of');
@@ -74,7 +74,7 @@ export async function draggingRate(page, held, rise) {
     },
     { x, y, rise },
   );
-  const rate = await framesPerSecond(page);
+  const rate = await rateOf(page);
   const { changes } = await hand.evaluate((hand) => Object.assign(hand, { isPulling: false }));
   await page.keyboard.press('Escape');
   await page.mouse.up();
@@ -95,11 +95,15 @@ export async function crowds(console, empty) {
     await openCrowd(console, project, stay);
     await console.getByLabel('Composition time').fill('12');
     await console.waitForTimeout(2000);
-    tell('moving one', await draggingRate(console, console.getByRole('button', { name: 'Layer 39', exact: true }), 30));
-    tell('moving a clip', await draggingRate(console, console.getByRole('button', { name: 'Layer 38 clip' }), 0));
+    const layer = console.getByRole('button', { name: 'Layer 39', exact: true });
+    const clip = console.getByRole('button', { name: 'Layer 38 clip' });
+    tell('moving one', await draggingRate(console, layer, 30));
+    // The picture stays as it is.
+    tell('moving a clip', await draggingRate(console, clip, 0, framesPerSecond));
     tell('scrubbing', await draggingRate(console, console.getByRole('slider', { name: 'Timeline playhead' }), 0));
     await press(console, 'Play');
-    tell('playing', await framesPerSecond(console, PLAYED));
+    tell('playing', await picturesPerSecond(console, PLAYED));
+    tell('moving in play', await draggingRate(console, layer, 30), '');
     await press(console, 'Pause');
 
     const output = await openOutput(console);
@@ -107,9 +111,9 @@ export async function crowds(console, empty) {
     await press(console, 'Send');
     await press(console, 'TAKE');
     await output.waitForTimeout(8000);
-    const [projected, monitored] = await Promise.all([output, console].map((page) => framesPerSecond(page, PLAYED)));
-    tell('on an output', projected ?? 0, '');
-    tell('in Live meanwhile', monitored ?? 0, '');
+    const rates = await Promise.all([picturesPerSecond(output, PLAYED), framesPerSecond(console, PLAYED)]);
+    tell('on an output', rates[0], '');
+    tell('in Live meanwhile', rates[1], '');
     await output.close();
   }
 }

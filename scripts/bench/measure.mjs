@@ -23,6 +23,25 @@ export const framesPerSecond = (page, seconds = SECONDS) =>
     seconds,
   );
 
+/**
+ * The frames in which a crowded stage shows another picture. Workers paint it: the page's own rate wouldn't tell.
+ * @param {Page} page @returns {Promise<number>}
+ */
+export const picturesPerSecond = (page, seconds = SECONDS) =>
+  page.evaluate(async (seconds) => {
+    const { prototype } = CanvasRenderingContext2D;
+    const { reset } = prototype;
+    const frames = new Set();
+    prototype.reset = function () {
+      frames.add(document.timeline.currentTime);
+      reset.call(this);
+    };
+    const began = performance.now();
+    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    prototype.reset = reset;
+    return (1000 * frames.size) / (performance.now() - began);
+  }, seconds);
+
 /** Leaves the page signed in. @param {Page} page @param {string} origin */
 export async function createAccount(page, origin) {
   await page.goto(origin);

@@ -3,14 +3,18 @@ import { wordsOf } from '../scene/look-words.ts';
 import { type Fade, fadeOpacities } from '../scene/motion.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import { facesLoaded } from './faces.ts';
+import { type Fading, faded, type Shown } from './fading.ts';
 import { imageCache } from './images.ts';
-import { blendTiles, paintTile, type Tile } from './tile.ts';
+import { paintTile, type Tile } from './tile.ts';
 
 /** Pixels: a dozen whole pictures, or the titles of a long opener, which then come round again without being painted. */
 const MOST_KEPT = 25_000_000;
 
+/** A look that fades has a tile for each end. */
+export type Tiles = { readonly tile: Tile; readonly fading?: Fading };
+
 type Kept = Size & {
-  readonly tile: Tile;
+  readonly tiles: Tiles;
   readonly resolution: number;
   /** No face or image has come that it was painted without. */
   readonly isCurrent: () => boolean;
@@ -22,24 +26,29 @@ const byContent = new Map<string, Kept>();
 const byIdentity = new WeakMap<Painted, Kept>();
 let keptPixels = 0;
 
-/** The tile of a look, painted once for all monitors and painters of the window, and for all the sparks that are alike. */
-export function tileOf(painted: Painted, size: Size, resolution: number): Tile {
+/** A look as it is seen now. */
+export function tileOf(painted: Painted, size: Size, resolution: number): Shown {
+  const { tile, fading } = tilesOf(painted, size, resolution);
+  return faded(tile, fading);
+}
+
+/** Painted once for all monitors and painters of the window, and for all the sparks that are alike. */
+export function tilesOf(painted: Painted, size: Size, resolution: number): Tiles {
   let kept = byIdentity.get(painted);
   const fits = kept?.resolution === resolution && kept.width === size.width && kept.height === size.height;
   if (!kept || !fits || !kept.isCurrent()) {
     const { fade, ...plain } = painted;
-    kept = fade ? faded(plain, fade, size, resolution) : stored(plain, size, resolution);
+    kept = fade ? bothEnds(plain, fade, size, resolution) : stored(plain, size, resolution);
     byIdentity.set(painted, kept);
   }
-  return kept.tile;
+  return kept.tiles;
 }
 
-/** Only both ends are stored: the steps between them are many, and quickly made. */
-function faded(plain: Painted, fade: Fade, size: Size, resolution: number): Kept {
+function bothEnds(plain: Painted, fade: Fade, size: Size, resolution: number): Kept {
   const endOf = ({ filters }: Fade['from']) =>
     stored({ ...plain, filters: [...plain.filters, ...filters] }, size, resolution);
   const [from, to] = [endOf(fade.from), endOf(fade.to)];
-  return { ...from, tile: blendTiles(from.tile, to.tile, fadeOpacities(fade)) };
+  return { ...from, tiles: { ...from.tiles, fading: { to: to.tiles.tile, opacities: fadeOpacities(fade) } } };
 }
 
 function stored(painted: Painted, size: Size, resolution: number): Kept {
@@ -66,11 +75,11 @@ function paint(painted: Painted, size: Size, resolution: number): Kept {
   const isWritten = painted.look.kind === 'placeholder' || wordsOf(painted.look) !== undefined;
   const faces = facesLoaded();
   const isCurrent = () => !(isWritten && faces !== facesLoaded()) && !missed.some(imageCache.find);
-  return { ...size, tile, resolution, isCurrent };
+  return { ...size, tiles: { tile }, resolution, isCurrent };
 }
 
 /** The key counts too: it may hold a whole image as its address. */
-const weightOf = (key: string, { tile: { image } }: Kept): number => image.width * image.height + key.length;
+const weightOf = (key: string, { tiles: { tile } }: Kept): number => tile.image.width * tile.image.height + key.length;
 
 function forget(key: string): void {
   const kept = byContent.get(key);

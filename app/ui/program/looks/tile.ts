@@ -47,8 +47,7 @@ export function needsSmoothing(look: Look, { width }: Size): boolean {
   return look.kind !== 'ground';
 }
 
-const [plainSheet, filteredSheet, leaningSheet] = [newCanvas(), newCanvas(), newCanvas()];
-const [blendedSheet, overview] = [newCanvas(), newCanvas()];
+const [plainSheet, filteredSheet, leaningSheet, overview] = [newCanvas(), newCanvas(), newCanvas(), newCanvas()];
 
 /**
  * Paints a look with what its filters add to it. It is cut to what is to be seen before anything else is done with it: a
@@ -80,18 +79,6 @@ export function paintTile({ look, filters, lean }: Painted, size: Size, wanted: 
   const cut = cleared(newCanvas(), width, height, { alpha: !isOpaque({ look }) });
   cut.drawImage(done.brush.canvas, pixels(done.place.x - seen.x), pixels(done.place.y - seen.y));
   return { image: cut.canvas.transferToImageBitmap(), place: seen };
-}
-
-/** One tile over another, each as strong as it is told. The first reaches as far as the second, which is as fine. */
-export function blendTiles(from: Tile, to: Tile, opacities: readonly [from: number, to: number]): Tile {
-  const { brush, place } = begin(blendedSheet, from.place, to.image.width / to.place.width);
-  const draw = ({ image, place: { x, y, width, height } }: Tile, opacity: number): void => {
-    brush.globalAlpha = opacity;
-    brush.drawImage(image, x, y, width, height);
-  };
-  draw(from, opacities[0]);
-  draw(to, opacities[1]);
-  return { image: brush.canvas.transferToImageBitmap(), place };
 }
 
 /** Pixels that the overview takes as one. */

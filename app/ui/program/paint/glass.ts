@@ -1,20 +1,21 @@
-import { glassOutline } from '../looks/glass.ts';
-import { boundsOf } from '../model/layer-media.ts';
-import type { Glass } from '../scene/scene-layer.ts';
+import type { Brush } from '../looks/brush.ts';
+import { boundsOf, type Outline } from '../model/layer-media.ts';
+
+/** In the pixels of the canvas. */
+export type GlassStroke = {
+  readonly kind: 'glass';
+  readonly outline: Outline;
+  readonly radius: number;
+  readonly opacity: number;
+};
 
 const sheet = new OffscreenCanvas(1, 1);
 
 /** Pixels of the sheet that the blur spreads over. The sheet is so much smaller than the picture, and the blur cheaper. */
 const SPREAD = 3;
 
-/** Blurs what has been painted behind a layer. The context stands in the layer's box. */
-export function paintGlass(context: CanvasRenderingContext2D, glass: Glass): void {
-  const place = context.getTransform();
-  const outline = glassOutline(glass).map(([x, y]) => {
-    const point = place.transformPoint({ x, y });
-    return [point.x, point.y] as const;
-  });
-  const radius = glass.radius * Math.hypot(place.c, place.d);
+/** Blurs what has been painted behind a layer. */
+export function paintGlass(context: Brush, { outline, radius, opacity }: GlassStroke): void {
   const bounds = boundsOf(outline);
   const { canvas } = context;
   const [x, y] = [Math.max(0, bounds.x - 2 * radius), Math.max(0, bounds.y - 2 * radius)];
@@ -36,7 +37,9 @@ export function paintGlass(context: CanvasRenderingContext2D, glass: Glass): voi
   context.beginPath();
   for (const point of outline) context.lineTo(...point);
   context.clip();
-  context.globalAlpha = glass.opacity;
+  context.globalAlpha = opacity;
+  context.globalCompositeOperation = 'source-over';
+  context.imageSmoothingEnabled = true;
   context.drawImage(sheet, x, y, width, height);
   context.restore();
 }

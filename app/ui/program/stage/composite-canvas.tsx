@@ -16,10 +16,10 @@ import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
-/** Often enough for a clock on a stage that rests; and a drag, which draws it anyway, doesn't do so twice a frame. */
+/** Often enough for a clock on a stage that rests. */
 const CLOCK_REST_MS = 50;
-/** Every second frame, as the playhead moves: the frames between are the pointer's. Outputs draw them all. */
-const PLAYING_REST_MS = 28;
+/** A drag draws the stage anyway: not twice in one frame. */
+const PLAYING_REST_MS = 8;
 
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { draw } from '../../testing/draw.ts';
 import { film } from '../../testing/film.ts';
 import { composed, ground, kinds } from '../gallery/scenes.ts';
@@ -57,7 +57,7 @@ test.each([
   expect(document.querySelector('canvas')?.getContext('2d')?.getImageData(400, 135, 1, 1).data[3]).toBe(cover);
 });
 
-test('a layer that is moved through a crowd leaves no trace, though only its way is painted anew', async () => {
+test('a layer that is moved through a crowd comes to stand where it is left, without a trace', async () => {
   await loadFaces();
   const screen = (x: number, key: string) => (
     <div key={key} style={{ width: 480, height: 270 }}>
@@ -65,12 +65,14 @@ test('a layer that is moved through a crowd leaves no trace, though only its way
     </div>
   );
   const pixels = () => document.querySelector('canvas')?.getContext('2d')?.getImageData(0, 0, 480, 270).data ?? [];
-  const show = draw(screen(-30, 'moved'));
-  const wholes = vi.spyOn(CanvasRenderingContext2D.prototype, 'reset');
-  onTestFinished(() => wholes.mockRestore());
-  for (const x of [-20, 0, 30]) show(screen(x, 'moved'));
-  expect(wholes).not.toHaveBeenCalled();
-  const moved = pixels();
-  show(screen(30, 'anew'));
-  expect([...pixels()].filter((value, at) => Math.abs(value - (moved[at] ?? 0)) > 2)).toHaveLength(0);
+  const show = draw(screen(30, 'at rest'));
+  const wanted = pixels();
+  const differing = () => [...pixels()].filter((value, at) => Math.abs(value - (wanted[at] ?? 0)) > 2).length;
+  show(screen(-30, 'moved'));
+  expect(differing()).toBeGreaterThan(0);
+  for (let x = -29; x <= 30; x += 1) {
+    await new Promise(requestAnimationFrame);
+    show(screen(x, 'moved'));
+  }
+  await expect.poll(differing).toBe(0);
 });

@@ -12,7 +12,8 @@ import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
 import { imageCache } from '../looks/images.ts';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
-import { changedArea } from '../paint/changed-area.ts';
+import { Easel } from '../paint/easel.ts';
+import { paintShop } from '../paint/paint-shop.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
 import { isLive } from '../scene/crowd.ts';
 import { wordsOf } from '../scene/look-words.ts';
@@ -31,17 +32,17 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly pic
   const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
   const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
   const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
-  /** With what else it was painted: any other of these, and all of it is out of date. */
-  const means = `${pixels} ${faces} ${images}`;
-  const shown = useRef({ picture, means: '' });
+  const easel = useRef<Easel>(undefined);
+  useLayoutEffect(() => {
+    if (!canvas.current) return;
+    const opened = new Easel(canvas.current, framesOf(window));
+    easel.current = opened;
+    return () => paintShop.close(opened);
+  }, []);
   const paint = useEffectEvent(() => {
-    const context = canvas.current?.getContext('2d');
-    if (!context) return;
-    const before = shown.current;
-    shown.current = { picture, means };
-    const scale = context.canvas.width / whole.width;
-    const only = before.means === means && scale > 0 ? changedArea(before.picture, picture, scale) : undefined;
-    painter.paint(context, picture, 'transparent', only);
+    const size = { width: Math.round(whole.width * pixels), height: Math.round(whole.height * pixels) };
+    if (!easel.current || size.height === 0) return;
+    paintShop.show(easel.current, { ...size, strokes: () => painter.strokes(picture, size, 'transparent') });
   });
 
   const hasLivePictures = picture.some((layer) => layer.kind === 'layer' && layer.parts.some(isLive));
@@ -49,11 +50,10 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly pic
   useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
   const still = runs ? null : picture;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
-  useLayoutEffect(() => paint(), [still, means]);
+  useLayoutEffect(() => paint(), [still, pixels, faces, images]);
 
-  const [width, height] = [Math.round(whole.width * pixels), Math.round(whole.height * pixels)];
   return (
-    <canvas ref={canvas} className={css.live} data-covers={hasLivePictures || undefined} width={width} height={height}>
+    <canvas ref={canvas} className={css.live} data-covers={hasLivePictures || undefined}>
       {picture.map((layer) => {
         if (layer.kind !== 'layer') return null;
         const content = layer.parts.find(({ key }) => key === 'picture')?.content;

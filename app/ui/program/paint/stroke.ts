@@ -1,0 +1,111 @@
+import type { Brush } from '../looks/brush.ts';
+import { type Fading, faded } from '../looks/fading.ts';
+import { drawLeaning, leaningBounds } from '../looks/leaning.ts';
+import { cleared, newCanvas } from '../looks/sheet.ts';
+import type { Tile } from '../looks/tile.ts';
+import type { LayerBlend } from '../model/layer-choices.ts';
+import type { Rect, Size } from '../model/layer-media.ts';
+import type { Lean, Matrix } from '../scene/matrix.ts';
+import { type GlassStroke, paintGlass } from './glass.ts';
+
+/**
+ * One step of painting a picture, with nothing left to decide, measure or load: a worker can do it as well as the page.
+ * Tiles travel there once, and are then named by a number.
+ */
+export type Stroke<Named = Tile> = GlassStroke | FillStroke | TileStroke<Named> | FrameStroke;
+
+/** How something lies on the canvas. */
+export type Laid = {
+  /** From its own measures to the pixels of the canvas. */
+  readonly matrix: Matrix;
+  readonly opacity: number;
+  readonly blend: LayerBlend;
+  readonly clip?: { readonly matrix: Matrix; readonly box: Size };
+};
+
+type FillStroke = Laid & { readonly kind: 'fill'; readonly color: string; readonly size: Size };
+
+type TileStroke<Named> = Laid & {
+  readonly kind: 'tile';
+  readonly tile: Named;
+  readonly fading?: Fading<Named>;
+  readonly isSmooth: boolean;
+};
+
+/** A picture that is another one with the next frame. */
+type FrameStroke = Laid & {
+  readonly kind: 'frame';
+  readonly image: CanvasImageSource;
+  readonly place: Rect;
+  readonly filter?: string;
+  readonly leaning?: Leaning;
+};
+
+type Leaning = { readonly lean: Lean; readonly box: Size; readonly resolution: number };
+
+/** Stands for a picture that can't be drawn. It costs its own layer, not those over it. */
+export const FAILED = '#111722';
+
+/** Paints the whole canvas anew. */
+export function paintStrokes(brush: Brush, strokes: Iterable<Stroke>): void {
+  brush.reset();
+  for (const stroke of strokes) {
+    if (stroke.kind === 'glass') {
+      paintGlass(brush, stroke);
+      continue;
+    }
+    const { matrix, opacity, blend, clip } = stroke;
+    // Sparks come by the hundred, and leave nothing behind that would have to be put back.
+    if (clip) {
+      brush.save();
+      brush.setTransform(...clip.matrix);
+      brush.beginPath();
+      brush.rect(0, 0, clip.box.width, clip.box.height);
+      brush.clip();
+    }
+    brush.setTransform(...matrix);
+    brush.globalAlpha = opacity;
+    brush.globalCompositeOperation = blend === 'normal' ? 'source-over' : blend;
+    if (stroke.kind === 'fill') fill(brush, stroke);
+    else if (stroke.kind === 'tile') placeTile(brush, stroke);
+    else placeFrame(brush, stroke);
+    if (clip) brush.restore();
+  }
+}
+
+function fill(brush: Brush, { color, size }: FillStroke): void {
+  brush.fillStyle = color;
+  brush.fillRect(0, 0, size.width, size.height);
+}
+
+function placeTile(brush: Brush, { tile, fading, isSmooth }: TileStroke<Tile>): void {
+  const { image, place } = faded(tile, fading);
+  brush.imageSmoothingEnabled = isSmooth;
+  brush.drawImage(image, place.x, place.y, place.width, place.height);
+}
+
+function placeFrame(brush: Brush, stroke: FrameStroke): void {
+  brush.imageSmoothingEnabled = true;
+  brush.filter = stroke.filter ?? 'none';
+  try {
+    const { image, place } = stroke.leaning ? leaned(stroke, stroke.leaning) : stroke;
+    brush.drawImage(image, place.x, place.y, place.width, place.height);
+  } catch {
+    brush.fillStyle = FAILED;
+    brush.fillRect(stroke.place.x, stroke.place.y, stroke.place.width, stroke.place.height);
+  }
+  brush.filter = 'none';
+}
+
+function leaned({ image, place }: FrameStroke, { lean, box, resolution }: Leaning) {
+  const upright = cleared(newCanvas(), box.width * resolution, box.height * resolution);
+  upright.scale(resolution, resolution);
+  upright.drawImage(image, place.x, place.y, place.width, place.height);
+  const area = { x: 0, y: 0, ...box };
+  const bounds = leaningBounds(lean, area);
+  const leaning = cleared(newCanvas(), bounds.width * resolution, bounds.height * resolution);
+  leaning.scale(resolution, resolution);
+  leaning.translate(-bounds.x, -bounds.y);
+  drawLeaning(leaning, (piece) => piece.drawImage(upright.canvas, 0, 0, box.width, box.height), area, lean);
+  return { image: leaning.canvas, place: bounds };
+}
