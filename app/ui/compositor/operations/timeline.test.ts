@@ -133,6 +133,7 @@ test.each([
   [60, 60, [6, 30, 54], 30],
   [5, 10, [1, 5, 9], 5],
   [Number.NaN, 10, [1, 5, 9], 5],
+  [1e308, 1e7, [1e6, 5e6, 9e6], 5e6],
 ])('a timeline of %s stretches every layer over %s', (wanted, length, keyframes, playhead) => {
   const { shell, layers } = open(20);
   expect(shell.run(resizeTimeline, wanted).say).toBe(`Timeline resized to ${length}s`);

@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { type ClipSide, clipFrom, clipUntil, copyOf, withEdgeAt } from '../model/clip.ts';
 import {
@@ -31,7 +32,7 @@ export const onLayer =
 /** Every layer is stretched over the new length, wherever it stood: the whole opener gets longer or shorter. */
 export const resizeTimeline: Operation<[length: number]> = (state, { now }, wanted) => {
   const { compositor } = state;
-  const length = Math.max(SHORTEST_TIMELINE, wanted || 0);
+  const length = clamp(wanted || 0, SHORTEST_TIMELINE, LONGEST_TIME);
   const layers = compositor.layers.map((layer) => fitLayerToDuration(layer, length));
   const playhead = (playheadAt(compositor, now) * length) / Math.max(1, compositor.length);
   return {

@@ -5,13 +5,16 @@ import { defaultLiveBackground } from './live-background.ts';
 import type { ProceduralParams } from './procedural.ts';
 import { textFonts } from './text-format.ts';
 
+/** Seconds. No composition can be played for longer. */
+export const LONGEST_TIME = 1e7;
+
 /**
  * The numbers that a picture is built from, with the least and the most that can be painted, and what stands for a
  * number that is none. Files and keyframes bring any.
  */
 const limits = {
-  start: [-1e7, 1e7, 0],
-  duration: [0, 1e7, 0],
+  start: [-LONGEST_TIME, LONGEST_TIME, 0],
+  duration: [0, LONGEST_TIME, 0],
   opacity: [0, 100, 100],
   scale: [0, 2000, 100],
   rotate: [-36_000, 36_000, 0],
