@@ -2,9 +2,11 @@ import { useCallback } from 'react';
 import { Row } from '../../kit/index.ts';
 import { CompositeCanvas } from '../../program/stage/composite-canvas.tsx';
 import { MonitorDock } from '../../program/views/monitor-dock.tsx';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import { areMonitorsPinned } from '../../shell/model/panels.ts';
 import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
+import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { PanelWindowControls } from '../../shell/views/window-panel.tsx';
 import { playheadAt, selectedLayer } from '../model/timeline.ts';
@@ -51,9 +53,10 @@ function Heading() {
 
 function EditingStage() {
   const shell = useShell();
+  const histories = useEngine(workspaceUndo);
   const onMediaMetadata = useCallback(
-    (id: string, seconds: number) => void shell.run(recordMediaDuration, id, seconds),
-    [shell],
+    (id: string, seconds: number) => histories.amend(() => shell.run(recordMediaDuration, id, seconds)),
+    [shell, histories],
   );
   // At its end a composition that doesn't loop is still marked as playing, but its clock rests, and so its picture.
   const origin = useSelected((state) => state.compositor.origin);

@@ -7,6 +7,7 @@ import { createMemoryStore } from '../../shell/memory-storage.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import { studio } from '../../studio/index.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
+import { film } from '../../testing/film.ts';
 import { compositor } from '../index.ts';
 import { clipSpan } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
@@ -141,6 +142,19 @@ test('a number that is being typed reaches its own layer when another clip is ta
   await userEvent.keyboard('{Control>}a{/Control}-120');
   await button('Three clip').click({ position: { x: 30, y: 10 } });
   expect(now().layers.map(({ y }) => y)).toEqual([undefined, -120, undefined]);
+});
+
+test("one step takes a video's address back, with the length that was found for it", async () => {
+  const empty = { ...layerOfKind('video', 'Film'), name: 'Film' };
+  const { now } = await open({ layers: [empty] });
+  await page.getByLabelText('Import address').fill(await film());
+  await expect.poll(() => now().layers[0]?.mediaSourceDuration).toBeGreaterThan(0);
+  const loaded = now().layers;
+  await button('Loop').click();
+  await userEvent.keyboard(UNDO);
+  expect(now().layers).toEqual([empty]);
+  await userEvent.keyboard('{Control>}y{/Control}');
+  expect(now().layers).toEqual(loaded);
 });
 
 test.each(layerKinds)('a layer of the kind %s is added and edited by hand', async (kind) => {

@@ -31,6 +31,7 @@ export class WorkspaceUndo implements Engine {
   readonly #restarts = new Set<() => void>();
   #gestures = 0;
   #gesture: number | undefined;
+  #isAmending = false;
 
   constructor(shell: Shell, engines: Engines) {
     this.#shell = shell;
@@ -45,6 +46,16 @@ export class WorkspaceUndo implements Engine {
     return () => {
       if (this.#gesture === gesture) this.#gesture = undefined;
     };
+  }
+
+  /** For what the program finds out by itself. It goes with the operator's last step, and leaves redo possible. */
+  amend(change: () => void): void {
+    this.#isAmending = true;
+    try {
+      change();
+    } finally {
+      this.#isAmending = false;
+    }
   }
 
   /** Of the workspace in front. */
@@ -67,6 +78,7 @@ export class WorkspaceUndo implements Engine {
       const value = subject.read();
       if (value === null) history = undefined;
       else if (!history) history = new UndoHistory(value);
+      else if (this.#isAmending) history.rebase(value);
       else if (!restoring) history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
     };
     const undo = async (redo = false): Promise<void> => {
