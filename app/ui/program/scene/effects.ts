@@ -58,8 +58,7 @@ type Sweep = {
 
 type Particle = {
   readonly look: 'disc' | 'drop' | 'square';
-  readonly width: number;
-  readonly height: number;
+  readonly size: Size;
   readonly opacity: number;
   /** How far it travels upwards, as a share of the layer's height; downwards when negative. */
   readonly rise: number;
@@ -74,8 +73,7 @@ type Overlay = { readonly sweep?: (seconds: number) => Sweep; readonly particle:
 
 const usual: Particle = {
   look: 'disc',
-  width: 12,
-  height: 12,
+  size: { width: 12, height: 12 },
   opacity: 0.54,
   rise: 0.18,
   drift: 18,
@@ -84,8 +82,7 @@ const usual: Particle = {
 };
 const sized = (side: number, more: Partial<Particle> = {}): Particle => ({
   ...usual,
-  width: side,
-  height: side,
+  size: { width: side, height: side },
   ...more,
 });
 
@@ -112,11 +109,19 @@ const overlays: Readonly<Record<string, Overlay>> = {
   'energy-effects': { sweep: pulse(1.2, 0.46), particle: sized(12) },
   'water-effects': {
     sweep: (seconds) => ({ scale: between(1, 1.16, restarting(seconds, 3)) }),
-    particle: { ...usual, look: 'drop', width: 9, height: 18, opacity: 0.42, rise: -0.3, drift: 8, color: '#cfe4ff' },
+    particle: {
+      ...usual,
+      look: 'drop',
+      size: { width: 9, height: 18 },
+      opacity: 0.42,
+      rise: -0.3,
+      drift: 8,
+      color: '#cfe4ff',
+    },
   },
   'fire-effects': {
     sweep: (seconds) => ({ opacity: between(0.68, 0.92, eased(swinging(seconds, 1.4))) }),
-    particle: { ...usual, width: 6, height: 16, rise: 0.3, grow: [0.7, 1.3], color: '#ffc15a' },
+    particle: { ...usual, size: { width: 6, height: 16 }, rise: 0.3, grow: [0.7, 1.3], color: '#ffc15a' },
   },
   'abstract-motion': { sweep: (seconds) => ({ turn: 360 * restarting(seconds, 8) }), particle: usual },
   'geometric-motion': {
@@ -171,17 +176,30 @@ export function effectLight(
   ];
 }
 
-/** The particles of an effect at a time. */
-export function effectParticles(effect: string, { color, size, opacity }: Lit, seconds: number): readonly LayerPart[] {
-  const { particle } = overlays[effectCategorySlug(effect)] ?? { particle: usual };
-  const light = particle.color ?? mixHexColors(color, '#ffffff', 0.55);
-  const content: Painted = {
+/** A keyframed colour is another one with each frame. */
+const MOST_KNOWN = 256;
+const knownSparks = new Map<string, Painted>();
+
+/** The same record each time: hundreds of sparks are compared with their last frame's, and are then done at a glance. */
+function sparkOf(light: Particle['look'], color: string): Painted {
+  const key = `${light} ${color}`;
+  const known = knownSparks.get(key);
+  if (known) return known;
+  const spark: Painted = {
     kind: 'painted',
-    look: { kind: 'light', light: particle.look, color: light, isSoft: false },
+    look: { kind: 'light', light, color, isSoft: false },
     filters: [],
     lean: null,
   };
-  const own = { width: particle.width, height: particle.height };
+  if (knownSparks.size >= MOST_KNOWN) knownSparks.clear();
+  knownSparks.set(key, spark);
+  return spark;
+}
+
+/** The particles of an effect at a time. */
+export function effectParticles(effect: string, { color, size, opacity }: Lit, seconds: number): readonly LayerPart[] {
+  const { particle } = overlays[effectCategorySlug(effect)] ?? { particle: usual };
+  const content = sparkOf(particle.look, particle.color ?? mixHexColors(color, '#ffffff', 0.55));
   return sparks.map(({ key, ahead, across, down }) => {
     const course = restarting(seconds + ahead, 6);
     const y = down + particle.rise * (0.48 - course);
@@ -190,7 +208,7 @@ export function effectParticles(effect: string, { color, size, opacity }: Lit, s
     return {
       key,
       content,
-      size: own,
+      size: particle.size,
       x: across * size.width + particle.drift * (course - 0.5),
       y: y * size.height,
       turn: particle.spin * course,
