@@ -18,8 +18,6 @@ import { useMoment, useRoom } from './use-moment.ts';
 
 /** Often enough for a clock on a stage that rests. */
 const CLOCK_REST_MS = 50;
-/** A drag draws the stage anyway: not twice in one frame. */
-const PLAYING_REST_MS = 8;
 
 type CompositeCanvasProps = {
   /** As they are stored, the lowest first. */
@@ -57,7 +55,7 @@ export function CompositeCanvas({
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
   const ticks = layers.some((layer) => layer.enabled && hasClock(layer));
-  const now = useMoment(isSeen && (playing || ticks), playing ? PLAYING_REST_MS : CLOCK_REST_MS);
+  const now = useMoment(isSeen && (playing || ticks), { restMs: playing ? 0 : CLOCK_REST_MS, isEdited: editable });
   const [pinned, setPinned] = useState<Editing['pinned']>();
 
   const composition: Composition = {

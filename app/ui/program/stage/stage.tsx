@@ -30,7 +30,7 @@ type StageProps = {
 export function Stage({ program, surface = 'program', isStill = false, editing }: StageProps) {
   const picture = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(picture);
-  const now = useMoment(isSeen && isMoving(program));
+  const now = useMoment(isSeen && isMoving(program), { isEdited: editing !== undefined });
   const shownSince = useShownSince(program.cue, now);
   const [pinned, setPinned] = useState<Editing['pinned']>();
   const held = editing && { selectedLayerId: editing.selectedLayerId, pinned };

@@ -5,16 +5,26 @@ import { framesOf } from '../media/frames.ts';
 import { type Showing, showing } from '../scene/picture.ts';
 import { picture } from '../scene/placement.ts';
 
-/** The wall clock, anew with each frame while something moves; but no sooner than `restMs` after the last drawing. */
-export function useMoment(isMoving: boolean, restMs = 0): number {
+type Pace = {
+  /** Between two drawings. */
+  readonly restMs?: number;
+  /** A drag draws it too, and would have it drawn twice in each frame. */
+  readonly isEdited?: boolean;
+};
+
+/** The wall clock, anew with each frame while something moves. */
+export function useMoment(isMoving: boolean, { restMs = 0, isEdited = false }: Pace): number {
   const [, draw] = useState(0);
   const drawn = useRef(0);
   useEffect(() => {
     if (!isMoving) return;
+    let drawnBefore = drawn.current;
     return framesOf(window).listen((now) => {
-      if (Math.abs(now - drawn.current) >= restMs) flushSync(() => draw(now));
+      const isFresh = (isEdited && drawn.current !== drawnBefore) || Math.abs(now - drawn.current) < restMs;
+      if (!isFresh) flushSync(() => draw(now));
+      drawnBefore = drawn.current;
     });
-  }, [isMoving, restMs]);
+  }, [isMoving, restMs, isEdited]);
   drawn.current = Date.now();
   return drawn.current;
 }
