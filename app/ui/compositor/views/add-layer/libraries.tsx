@@ -1,5 +1,6 @@
 import { type ReactNode, type UIEvent, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { Badge, EmptyState, Grid, Row, Select, TextField, Tile } from '../../../kit/index.ts';
+import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { graphicElementPresets } from '../../../library/model/graphic-elements.ts';
 import { motionBackgroundPresets } from '../../../library/model/motion-backgrounds.ts';
 import {
@@ -36,7 +37,9 @@ function Shelf({ children }: { readonly children: readonly ReactNode[] }) {
   };
   return (
     <div className={css.shelf} onScroll={fill}>
-      <Grid least={100}>{children.slice(0, count)}</Grid>
+      <Grid ref={useSparingList<HTMLDivElement>()} least={100}>
+        {children.slice(0, count)}
+      </Grid>
     </div>
   );
 }

@@ -1,5 +1,7 @@
+import type { ReactNode } from 'react';
 import { steady } from '../../../../shared/keep.ts';
 import { Badge, Column, Disclosure, Notice } from '../../../kit/index.ts';
+import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
@@ -50,7 +52,7 @@ export function SelectedLayerPanel() {
       tools={<Badge>{layerKindLabel(kind)}</Badge>}
     >
       {isEmpty && <Notice>Add a layer to edit it here.</Notice>}
-      <Column gap={8} inert={isEmpty} style={isEmpty ? { opacity: 0.45 } : undefined}>
+      <Sections isEmpty={isEmpty}>
         <Slot name="selected-layer-color" />
         {OwnControls && (
           <Disclosure open title={layerKindLabel(kind)}>
@@ -67,7 +69,20 @@ export function SelectedLayerPanel() {
         {kind === 'image' && <ImageTools {...fields} />}
         {['video', 'video-feed', 'background'].includes(kind) && hasImportedVideo(layer) && <VideoTrim {...fields} />}
         <KeyframeEditor />
-      </Column>
+      </Sections>
     </WindowPanel>
+  );
+}
+
+function Sections({ isEmpty, children }: { readonly isEmpty: boolean; readonly children: ReactNode }) {
+  return (
+    <Column
+      ref={useSparingList<HTMLDivElement>()}
+      gap={8}
+      inert={isEmpty}
+      style={isEmpty ? { opacity: 0.45 } : undefined}
+    >
+      {children}
+    </Column>
   );
 }

@@ -1,5 +1,6 @@
-import { type CSSProperties, useRef } from 'react';
+import type { CSSProperties } from 'react';
 import { Badge, EmptyState } from '../../../kit/index.ts';
+import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { useSelected } from '../../../shell/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { selectedLayer, timelineExtent } from '../../model/timeline.ts';
@@ -35,7 +36,7 @@ function Tracks({ extent: present }: { readonly extent: number }) {
   const layers = useSelected((state) => state.compositor.layers);
   const selectedId = useSelected((state) => selectedLayer(state.compositor).id);
   const parameter = useSelected((state) => state.compositor.keyframeParameter);
-  const tracks = useRef<HTMLOListElement>(null);
+  const tracks = useSparingList<HTMLOListElement>();
   const { drags, held } = useTimelineDrags(tracks);
   // The last layer may decide the extent. While it is pulled, the scale under the pointer holds still.
   const extent = held?.extent ?? present;
