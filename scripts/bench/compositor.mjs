@@ -50,7 +50,7 @@ export async function openCrowd(console, project, stay) {
  * @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise Pixels.
  */
 export async function draggingRate(page, held, rise, rateOf = picturesPerSecond) {
-  await held.scrollIntoViewIfNeeded();
+  await held.evaluate((element) => element.scrollIntoView({ block: 'nearest' }));
   const box = await held.boundingBox();
   if (!box) throw new Error('Nothing to take hold of');
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 3];
@@ -103,7 +103,7 @@ export async function crowds(console, empty) {
     tell('scrubbing', await draggingRate(console, console.getByRole('slider', { name: 'Timeline playhead' }), 0));
     await press(console, 'Play');
     tell('playing', await picturesPerSecond(console, PLAYED));
-    tell('moving in play', await draggingRate(console, layer, 30), '');
+    tell('moving in play', await draggingRate(console, layer, 30));
     await press(console, 'Pause');
 
     const output = await openOutput(console);
