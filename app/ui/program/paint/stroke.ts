@@ -67,8 +67,7 @@ export function paintStrokes(brush: Brush, strokes: Iterable<Stroke>): void {
     brush.globalAlpha = opacity;
     brush.globalCompositeOperation = blend === 'normal' ? 'source-over' : blend;
     if (stroke.kind === 'fill') fill(brush, stroke);
-    else if (stroke.kind === 'tile') placeTile(brush, stroke);
-    else placeFrame(brush, stroke);
+    else placeImage(brush, stroke);
     if (clip) brush.restore();
   }
 }
@@ -78,34 +77,33 @@ function fill(brush: Brush, { color, size }: FillStroke): void {
   brush.fillRect(0, 0, size.width, size.height);
 }
 
-function placeTile(brush: Brush, { tile, fading, isSmooth }: TileStroke<Tile>): void {
-  const { image, place } = faded(tile, fading);
-  brush.imageSmoothingEnabled = isSmooth;
-  brush.drawImage(image, place.x, place.y, place.width, place.height);
-}
-
-function placeFrame(brush: Brush, stroke: FrameStroke): void {
-  brush.imageSmoothingEnabled = true;
-  brush.filter = stroke.filter ?? 'none';
+function placeImage(brush: Brush, stroke: TileStroke<Tile> | FrameStroke): void {
+  const isTile = stroke.kind === 'tile';
+  const filter = !isTile && stroke.filter;
+  brush.imageSmoothingEnabled = !isTile || stroke.isSmooth;
+  if (filter) brush.filter = filter;
   try {
-    const { image, place } = stroke.leaning ? leaned(stroke, stroke.leaning) : stroke;
+    const { image, place } = isTile ? faded(stroke.tile, stroke.fading) : leaned(stroke);
     brush.drawImage(image, place.x, place.y, place.width, place.height);
   } catch {
+    const { x, y, width, height } = isTile ? stroke.tile.place : stroke.place;
     brush.fillStyle = FAILED;
-    brush.fillRect(stroke.place.x, stroke.place.y, stroke.place.width, stroke.place.height);
+    brush.fillRect(x, y, width, height);
   }
-  brush.filter = 'none';
+  if (filter) brush.filter = 'none';
 }
 
-function leaned({ image, place }: FrameStroke, { lean, box, resolution }: Leaning) {
+function leaned({ image, place, leaning }: FrameStroke): Pick<FrameStroke, 'image' | 'place'> {
+  if (!leaning) return { image, place };
+  const { lean, box, resolution } = leaning;
   const upright = cleared(newCanvas(), box.width * resolution, box.height * resolution);
   upright.scale(resolution, resolution);
   upright.drawImage(image, place.x, place.y, place.width, place.height);
   const area = { x: 0, y: 0, ...box };
   const bounds = leaningBounds(lean, area);
-  const leaning = cleared(newCanvas(), bounds.width * resolution, bounds.height * resolution);
-  leaning.scale(resolution, resolution);
-  leaning.translate(-bounds.x, -bounds.y);
-  drawLeaning(leaning, (piece) => piece.drawImage(upright.canvas, 0, 0, box.width, box.height), area, lean);
-  return { image: leaning.canvas, place: bounds };
+  const sheet = cleared(newCanvas(), bounds.width * resolution, bounds.height * resolution);
+  sheet.scale(resolution, resolution);
+  sheet.translate(-bounds.x, -bounds.y);
+  drawLeaning(sheet, (piece) => piece.drawImage(upright.canvas, 0, 0, box.width, box.height), area, lean);
+  return { image: sheet.canvas, place: bounds };
 }
