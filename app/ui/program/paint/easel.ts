@@ -26,18 +26,25 @@ export class Easel {
   #done: readonly Done[] = [];
   #begun = 0;
   #shown = 0;
+  #isUrgent = true;
 
   constructor(canvas: HTMLCanvasElement, frames: Pick<Frames, 'listen'>) {
     this.#canvas = canvas;
     this.#frames = frames;
   }
 
-  get isEmpty(): boolean {
-    return this.#shown === 0;
+  /** What the canvas shows, at first nothing, must not be seen: the next picture can't wait for a worker. */
+  get isUrgent(): boolean {
+    return this.#isUrgent;
+  }
+
+  urge(): void {
+    this.#isUrgent = true;
   }
 
   begin(wanted: Wanted): Begun {
     this.wanted = undefined;
+    this.#isUrgent = false;
     this.#begun += 1;
     this.begunAt = performance.now();
     return { ...wanted, count: this.#begun, begunAt: this.begunAt };

@@ -19,8 +19,8 @@ const MOST_HANDS = 4;
 const ALMOST = 0.8;
 
 /**
- * Paints the crowded canvases of a window in workers, a whole picture in each. The page only waits for the first picture
- * of a canvas, so that none is ever seen empty, and for whatever no worker can paint.
+ * Paints the crowded canvases of a window in workers, a whole picture in each. The page only waits for a picture that
+ * is urgent, and for whatever no worker can paint.
  */
 export class PaintShop {
   readonly #easels = new Set<Easel>();
@@ -54,7 +54,7 @@ export class PaintShop {
       if (!wanted) continue;
       const ready = this.#hands.filter(({ isReady }) => isReady);
       const free = ready.find(({ job }) => !job);
-      if (easel.isEmpty || ready.length === 0) easel.paint(easel.begin(wanted));
+      if (easel.isUrgent || ready.length === 0) easel.paint(easel.begin(wanted));
       else if (!free) this.#hire();
       else if (isDue(easel, ready)) this.#give(free, { easel, picture: easel.begin(wanted) });
     }

@@ -48,6 +48,11 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly pic
   const hasLivePictures = picture.some((layer) => layer.kind === 'layer' && layer.parts.some(isLive));
   const runs = hasLivePictures && isSeen;
   useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
+  // The page beneath changes in this very frame. With a picture that was painted for the last, a video would blink, or
+  // words linger in a blackout.
+  const covers = picture.length === 0 ? 'nothing' : picture[0]?.kind === 'dark' ? 'all' : 'some';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes what lies beneath
+  useLayoutEffect(() => easel.current?.urge(), [covers, hasLivePictures]);
   const still = runs ? null : picture;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
   useLayoutEffect(() => paint(), [still, pixels, faces, images]);
