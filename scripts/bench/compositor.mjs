@@ -31,11 +31,12 @@ export async function projectOfKinds(console) {
   return JSON.parse(readFileSync(await (await saved).path(), 'utf8'));
 }
 
-/** @param {Page} console @param {any} project @param {number} stay */
-export async function openCrowd(console, project, stay) {
+/** @param {Page} console @param {any} project @param {number} stay @param {object} each */
+export async function openCrowd(console, project, stay, each = {}) {
   const opened = structuredClone(project);
   const { core } = opened.workspace.sections.workspace;
-  Object.assign(core, { compositeLayers: crowd(core.compositeLayers, stay), selectedCompositeLayerId: 'crowd-39' });
+  const compositeLayers = crowd(core.compositeLayers, stay).map((layer) => ({ ...layer, ...each }));
+  Object.assign(core, { compositeLayers, selectedCompositeLayerId: 'crowd-39' });
   const asked = console.waitForEvent('filechooser');
   await chooseFile(console, 'Open Project…');
   const buffer = Buffer.from(JSON.stringify(opened));
@@ -86,13 +87,14 @@ export async function draggingRate(page, held, rise, rateOf = picturesPerSecond)
 export async function crowds(console, empty) {
   await console.setViewportSize({ width: 1440, height: 960 });
   const project = await projectOfKinds(console);
-  for (const [name, stay] of /** @type {const} */ ([
-    ['40 layers in turn', 8],
-    ['40 layers at once', LENGTH - 4],
+  for (const [name, stay, each] of /** @type {const} */ ([
+    ['40 layers in turn', 8, {}],
+    ['40 layers at once', LENGTH - 4, {}],
+    ['40 without effects', 8, { effect: 'none' }],
   ])) {
     /** @param {string} what @param {number} rate */
     const tell = (what, rate, bar = 'at least 0.95') => print(`${name}, ${what}, of the empty rate`, rate / empty, bar);
-    await openCrowd(console, project, stay);
+    await openCrowd(console, project, stay, each);
     await console.getByLabel('Composition time').fill('12');
     await console.waitForTimeout(2000);
     const layer = console.getByRole('button', { name: 'Layer 39', exact: true });

@@ -3,13 +3,18 @@ import { PARTICLES } from './effects.ts';
 import type { Picture } from './picture.ts';
 import type { LayerPart, SceneLayer } from './scene-layer.ts';
 
-/** Pictures and sparks. A page places this many quickest each by itself; beyond, its work grows with their square. */
-const MOST_PLACED = 48;
+/** Without a graphics processor a page places four layers with each frame of an output, and six with every third. */
+const MOST_LAYERS = 4;
+/** Pictures and sparks. Beyond this many the work of a page grows with their square. */
+const MOST_PARTS = 48;
+
+/** Given the number of parts of each layer. */
+const areFew = (parts: readonly number[]): boolean =>
+  parts.length <= MOST_LAYERS && parts.reduce((sum, count) => sum + count, 0) <= MOST_PARTS;
 
 /** Whether layers are better painted together. It doesn't ask which of them show now, so it holds while they play. */
 function isCrowd(layers: readonly CompositeLayer[]): boolean {
-  const parts = layers.map(({ enabled, effect }) => (enabled ? 1 + (effect === 'none' ? 0 : PARTICLES) : 0));
-  return parts.reduce((sum, count) => sum + count, 0) > MOST_PLACED;
+  return !areFew(layers.filter(({ enabled }) => enabled).map(({ effect }) => 1 + (effect === 'none' ? 0 : PARTICLES)));
 }
 
 /** A picture shared out between the page and one canvas over it. */
@@ -20,29 +25,24 @@ export type SharedOut = {
 };
 
 /**
- * Of a crowd the page keeps only what moves by itself: videos, cameras and patterns. Where those lie at the back and
- * nothing mixes with them, it shows them too, and spares the painter ten milliseconds for each of their frames.
+ * Of a crowd the page keeps what moves by itself: videos, cameras and patterns. Where little lies behind those and nothing
+ * mixes with them, it shows them too. Painted, each of their frames takes ten milliseconds, and a camera lags.
  */
 export function shareOut(picture: Picture, stored: readonly CompositeLayer[]): SharedOut {
   if (!isCrowd(stored)) return { placed: picture };
   const layers = picture.filter((part) => part.kind === 'layer');
-  const live = withOnly(layers, isLive);
-  const parts = layers.flatMap((layer) => layer.parts);
-  const liveAtBack = parts.findLastIndex(isLive) === live.length - 1;
-  if (live.length === 0 || !liveAtBack || layers.some(({ blend, glass }) => blend !== 'normal' || glass)) {
-    return { placed: live, painted: picture };
+  const front = 1 + layers.findLastIndex(({ parts }) => parts.some(isLive));
+  const [behind, before] = [layers.slice(0, front), layers.slice(front)];
+  const mixes = before.some(({ blend, glass }) => blend !== 'normal' || glass);
+  if (front === 0 || mixes || !areFew(behind.map(({ parts }) => parts.length))) {
+    return { placed: behind.flatMap(onlyLive), painted: picture };
   }
-  return { placed: [{ kind: 'dark' }, ...live], painted: withOnly(layers, (part) => !isLive(part)) };
+  return { placed: [{ kind: 'dark' }, ...behind], painted: before };
 }
 
 export const isLive = ({ content }: LayerPart): boolean => content.kind === 'live';
 
-function withOnly(layers: readonly SceneLayer[], isWanted: (part: LayerPart) => boolean): readonly SceneLayer[] {
-  return layers
-    .map((layer) =>
-      layer.parts.every(isWanted) && !layer.glass
-        ? layer
-        : { ...layer, glass: null, parts: layer.parts.filter(isWanted) },
-    )
-    .filter(({ parts }) => parts.length > 0);
+function onlyLive(layer: SceneLayer): readonly SceneLayer[] {
+  const parts = layer.parts.filter(isLive);
+  return parts.length > 0 ? [{ ...layer, glass: null, parts }] : [];
 }

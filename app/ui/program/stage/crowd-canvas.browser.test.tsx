@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { draw } from '../../testing/draw.ts';
 import { film } from '../../testing/film.ts';
 import { composed, ground, kinds } from '../gallery/scenes.ts';
 import { loadFaces } from '../looks/faces.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { Easel } from '../paint/easel.ts';
 import { CompositeCanvas } from './composite-canvas.tsx';
 import { Stage } from './stage.tsx';
 
@@ -14,6 +15,10 @@ const crowd = Array.from(
 );
 
 type Layers = readonly CompositeLayer[];
+
+/** Of the crowd's canvas, the last one, where none of the crowd stands: 0 to 255. */
+const coverage = () =>
+  [...document.querySelectorAll('canvas')].at(-1)?.getContext('2d')?.getImageData(400, 135, 1, 1).data[3];
 
 const began = Date.now();
 
@@ -44,7 +49,8 @@ test.each(Object.entries(stages))('on %s a crowd shares one canvas, and its vide
 
 test.each([
   ['at the back shows through', 0, 'visible', 0],
-  ['over other layers is painted among them', 1, 'hidden', 255],
+  ['over one layer shows through as well', 1, 'visible', 0],
+  ['over many layers is painted among them', 9, 'hidden', 255],
 ])('a video %s', async (_, place, visibility, cover) => {
   const video = ground({ importedSource: await film(), importedMediaType: 'video', effect: 'none' });
   const layers = crowd.map((layer): CompositeLayer => ({ ...layer, layerBlend: 'normal' })).toSpliced(place, 0, video);
@@ -54,7 +60,33 @@ test.each([
     </div>,
   );
   expect(document.querySelector('video')?.computedStyleMap().get('visibility')?.toString()).toBe(visibility);
-  expect(document.querySelector('canvas')?.getContext('2d')?.getImageData(400, 135, 1, 1).data[3]).toBe(cover);
+  expect(coverage()).toBe(cover);
+});
+
+test('a video is not hidden before the canvas that takes it over has its picture', async () => {
+  const video = ground({ importedSource: await film(), importedMediaType: 'video', effect: 'none' });
+  const screen = (layerBlend: CompositeLayer['layerBlend'], x: number) => (
+    <div style={{ width: 480, height: 270 }}>
+      <Stage program={composed([video, ...crowd.map((layer) => ({ ...layer, x, layerBlend }))])} />
+    </div>
+  );
+  const show = draw(screen('normal', -30));
+  const received = vi.spyOn(Easel.prototype, 'receive');
+  onTestFinished(() => received.mockRestore());
+  for (let step = 0; received.mock.calls.length === 0; step += 1) {
+    show(screen('normal', -30 + (step % 2)));
+    await new Promise(requestAnimationFrame);
+  }
+  for (const [blend, cover] of [
+    ['screen', 255],
+    ['normal', 0],
+  ] as const) {
+    show(screen(blend, -30));
+    for (let frame = 0; frame < 5; frame += 1) {
+      expect(coverage()).toBe(cover);
+      await new Promise(requestAnimationFrame);
+    }
+  }
 });
 
 test('a layer that is moved through a crowd comes to stand where it is left, without a trace', async () => {
