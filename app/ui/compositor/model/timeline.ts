@@ -1,5 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
 import { starterCompositeLayers } from '../../program/model/starter.ts';
 import type { CompositorState } from './compositor-state.ts';
 
@@ -17,7 +18,7 @@ export const endOf = ({ start, duration }: Pick<CompositeLayer, 'start' | 'durat
 
 /** The length of the ruler, and of the composition when it is sent: no layer is cut off. */
 export function timelineExtent({ length, layers }: Pick<CompositorState, 'length' | 'layers'>): number {
-  return hundredths(Math.max(SHORTEST_TIMELINE, length, ...layers.map(endOf)));
+  return hundredths(clamp(Math.max(length, ...layers.map(endOf)), SHORTEST_TIMELINE, LONGEST_TIME));
 }
 
 export const snapStep = (snap: number): number => Math.max(0.1, snap);

@@ -21,7 +21,7 @@ import {
   buildLayerFromPrompt,
   selectNewLayerKind,
 } from './add-layers.ts';
-import { changeCompositor, toggleCompositeLayer } from './layers.ts';
+import { changeCompositor, toggleCompositeLayer, updateCompositeLayer } from './layers.ts';
 import { sendCompositionToPlaylist, sendPtzCameraToPreview } from './send.ts';
 
 function open() {
@@ -146,6 +146,13 @@ test('Send puts the layers that show into Preview, with the camera that they wer
     composition: { duration: 30, layers: [{ id: 'comp-feed', deviceId: 'hall' }, { id: 'comp-title' }] },
   });
   expect(shell.state.workspace.active).toBe('live');
+});
+
+test('a layer of endless length is sent with one that a file can hold', () => {
+  const { shell } = open();
+  shell.run(updateCompositeLayer, 'comp-bg', { duration: 1e308 });
+  shell.run(sendCompositionToPlaylist);
+  expect(selectedCue(shell.state.queue).composition?.duration).toBe(1e7);
 });
 
 test.each(['playlist', 'layer'] as const)('in %s mode a network camera reaches Preview, not Program', (liveTabMode) => {
