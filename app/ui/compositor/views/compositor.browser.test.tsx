@@ -105,6 +105,41 @@ test('a clip changes tracks, leaves the snap with Alt, and stays where it is whe
   await expect.element(page.getByText('One moved to 13.1s')).toBeVisible();
 });
 
+/** Forty tracks, scrolled so that "Layer 10" stands right under the ruler. */
+async function openScrolled() {
+  const { now } = await open({ layers: Array.from({ length: 40 }, (_, index) => title(`Layer ${index}`)) });
+  const row = (index: number) => page.getByRole('listitem', { name: `Layer ${index}`, exact: true });
+  row(10).element().scrollIntoView();
+  await painted();
+  return { row, placeOf: (index: number) => now().layers.findIndex(({ id }) => id === `Layer ${index}`) };
+}
+
+async function painted() {
+  for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+}
+
+test.each([
+  ['to the top edge', [-1, -1.1, -1, -1.1], 10],
+  ['over the ruler and beyond', [-1.8, -5], 11],
+  ['below the panel', [12], 11],
+])('a clip that is pulled %s takes no track that is out of sight', async (_, way, place) => {
+  const { placeOf } = await openScrolled();
+  const pointer = hold(button('Layer 11 clip').element());
+  for (const tracks of way) {
+    pointer.move(0, tracks);
+    await painted();
+  }
+  expect(placeOf(11)).toBe(place);
+});
+
+test('a track that the keys move past the edge stays in sight', async () => {
+  const { row, placeOf } = await openScrolled();
+  button('Layer 11 clip').element().focus();
+  await userEvent.keyboard('{ArrowDown>15/}');
+  expect(placeOf(11)).toBe(26);
+  await expect.element(row(11)).toBeInViewport();
+});
+
 test('a click selects and moves nothing; on a keyframe it goes there', async () => {
   const layers = [title('One', { start: 10.13 }), title('Two', { keyframes: [] })];
   const { now } = await open({ layers });

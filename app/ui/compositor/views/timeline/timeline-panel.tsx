@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect, useRef } from 'react';
 import { Badge, EmptyState } from '../../../kit/index.ts';
 import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { useSelected } from '../../../shell/use-shell.ts';
@@ -37,11 +37,17 @@ function Tracks({ extent: present }: { readonly extent: number }) {
   const selectedId = useSelected((state) => selectedLayer(state.compositor).id);
   const parameter = useSelected((state) => state.compositor.keyframeParameter);
   const tracks = useSparingList<HTMLOListElement>();
-  const { drags, held } = useTimelineDrags(tracks);
+  const scroller = useRef<HTMLDivElement>(null);
+  const { drags, held } = useTimelineDrags(tracks, scroller);
+  const order = layers.map(({ id }) => id).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the track in hand stays in sight when it changes places
+  useEffect(() => {
+    tracks.current?.querySelector(':scope > :focus-within')?.scrollIntoView({ block: 'nearest' });
+  }, [order]);
   // The last layer may decide the extent. While it is pulled, the scale under the pointer holds still.
   const extent = held?.extent ?? present;
   return (
-    <div className={css.timeline}>
+    <div ref={scroller} className={css.timeline}>
       <div className={css.sheet} style={{ '--extent': extent } as CSSProperties}>
         <Ruler extent={extent} onPress={drags.dragPlayhead} />
         <ol ref={tracks} aria-label="Timeline tracks" className={css.tracks} data-held={held?.grip}>

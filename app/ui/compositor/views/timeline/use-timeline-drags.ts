@@ -36,8 +36,15 @@ type Gesture = {
   readonly clicked?: () => void;
 };
 
+/** What is scrolled away, or lies under the ruler, isn't under the pointer. */
+function showsHeight(scroller: HTMLElement | null, y: number): boolean {
+  if (!scroller) return false;
+  const { top, bottom } = scroller.getBoundingClientRect();
+  return y >= top + Number.parseFloat(getComputedStyle(scroller).scrollPaddingTop) && y < bottom;
+}
+
 /** The four things that can be pulled on the timeline. */
-export function useTimelineDrags(tracks: RefObject<HTMLElement | null>) {
+export function useTimelineDrags(tracks: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
   const shell = useShell();
   const [held, setHeld] = useState<Held>();
   const stop = useRef<() => void>(undefined);
@@ -80,7 +87,7 @@ export function useTimelineDrags(tracks: RefObject<HTMLElement | null>) {
     /** Tracks are equally high. Asked each time: the wheel may scroll them under the pointer. */
     const trackAt = (y: number): number | undefined => {
       const list = tracks.current?.getBoundingClientRect();
-      if (!list || y < list.top || y >= list.bottom) return undefined;
+      if (!list || y < list.top || y >= list.bottom || !showsHeight(scroller.current, y)) return undefined;
       return Math.floor(((y - list.top) / list.height) * shell.state.compositor.layers.length);
     };
 
@@ -139,7 +146,7 @@ export function useTimelineDrags(tracks: RefObject<HTMLElement | null>) {
         scrub(first, press);
       },
     };
-  }, [shell, tracks]);
+  }, [shell, tracks, scroller]);
 
   return { drags, held };
 }
