@@ -10,6 +10,9 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
   readonly size?: 'small' | 'large';
 };
 
+/** Sums and products of larger numbers may be infinite, and no file can hold those. */
+const LARGEST = Number.MAX_SAFE_INTEGER;
+
 /**
  * What is typed applies on Enter or on leaving the field, and Escape puts the old number back: a half-typed number
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
@@ -21,7 +24,7 @@ export function NumberField(props: NumberFieldProps) {
   const apply = (text: string | undefined) => {
     setTyped(undefined);
     if (!text) return;
-    const { min = -Infinity, max = Infinity } = loose ? {} : rest;
+    const { min = -LARGEST, max = LARGEST } = loose ? {} : rest;
     const next = Math.min(Number(max), Math.max(Number(min), Number(text)));
     if (next !== value) onValue(next);
   };

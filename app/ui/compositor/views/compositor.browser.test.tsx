@@ -171,6 +171,15 @@ test('a length that is being typed stretches nothing yet', async () => {
   expect(now().layers[0]).toMatchObject({ start: 0, duration: 120, keyframes: [{ time: 60 }] });
 });
 
+test('a layer of an absurd typed length is split into parts that can be saved', async () => {
+  const { now } = await open({ selectedLayerId: 'One', time: 12 });
+  await page.getByRole('spinbutton', { name: 'Length', exact: true }).last().click();
+  await userEvent.keyboard('{Control>}a{/Control}1e308{Enter}');
+  await button('Split').click();
+  expect(now().layers).toHaveLength(4);
+  expect(JSON.parse(JSON.stringify(now().layers))).toEqual(now().layers);
+});
+
 test('a number that is being typed reaches its own layer when another clip is taken', async () => {
   const { now } = await open({ selectedLayerId: 'Two' });
   await page.getByRole('spinbutton', { name: 'Y', exact: true }).click();
