@@ -15,7 +15,7 @@ import {
   snapped,
   timelineExtent,
 } from '../model/timeline.ts';
-import { updateCompositeLayer, withCompositor, withLayerReplaced } from './layers.ts';
+import { moveCompositeLayerTo, updateCompositeLayer, withCompositor, withLayerReplaced } from './layers.ts';
 import { withPlayhead } from './playhead.ts';
 
 /** Seconds. A split leaves no sliver that nobody could take hold of. */
@@ -92,6 +92,14 @@ export const placeClipEdge = onLayer<[side: ClipSide, time: number, extent?: num
     return updateCompositeLayer(state, moment, layer.id, withEdgeAt(layer, side, time));
   },
 );
+
+/** Takes back what a drag can change, and leaves what else has happened to the layers meanwhile. */
+export const putClipBack = onLayer<[before: readonly CompositeLayer[]]>((state, moment, layer, before) => {
+  const index = before.findIndex(({ id }) => id === layer.id);
+  const { start, duration, keyframes } = before[index] ?? layer;
+  const timed = withLayerReplaced(state, layer.id, { ...layer, start, duration, ...(keyframes && { keyframes }) });
+  return moveCompositeLayerTo(timed, moment, layer.id, index);
+});
 
 export const moveLayerToPlayhead = onLayer<[]>((state, moment, { id, name }) => ({
   ...placeClip(state, moment, id, playheadAt(state.compositor, moment.now)),

@@ -9,7 +9,8 @@ import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/use-engine.ts';
 import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { PanelWindowControls } from '../../shell/views/window-panel.tsx';
-import { playheadAt, selectedLayer } from '../model/timeline.ts';
+import type { State } from '../../state.ts';
+import { layerOf, playheadAt, selectedLayer } from '../model/timeline.ts';
 import { selectCompositeLayer, updateCompositeLayer } from '../operations/layers.ts';
 import { recordMediaDuration } from '../operations/timeline.ts';
 import css from './compositor.module.css';
@@ -55,7 +56,14 @@ function EditingStage() {
   const shell = useShell();
   const histories = useEngine(workspaceUndo);
   const onMediaMetadata = useCallback(
-    (id: string, seconds: number) => histories.amend(() => shell.run(recordMediaDuration, id, seconds)),
+    (id: string, seconds: number) => {
+      const sourceIn = ({ compositor }: State) => layerOf(compositor, id)?.importedSource;
+      const loaded = sourceIn(shell.state);
+      // In an earlier step the layer may have had another video.
+      histories.amend((state, moment) =>
+        sourceIn(state) === loaded ? recordMediaDuration(state, moment, id, seconds) : {},
+      );
+    },
     [shell, histories],
   );
   // At its end a composition that doesn't loop is still marked as playing, but its clock rests, and so its picture.

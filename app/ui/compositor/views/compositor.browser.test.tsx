@@ -12,7 +12,7 @@ import { compositor } from '../index.ts';
 import { clipSpan } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { selectedLayer } from '../model/timeline.ts';
-import { changeCompositor } from '../operations/layers.ts';
+import { changeCompositor, updateCompositeLayer } from '../operations/layers.ts';
 
 // Each drawing of a track, and of the Selected Layer panel, asks for its span: that counts them.
 vi.mock('../model/clip.ts', { spy: true });
@@ -199,6 +199,46 @@ test("one step takes a video's address back, with the length that was found for 
   expect(now().layers).toEqual([empty]);
   await userEvent.keyboard('{Control>}y{/Control}');
   expect(now().layers).toEqual(loaded);
+});
+
+/** A video layer is given an address. Its length can't arrive before the next `await`. */
+async function openLoading() {
+  const address = await film();
+  const { shell, now } = await open({ layers: [title('One'), { ...layerOfKind('video', 'Film'), name: 'Film' }] });
+  const load = (importedSource: string) =>
+    shell.run(updateCompositeLayer, 'Film', { importedSource, importedMediaType: 'video' });
+  const length = () => now().layers.find(({ id }) => id === 'Film')?.mediaSourceDuration;
+  load('/another.webm');
+  load(address);
+  return { shell, now, length, arrived: () => expect.poll(length).toBeGreaterThan(0) };
+}
+
+test("a video's length that comes late outlasts the undoing of other edits, and reaches no other video", async () => {
+  const { shell, now, length, arrived } = await openLoading();
+  shell.run(changeCompositor, { name: 'Renamed' });
+  await arrived();
+  const found = length();
+  await userEvent.keyboard(UNDO);
+  expect([now().name, length()]).toEqual(['Sunday Opener', found]);
+  await userEvent.keyboard(UNDO);
+  expect([now().layers[1]?.importedSource, length()]).toEqual(['/another.webm', undefined]);
+});
+
+test.each([
+  ['undone', UNDO],
+  ['given up', '{Escape}'],
+])("a drag in which a video's length comes is %s as one, and the length stays", async (_, key) => {
+  const { now, length, arrived } = await openLoading();
+  const pointer = hold(document.querySelector('[aria-label="One clip"]') ?? expect.unreachable());
+  pointer.move(2);
+  await arrived();
+  const found = length();
+  pointer.move(4);
+  if (key === UNDO) pointer.drop(4);
+  await userEvent.keyboard(key);
+  expect([now().layers[0], length()]).toEqual([title('One'), found]);
+  await userEvent.keyboard(UNDO);
+  expect(now().layers[1]?.importedSource).toBe('/another.webm');
 });
 
 test.each(layerKinds)('a layer of the kind %s is added and edited by hand', async (kind) => {

@@ -1,9 +1,11 @@
+import { keep } from '../../../shared/keep.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
+import type { Operation } from '../operation.ts';
 import { sentenceOf } from '../sentence-of.ts';
 import type { Shell } from '../shell.ts';
-import { restoreUndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
+import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
 
 /** A record that a workspace edits, wherever it is held. */
 export type Undoable<T> = {
@@ -20,18 +22,19 @@ export type TrackedUndo<T> = {
   undo(redo?: boolean): Promise<void>;
   /** Before a change whose undoing needs more than the record shows: the fuller record to come back to. */
   checkpoint(value: T): void;
+  /** Changes every state of the history, and makes no step. */
+  amend(change: (value: T) => T): void;
   end(): void;
 };
 
 /** Undo and redo of every workspace, each for itself. They last as long as the account is signed in. */
 export class WorkspaceUndo implements Engine {
   readonly #shell: Shell;
-  readonly #ofAreas = new Map<WorkspaceId, Pick<TrackedUndo<unknown>, 'undo' | 'end'>>();
+  readonly #ofAreas = new Map<WorkspaceId, TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'>>();
   /** For each history, what begins it anew. */
   readonly #restarts = new Set<() => void>();
   #gestures = 0;
   #gesture: number | undefined;
-  #isAmending = false;
 
   constructor(shell: Shell, engines: Engines) {
     this.#shell = shell;
@@ -48,14 +51,17 @@ export class WorkspaceUndo implements Engine {
     };
   }
 
-  /** For what the program finds out by itself. It goes with the operator's last step, and leaves redo possible. */
-  amend(change: () => void): void {
-    this.#isAmending = true;
-    try {
-      change();
-    } finally {
-      this.#isAmending = false;
-    }
+  /** Runs what the program has found out by itself, also on the earlier states: it is no step, and none takes it back. */
+  amend(finding: Operation): void {
+    this.#shell.run((state, moment) => {
+      for (const { fields, amend } of this.#ofAreas.values()) {
+        amend((record) => {
+          const then = restoreUndoRecord(state, moment, record).state ?? state;
+          return keep(record, undoRecord(finding(then, moment).state ?? then, fields));
+        });
+      }
+      return finding(state, moment);
+    });
   }
 
   /** Of the workspace in front. */
@@ -78,7 +84,6 @@ export class WorkspaceUndo implements Engine {
       const value = subject.read();
       if (value === null) history = undefined;
       else if (!history) history = new UndoHistory(value);
-      else if (this.#isAmending) history.rebase(value);
       else if (!restoring) history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
     };
     const undo = async (redo = false): Promise<void> => {
@@ -111,7 +116,7 @@ export class WorkspaceUndo implements Engine {
       this.#restarts.delete(restart);
       unsubscribe();
     };
-    return { undo, checkpoint: (value) => history?.rebase(value), end };
+    return { undo, checkpoint: (value) => history?.rebase(value), amend: (change) => history?.amend(change), end };
   }
 
   close(): void {
@@ -120,13 +125,14 @@ export class WorkspaceUndo implements Engine {
 
   #trackRow({ workspace, fields, locked }: UndoRow, engines: Engines) {
     const shell = this.#shell;
-    return this.trackWorkspaceUndo({
+    const tracked = this.trackWorkspaceUndo({
       workspace,
       read: () => undoRecord(shell.state, fields),
       subscribe: (listener) => shell.watch((state) => state, listener),
       restore: (record) => void shell.run(restoreUndoRecord, record),
       locked: () => locked?.(shell.state, engines) ?? false,
     });
+    return { ...tracked, fields };
   }
 }
 

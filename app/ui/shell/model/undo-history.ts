@@ -28,6 +28,15 @@ export class UndoHistory<T> {
     this.#lastGroup = undefined;
   }
 
+  /** Changes every state that it holds, as if it had always been so. */
+  amend(change: (value: T) => T): void {
+    const amended = ({ past, future }: Steps<T>): Steps<T> => ({ past: past.map(change), future: future.map(change) });
+    const group = this.#lastGroup;
+    this.#present = change(this.#present);
+    this.#steps = amended(this.#steps);
+    this.#lastGroup = group && { ...group, value: change(group.value), steps: amended(group.steps) };
+  }
+
   /**
    * Notes a change. One that isn't recorded ends the history: no step leads past it. All changes of a group are one
    * step, and none if they end where they began, as a drag does that is given up.

@@ -9,7 +9,7 @@ import { inSeconds, layerOf, playheadAt, snapped, timelineExtent } from '../../m
 import { moveKeyframe, selectKeyframe } from '../../operations/keyframes.ts';
 import { changeCompositor, moveCompositeLayerTo, selectCompositeLayer } from '../../operations/layers.ts';
 import { seekPlayhead, setPlayback } from '../../operations/playhead.ts';
-import { placeClip, placeClipEdge } from '../../operations/timeline.ts';
+import { placeClip, placeClipEdge, putClipBack } from '../../operations/timeline.ts';
 
 type Press = PointerEvent<HTMLElement>;
 
@@ -72,7 +72,7 @@ export function useTimelineDrags(tracks: RefObject<HTMLElement | null>, scroller
       stop.current = holdPointer(tracks.current, press, {
         move: (pointer) => move(reach(pointer.clientX), pointer),
         giveBack() {
-          if (layer) shell.run(changeCompositor, { layers: before.layers });
+          if (layer) shell.run(putClipBack, layer.id, before.layers);
           if (scrubs) shell.run(changeCompositor, { time: playhead, playing: before.playing, origin: null });
         },
         end(how) {
