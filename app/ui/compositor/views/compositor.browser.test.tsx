@@ -188,6 +188,15 @@ test('a number that is being typed reaches its own layer when another clip is ta
   expect(now().layers.map(({ y }) => y)).toEqual([undefined, -120, undefined]);
 });
 
+test('Escape in a drag on the stage leaves the number that was being typed', async () => {
+  const { now } = await open({ selectedLayerId: 'Three', time: 12 });
+  await page.getByRole('spinbutton', { name: 'Y', exact: true }).click();
+  await userEvent.keyboard('{Control>}a{/Control}10');
+  hold(button('Three').first().element()).move(4, 1);
+  await userEvent.keyboard('{Escape}');
+  expect(now().layers[2]?.y).toBe(10);
+});
+
 test("one step takes a video's address back, with the length that was found for it", async () => {
   const empty = { ...layerOfKind('video', 'Film'), name: 'Film' };
   const { now } = await open({ layers: [empty] });

@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { holdPointer } from '../../kit/hold-pointer.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import {
@@ -60,7 +61,6 @@ export function LayerHandles({
     event.stopPropagation();
     endDrag.current?.();
     const handle = event.currentTarget.closest<HTMLElement>('[data-layer]');
-    handle?.focus({ preventScroll: true });
     onSelectLayer(base.id);
     onPin({ layerId: base.id, time });
     const shown = applyKeyframes(base, time);
@@ -107,6 +107,7 @@ export function LayerHandles({
             aria-pressed={isSelected}
             title="Drag to move. Arrow keys nudge; Shift moves 10 pixels. Escape cancels a drag."
             style={{ ...box, transform: `matrix(${matrix.join()})` }}
+            onPointerDownCapture={takeFocus}
             onPointerDown={(event) => pull(event, base, moving)}
             onClick={() => onSelectLayer(id)}
             onKeyDown={(event) => nudge(event, base)}
@@ -125,6 +126,11 @@ export function LayerHandles({
       })}
     </div>
   );
+}
+
+/** Before a drag reads the layer: a number that is being typed for it applies as its field is left. */
+function takeFocus({ button, currentTarget }: PointerEvent<HTMLElement>): void {
+  if (button === 0) flushSync(() => currentTarget.focus({ preventScroll: true }));
 }
 
 type PatchFor = (
