@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { draw } from '../../testing/draw.ts';
 import { film } from '../../testing/film.ts';
-import { composed, ground, kinds } from '../gallery/scenes.ts';
+import { composed, ground, kinds, sample } from '../gallery/scenes.ts';
 import { loadFaces } from '../looks/faces.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { Easel } from '../paint/easel.ts';
@@ -107,4 +107,21 @@ test('a layer that is moved through a crowd comes to stand where it is left, wit
     show(screen(x, 'moved'));
   }
   await expect.poll(differing).toBe(0);
+});
+
+const monitor = (layers: Layers) => (
+  <div style={{ width: 480, height: 270 }}>
+    <Stage program={composed(layers)} />
+  </div>
+);
+
+const colorThere = () =>
+  String([...document.querySelectorAll('canvas')].at(-1)?.getContext('2d')?.getImageData(400, 135, 1, 1).data);
+
+test('a video that joins a crowd is not announced by the card of a missing one', async () => {
+  const video = sample('video', { importedSource: await film(), importedMediaType: 'video' });
+  const show = draw(monitor([ground(), ...crowd]));
+  const first = colorThere();
+  show(monitor([ground(), video, ...crowd]));
+  expect(colorThere()).toBe(first);
 });

@@ -1,4 +1,4 @@
-import { type CSSProperties, useContext, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { livePictures } from '../media/live-pictures.ts';
 import { playCamera } from '../media/play-camera.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
@@ -44,7 +44,8 @@ function useRegistered(layerId: string, find: () => HTMLVideoElement | HTMLCanva
   const { surface } = useContext(PictureContext);
   const element = useRef(find);
   element.current = find;
-  useEffect(() => {
+  // Before a crowd over it is painted, which would else show the audience the card of a missing video.
+  useLayoutEffect(() => {
     const picture = element.current();
     return picture && isReady ? livePictures.show(surface, layerId, picture) : undefined;
   }, [surface, layerId, isReady]);
