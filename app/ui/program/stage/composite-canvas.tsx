@@ -82,7 +82,7 @@ export function CompositeCanvas({
         <div className={css.layers}>
           <PictureContext value={context}>
             {placed.map((part) => part.kind === 'layer' && <LayerView key={part.id} layer={part} />)}
-            {painted && <CrowdCanvas picture={painted} />}
+            {painted && <CrowdCanvas picture={painted} placed={placed} />}
             <MasterLutSurface picture={parts} effects={defaultMasterEffects} />
           </PictureContext>
         </div>

@@ -125,3 +125,25 @@ test('a video that joins a crowd is not announced by the card of a missing one',
   show(monitor([ground(), video, ...crowd]));
   expect(colorThere()).toBe(first);
 });
+
+/** From then on the page doesn't wait for a picture. */
+async function untilWorkerPaints(show: ReturnType<typeof draw>, layers: Layers): Promise<void> {
+  const received = vi.spyOn(Easel.prototype, 'receive');
+  for (let step = 0; received.mock.calls.length === 0; step += 1) {
+    show(monitor([...layers, { ...kinds.element, x: -30 - (step % 2), scale: 30, layerBlend: 'normal' }]));
+    await new Promise(requestAnimationFrame);
+  }
+  received.mockRestore();
+}
+
+test('a layer that the page hands over to the canvas is never missing from both', async () => {
+  const filmed = { importedSource: await film(), importedMediaType: 'video' } as const;
+  const [back, inset] = [ground(filmed), sample('video', { ...filmed, scale: 20 })];
+  const panel = ground();
+  const front = crowd.map((layer): CompositeLayer => ({ ...layer, layerBlend: 'normal' }));
+  const show = draw(monitor([back, panel, inset, ...front]));
+  await untilWorkerPaints(show, [back, panel, inset, ...front]);
+  expect(coverage()).toBe(0);
+  show(monitor([back, panel, ...front]));
+  expect(coverage()).toBeGreaterThan(200);
+});

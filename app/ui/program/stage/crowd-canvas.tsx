@@ -22,11 +22,17 @@ import { picture as whole } from '../scene/placement.ts';
 import css from './layer-view.module.css';
 import { PictureContext } from './picture-context.ts';
 
+type CrowdProps = {
+  readonly picture: Picture;
+  /** What the page holds beneath it. */
+  readonly placed: Picture;
+};
+
 /**
  * Many layers on one canvas. The live pictures that it paints play unseen beneath it, in the views that they have on any
  * stage: none begins anew when a crowd gathers.
  */
-export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly picture: Picture }) {
+export const CrowdCanvas = memo(function CrowdCanvas({ picture, placed }: CrowdProps) {
   const { surface, pixels, isSeen } = useContext(PictureContext);
   const canvas = useRef<HTMLCanvasElement>(null);
   const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
@@ -48,14 +54,15 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture }: { readonly pic
   const hasLivePictures = picture.some((layer) => layer.kind === 'layer' && layer.parts.some(isLive));
   const runs = hasLivePictures && isSeen;
   useEffect(() => (runs ? framesOf(window).listen(() => paint()) : undefined), [runs]);
-  // The page beneath changes in this very frame. With a picture that was painted for the last, a video would blink, or
+  // The page beneath changes in this very frame. With a picture that was painted for the last, a layer would blink, or
   // words linger in a blackout.
   const covers = picture.length === 0 ? 'nothing' : picture[0]?.kind === 'dark' ? 'all' : 'some';
+  const beneath = placed.map((part) => (part.kind === 'layer' ? part.id : part.kind)).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes what lies beneath
-  useLayoutEffect(() => easel.current?.urge(), [covers, hasLivePictures]);
+  useLayoutEffect(() => easel.current?.urge(), [covers, beneath]);
   const still = runs ? null : picture;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
-  useLayoutEffect(() => paint(), [still, pixels, faces, images]);
+  useLayoutEffect(() => paint(), [still, beneath, pixels, faces, images]);
 
   return (
     <canvas ref={canvas} className={css.live} data-covers={hasLivePictures || undefined}>

@@ -47,7 +47,7 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
           {placed.map((part) => (
             <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
           ))}
-          {painted && <CrowdCanvas picture={painted} />}
+          {painted && <CrowdCanvas picture={painted} placed={placed} />}
           <MasterLutSurface picture={parts} effects={program.masterEffects} />
         </PictureContext>
         {editing && composition && (
