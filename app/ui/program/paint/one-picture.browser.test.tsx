@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { draw } from '../../testing/draw.ts';
 import { colorTreatment } from '../../video/engine/color-treatment.ts';
 import { defaultColorGrade } from '../../video/model/color-grade.ts';
-import { composed, glassScenes, ground, groups, kinds, type Shown } from '../gallery/scenes.ts';
+import { composed, glassScenes, ground, groups, kinds, type Shown, sample } from '../gallery/scenes.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { pictureOf } from '../scene/picture.ts';
 import { Stage } from '../stage/stage.tsx';
@@ -86,4 +86,19 @@ test('a monitor shows a layer as it is graded, and the original when the colours
   await expect.poll(redness).toBe(255);
   vi.spyOn(colorTreatment, 'applyMasterEffects').mockReturnValue(false);
   await expect.poll(redness).toBeLessThan(100);
+});
+
+test('the blur of a camera shrinks with its layer, as on the page', () => {
+  const lens = Object.assign(document.createElement('canvas'), { width: 64, height: 36 }).getContext('2d');
+  const brush = new OffscreenCanvas(1920, 1080).getContext('2d');
+  if (!lens || !brush) throw new Error('This browser has no canvas');
+  Object.assign(lens, { fillStyle: 'white' }).fillRect(0, 0, 64, 36);
+  Object.assign(lens, { fillStyle: 'black' }).fillRect(0, 0, 32, 36);
+  /** The grey pixels where black meets white. */
+  const edgeAt = (scale: number): number => {
+    const camera = sample('video-feed', { layerBlur: 20, scale, x: 0, y: 0, opacity: 100, effect: 'none' });
+    new PicturePainter(() => lens.canvas).paint(brush, pictureOf(composed([camera]), { now: 0, shownSince: 0 }));
+    return brush.getImageData(860, 540, 200, 1).data.filter((red, at) => at % 4 === 0 && red > 30 && red < 225).length;
+  };
+  expect(edgeAt(50) / edgeAt(100)).toBeCloseTo(0.5, 1);
 });

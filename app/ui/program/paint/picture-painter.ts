@@ -99,31 +99,33 @@ export class PicturePainter {
         ...(clipped && { clip: { matrix: onCanvas, box } }),
       };
       const isLight = content.kind === 'painted' && content.look.kind === 'light';
-      const stroke = this.#partStroke(content, { laid, size, resolution, grade: isLight ? null : grade }, scale);
+      const stroke = this.#partStroke(content, { laid, size, resolution, grade: isLight ? null : grade });
       if (stroke) yield stroke;
     }
   }
 
-  #partStroke(content: LayerPart['content'], spot: Spot, scale: number): Stroke | undefined {
+  #partStroke(content: LayerPart['content'], spot: Spot): Stroke | undefined {
     try {
-      return content.kind === 'painted' ? paintedStroke(content, spot) : this.#liveStroke(content, spot, scale);
+      return content.kind === 'painted' ? paintedStroke(content, spot) : this.#liveStroke(content, spot);
     } catch {
       return { kind: 'fill', color: FAILED, size: spot.size, ...spot.laid };
     }
   }
 
-  #liveStroke({ layerId, placeholder, fit, filters, lean }: Live, spot: Spot, scale: number): Stroke | undefined {
+  #liveStroke({ layerId, placeholder, fit, filters, lean }: Live, spot: Spot): Stroke | undefined {
     const { laid, size: box, resolution, grade } = spot;
     const found = this.#findPicture(layerId);
     if (!found) return placeholder ? paintedStroke(placeholder, spot) : undefined;
     const place = fitRect(sizeOf(found), box, fit);
     // A video that is still loading shows nothing, as on the stage.
     if (!place) return undefined;
+    const [a, b, c, d] = laid.matrix;
     return {
       kind: 'frame',
       image: (grade && colorTreatment.gradeCanvasDrawing(found, grade)) ?? found,
       place,
-      filter: filterText(filters, scale),
+      // A canvas blurs by its own pixels, however large the layer is drawn.
+      filter: filterText(filters, Math.sqrt(Math.abs(a * d - b * c))),
       ...laid,
       ...(lean ? { leaning: { lean, box, resolution } } : { clip: { matrix: laid.matrix, box } }),
     };
