@@ -8,6 +8,9 @@ export type Sheet = {
   readonly resolution: number;
 };
 
+/** Pixels: those of the largest screen and a little around them; fewer where shadows or a tilt make each one dear. */
+export const [MOST_PIXELS, MOST_DEAR_PIXELS] = [10_000_000, 2_500_000];
+
 const ROUNDING = 0.001;
 
 export const newCanvas = (): OffscreenCanvas => new OffscreenCanvas(1, 1);

@@ -4,6 +4,7 @@ import { type Fade, fadeOpacities } from '../scene/motion.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import { facesLoaded } from './faces.ts';
 import { type Fading, faded, type Shown } from './fading.ts';
+import { finished } from './finish.ts';
 import { imageCache } from './images.ts';
 import { paintTile, type Tile } from './tile.ts';
 
@@ -29,7 +30,7 @@ let keptPixels = 0;
 /** A look as it is seen now. */
 export function tileOf(painted: Painted, size: Size, resolution: number): Shown {
   const { tile, fading } = tilesOf(painted, size, resolution);
-  return faded(tile, fading);
+  return finished(faded(tile, fading), painted.finish);
 }
 
 /** Painted once for all monitors and painters of the window, and for all the sparks that are alike. */
@@ -37,7 +38,7 @@ export function tilesOf(painted: Painted, size: Size, resolution: number): Tiles
   let kept = byIdentity.get(painted);
   const fits = kept?.resolution === resolution && kept.width === size.width && kept.height === size.height;
   if (!kept || !fits || !kept.isCurrent()) {
-    const { fade, ...plain } = painted;
+    const { fade, finish: _, ...plain } = painted;
     kept = fade ? bothEnds(plain, fade, size, resolution) : stored(plain, size, resolution);
     byIdentity.set(painted, kept);
   }

@@ -7,7 +7,7 @@ import { BLUR_SPREAD, drawFiltered } from './filtered.ts';
 import type { FindImage } from './images.ts';
 import { drawLeaning, leaningBounds } from './leaning.ts';
 import { paintLook } from './paint-look.ts';
-import { begin, cleared, drawSheet, newCanvas, type Sheet } from './sheet.ts';
+import { begin, cleared, drawSheet, MOST_DEAR_PIXELS, MOST_PIXELS, newCanvas, type Sheet } from './sheet.ts';
 
 /** Something that was painted once and is only placed with each frame. */
 export type Tile = {
@@ -24,8 +24,6 @@ const FINEST = 3;
 const TITLE_OVERHANG = 80;
 /** No spark is as wide as this. */
 const SPARK = 50;
-/** Pixels: those of the largest screen and a little around them; fewer where shadows or a tilt make each one dear. */
-const [MOST_PIXELS, MOST_DEAR_PIXELS] = [10_000_000, 2_500_000];
 
 /**
  * The pixels for each unit of a look, given those of the picture. Steps, so that a motion that zooms a little doesn't

@@ -58,6 +58,17 @@ export function applyKeyframes(layer: CompositeLayer, time: number): CompositeLa
   );
 }
 
+/** The parameters that are on their way from one value to another at a time. */
+export function changingAt({ keyframes }: CompositeLayer, time: number): readonly KeyframeParameter[] {
+  if (!keyframes) return [];
+  return coursesOf(keyframes)
+    .filter(([, own]) => {
+      const next = own.findIndex((keyframe) => keyframe.time > time);
+      return next > 0 && own[next]?.value !== own[next - 1]?.value;
+    })
+    .map(([parameter]) => parameter);
+}
+
 type Course = readonly [KeyframeParameter, readonly Keyframe[]];
 
 const knownCourses = new WeakMap<readonly Keyframe[], readonly Course[]>();

@@ -63,6 +63,10 @@ if (lens) Object.assign(lens, { fillStyle: '#30c080' }).fillRect(8, 4, 48, 28);
 
 const playing = { playing: true, position: 0, startedAt: 0 };
 
+const away = (['rotateY', 'layerBlur'] as const).flatMap((parameter) =>
+  [0, 10].map((time) => ({ id: `${parameter} ${time}`, parameter, time, value: 3 * time })),
+);
+
 test.each<[string, ProgramState]>([
   [
     'sparks, a fade and a blend',
@@ -72,6 +76,7 @@ test.each<[string, ProgramState]>([
     'a title that comes out of a blur',
     composed([ground(), { ...kinds['animated-title'], motion: 'blur-in' }], playing),
   ],
+  ['a title that turns away and blurs', composed([ground(), { ...kinds['animated-title'], keyframes: away }], playing)],
   ['a camera that leans', composed([ground(), sample('video-feed', { depth: 60, effect: 'sepia', rotate: 10 })])],
   ...glassScenes.slice(0, 1).map(({ name, program }): [string, ProgramState] => [name, program]),
 ])('a worker paints %s as the page does', async (_, program) => {

@@ -138,7 +138,8 @@ function paintedStroke(painted: Painted, { laid, size, resolution, grade }: Spot
     const graded = colorTreatment.gradeCanvasDrawing(image, grade);
     if (graded) return { kind: 'frame', image: graded, place, ...laid };
   }
-  return { kind: 'tile', ...tilesOf(painted, size, resolution), isSmooth: needsSmoothing(painted.look, size), ...laid };
+  const { look, finish } = painted;
+  return { kind: 'tile', ...tilesOf(painted, size, resolution), finish, isSmooth: needsSmoothing(look, size), ...laid };
 }
 
 /** On a small picture a spark is a dot, which takes a tenth of the time of a tile. */

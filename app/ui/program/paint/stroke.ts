@@ -1,11 +1,13 @@
 import type { Brush } from '../looks/brush.ts';
 import { type Fading, faded } from '../looks/fading.ts';
+import { finished } from '../looks/finish.ts';
 import { drawLeaning, leaningBounds } from '../looks/leaning.ts';
 import { cleared, newCanvas } from '../looks/sheet.ts';
 import type { Tile } from '../looks/tile.ts';
 import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Rect, Size } from '../model/layer-media.ts';
 import type { Lean, Matrix } from '../scene/matrix.ts';
+import type { Finish } from '../scene/scene-layer.ts';
 import { type GlassStroke, paintGlass } from './glass.ts';
 
 /**
@@ -29,6 +31,7 @@ type TileStroke<Named> = Laid & {
   readonly kind: 'tile';
   readonly tile: Named;
   readonly fading?: Fading<Named>;
+  readonly finish?: Finish;
   readonly isSmooth: boolean;
 };
 
@@ -83,7 +86,7 @@ function placeImage(brush: Brush, stroke: TileStroke<Tile> | FrameStroke): void 
   brush.imageSmoothingEnabled = !isTile || stroke.isSmooth;
   if (filter) brush.filter = filter;
   try {
-    const { image, place } = isTile ? faded(stroke.tile, stroke.fading) : leaned(stroke);
+    const { image, place } = isTile ? finished(faded(stroke.tile, stroke.fading), stroke.finish) : leaned(stroke);
     brush.drawImage(image, place.x, place.y, place.width, place.height);
   } catch {
     const { x, y, width, height } = isTile ? stroke.tile.place : stroke.place;

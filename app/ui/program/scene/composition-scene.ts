@@ -1,10 +1,11 @@
 import { withOpacity } from '../../../shared/hex-color.ts';
 import { isColorGradeActive } from '../../video/model/color-grade.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
+import type { KeyframeParameter } from '../model/keyframe.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
 import { isLayerBlend, type LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
-import { applyKeyframes } from '../model/layer-parameters.ts';
+import { applyKeyframes, changingAt } from '../model/layer-parameters.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import type { Filter } from './filter.ts';
@@ -73,6 +74,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
         behind: scene,
         isHeld: editing?.selectedLayerId === layer.id,
         strength: active ? 1 : 0.22,
+        changing: changingAt(layer, pinned),
       },
     );
     scene.push(scene.length === 0 ? onTheDark(placed, layer) : placed);
@@ -96,11 +98,14 @@ function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): Scen
 const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>
   kind === 'background' || kind === 'video' || kind === 'video-feed';
 
+type Changing = readonly KeyframeParameter[];
+
 type Standing = {
   readonly behind: readonly SceneLayer[];
   /** The operator has it in hand: it doesn't move. */
   readonly isHeld: boolean;
   readonly strength: number;
+  readonly changing: Changing;
 };
 
 /** The layer comes with the effect that shows now. */
@@ -108,7 +113,7 @@ function sceneLayer(
   layer: CompositeLayer,
   index: number,
   at: LayerMoment,
-  { behind, isHeld, strength }: Standing,
+  { behind, isHeld, strength, changing }: Standing,
 ): SceneLayer {
   const { id, effect, colorGrade } = layer;
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
@@ -116,7 +121,7 @@ function sceneLayer(
   const { box, matrix, lean } = placeLayer(layer, index, moved);
   const opacity = (layer.opacity / 100) * (layer.proceduralParams?.opacity ?? 1) * strength;
   const content = layerContent(layer, box, at, moved.typed ?? null);
-  const picture = content ? pictureParts(layer, content, effect, { box, lean }, opacity, moved.fade) : [];
+  const picture = content ? pictureParts(layer, content, { box, lean }, opacity, moved.fade, changing) : [];
   const radius = glassRadius(layer);
   return {
     kind: 'layer',
@@ -172,11 +177,12 @@ function blendOf(layer: CompositeLayer): LayerBlend {
 function pictureParts(
   layer: CompositeLayer,
   content: NonNullable<ReturnType<typeof layerContent>>,
-  effect: string,
   { box, lean }: Omit<Placed, 'matrix'>,
   opacity: number,
   fade: Fade | undefined,
+  changing: Changing,
 ): readonly LayerPart[] {
+  const { effect, layerBlur = 0 } = layer;
   const part = (picture: Painted | Live): LayerPart => ({
     key: 'picture',
     content: picture,
@@ -188,7 +194,7 @@ function pictureParts(
     opacity,
     clipped: false,
   });
-  const blur: readonly Filter[] = layer.layerBlur && content.kind !== 'ground' ? [['blur', layer.layerBlur]] : [];
+  const blur: readonly Filter[] = layerBlur && content.kind !== 'ground' ? [['blur', layerBlur]] : [];
   // A title glows by itself: a glow over all of it would swallow its letters.
   const glowsItself = content.kind === 'title' && effect === 'neon';
   const all = glowsItself ? [] : effectFilters(effect, layerColor(layer));
@@ -197,10 +203,17 @@ function pictureParts(
   const effects = hasShadows ? all : all.filter(([name]) => name !== 'drop-shadow');
   if (content.kind === 'live') return [part(livePicture(layer, content.source, [...blur, ...effects], lean, fade))];
 
-  const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer);
+  const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer, changing);
+  const painted = { kind: 'painted', look: content, ...(fade && { fade: steppedFade(fade) }) } as const;
+  if (blur.length > 0 && changing.includes('layerBlur')) {
+    return [part({ ...painted, filters: [...effects, ...shadow], lean: null, finish: { blur: layerBlur, lean } })];
+  }
   const filters = [...blur, ...effects, ...shadow];
-  return [part({ kind: 'painted', look: content, filters, lean, ...(fade && { fade: steppedFade(fade) }) })];
+  const tilts = lean && tilting.some((parameter) => changing.includes(parameter));
+  return [part({ ...painted, filters, ...(tilts ? { lean: null, finish: { blur: 0, lean } } : { lean }) })];
 }
+
+const tilting: Changing = ['rotateX', 'rotateY', 'depth'];
 
 function livePicture(
   layer: CompositeLayer,
@@ -222,11 +235,16 @@ function livePicture(
   };
 }
 
+/** Percent, or pixels. In a soft shadow nobody sees such a step, and each one has the layer painted anew. */
+const SHADOW_STEP = 5;
+
 /** A layer in the room throws a shadow, the larger the nearer it is, and stands in a soft light of its colour. */
-function shadowOf(layer: CompositeLayer): readonly Filter[] {
-  const strength = (layer.shadow ?? 64) / 100;
+function shadowOf(layer: CompositeLayer, changing: Changing): readonly Filter[] {
+  const stepped = (parameter: KeyframeParameter, value: number): number =>
+    changing.includes(parameter) ? SHADOW_STEP * Math.ceil(value / SHADOW_STEP) : value;
+  const strength = stepped('shadow', layer.shadow ?? 64) / 100;
   if (strength === 0) return [];
-  const offset = Math.max(3, Math.abs(layer.depth ?? 0) + 18);
+  const offset = stepped('depth', Math.abs(layer.depth ?? 0)) + 18;
   return [
     // The light first: thrown by the shadow too, it would turn that into mud.
     ['drop-shadow', 0, 0, 18, withOpacity(layerColor(layer), 0.3)],

@@ -56,7 +56,11 @@ export type Painted = {
   readonly filters: readonly Filter[];
   readonly lean: Lean | null;
   readonly fade?: Fade;
+  readonly finish?: Finish;
 };
+
+/** What keyframes change with each frame. It is done to the finished painting, which can so be kept. */
+export type Finish = { readonly blur: number; readonly lean: Lean | null };
 
 /** A picture that moves by itself. */
 export type Live = {
