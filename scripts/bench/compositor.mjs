@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { crowd, LENGTH } from './crowd.mjs';
+import { crowd, LENGTH, tiltEachFifth } from './crowd.mjs';
 import { framesPerSecond, openOutput, picturesPerSecond, print } from './measure.mjs';
 
 /** @typedef {import('playwright-core').Page} Page */
@@ -31,11 +31,14 @@ export async function projectOfKinds(console) {
   return JSON.parse(readFileSync(await (await saved).path(), 'utf8'));
 }
 
-/** @param {Page} console @param {any} project @param {number} stay @param {object} each */
-export async function openCrowd(console, project, stay, each = {}) {
+/** @param {Page} console @param {any} project @param {number} stay @param {(layer: any, index: number) => object} each */
+export async function openCrowd(console, project, stay, each = () => ({})) {
   const opened = structuredClone(project);
   const { core } = opened.workspace.sections.workspace;
-  const compositeLayers = crowd(core.compositeLayers, stay).map((layer) => ({ ...layer, ...each }));
+  const compositeLayers = crowd(core.compositeLayers, stay).map((layer, index) => ({
+    ...layer,
+    ...each(layer, index),
+  }));
   Object.assign(core, { compositeLayers, selectedCompositeLayerId: 'crowd-39' });
   const asked = console.waitForEvent('filechooser');
   await chooseFile(console, 'Open Project…');
@@ -88,9 +91,10 @@ export async function crowds(console, empty) {
   await console.setViewportSize({ width: 1440, height: 960 });
   const project = await projectOfKinds(console);
   for (const [name, stay, each] of /** @type {const} */ ([
-    ['40 layers in turn', 8, {}],
-    ['40 layers at once', LENGTH - 4, {}],
-    ['40 without effects', 8, { effect: 'none' }],
+    ['40 layers in turn', 8],
+    ['40 layers at once', LENGTH - 4],
+    ['40 without effects', 8, () => ({ effect: 'none' })],
+    ['40, each fifth tilting', 8, tiltEachFifth],
   ])) {
     /** @param {string} what @param {number} rate */
     const tell = (what, rate, bar = 'at least 0.95') => print(`${name}, ${what}, of the empty rate`, rate / empty, bar);

@@ -71,3 +71,12 @@ export function crowd(made, stay) {
     ]),
   ];
 }
+
+/** Turns around its upright axis in place of its first course. @param {any} layer @param {number} index */
+export function tiltEachFifth({ keyframes }, index) {
+  if (index % 5 !== 1) return {};
+  const [from, to, ...others] = keyframes;
+  return {
+    keyframes: [{ ...from, parameter: 'rotateY', value: -30 }, { ...to, parameter: 'rotateY', value: 30 }, ...others],
+  };
+}
