@@ -4,10 +4,10 @@ import type { Finish } from '../scene/scene-layer.ts';
 import type { Brush } from './brush.ts';
 import type { Shown } from './fading.ts';
 import { BLUR_SPREAD } from './filtered.ts';
-import { drawLeaning, leaningBounds } from './leaning.ts';
+import { leaningSheet } from './leaning.ts';
 import { begin, MOST_DEAR_PIXELS, newCanvas } from './sheet.ts';
 
-const [blurredSheet, leaningSheet] = [newCanvas(), newCanvas()];
+const blurredSheet = newCanvas();
 
 /** A tile, blurred and tilted as it is seen in this frame. */
 export function finished(tile: Shown, finish: Finish | undefined): Shown {
@@ -23,10 +23,8 @@ export function finished(tile: Shown, finish: Finish | undefined): Shown {
   }
   if (finish?.lean) {
     const upright = shown;
-    const area = leaningBounds(finish.lean, upright.place);
-    const { brush, place } = begin(leaningSheet, area, resolutionOf(upright), MOST_DEAR_PIXELS);
-    drawLeaning(brush, (piece) => draw(piece, upright), upright.place, finish.lean);
-    shown = { image: brush.canvas, place };
+    const sheet = leaningSheet((piece) => draw(piece, upright), upright.place, finish.lean, resolutionOf(upright));
+    shown = { image: sheet.brush.canvas, place: sheet.place };
   }
   return shown;
 }

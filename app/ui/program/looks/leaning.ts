@@ -2,6 +2,7 @@ import { clamp } from '../../../shared/clamp.ts';
 import { boundsOf, type Rect } from '../model/layer-media.ts';
 import { type Lean, leaningPoint } from '../scene/matrix.ts';
 import type { Brush } from './brush.ts';
+import { begin, MOST_DEAR_PIXELS, newCanvas, type Sheet } from './sheet.ts';
 
 /**
  * A canvas only moves, turns and scales: a picture that leans is drawn in pieces, each a little else. Pieces of this
@@ -13,7 +14,7 @@ const MOST_PIECES = 24;
 const piecesOf = (side: number): number => Math.min(MOST_PIECES, Math.ceil(side / PIECE));
 
 /** What a part of a leaning box covers. One that is seen almost from its edge may reach anywhere: it is cut off. */
-export function leaningBounds(lean: Lean, { x, y, width, height }: Rect): Rect {
+function leaningBounds(lean: Lean, { x, y, width, height }: Rect): Rect {
   const far = Math.max(width, height);
   return boundsOf(
     [x, x + width].flatMap((across) =>
@@ -25,8 +26,12 @@ export function leaningBounds(lean: Lean, { x, y, width, height }: Rect): Rect {
   );
 }
 
-/** Draws a part of a box as it is seen leaning into the depth; `draw` draws it upright. The canvas has to be empty. */
-export function drawLeaning(brush: Brush, draw: (brush: Brush) => void, area: Rect, lean: Lean): void {
+const canvas = newCanvas();
+
+/** A part of a box as it is seen leaning into the depth; `draw` draws it upright. The next one takes the same sheet. */
+export function leaningSheet(draw: (brush: Brush) => void, area: Rect, lean: Lean, resolution: number): Sheet {
+  const sheet = begin(canvas, leaningBounds(lean, area), resolution, MOST_DEAR_PIXELS);
+  const { brush } = sheet;
   const [columns, rows] = [piecesOf(area.width), piecesOf(area.height)];
   const [across, down] = [area.width / columns, area.height / rows];
   const at = (column: number, row: number): readonly [number, number] =>
@@ -56,4 +61,5 @@ export function drawLeaning(brush: Brush, draw: (brush: Brush) => void, area: Re
       brush.restore();
     }
   }
+  return sheet;
 }

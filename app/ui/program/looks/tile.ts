@@ -5,7 +5,7 @@ import type { Matrix } from '../scene/matrix.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import { BLUR_SPREAD, drawFiltered } from './filtered.ts';
 import type { FindImage } from './images.ts';
-import { drawLeaning, leaningBounds } from './leaning.ts';
+import { leaningSheet } from './leaning.ts';
 import { paintLook } from './paint-look.ts';
 import { begin, cleared, drawSheet, MOST_DEAR_PIXELS, MOST_PIXELS, newCanvas, type Sheet } from './sheet.ts';
 
@@ -45,7 +45,7 @@ export function needsSmoothing(look: Look, { width }: Size): boolean {
   return look.kind !== 'ground';
 }
 
-const [plainSheet, filteredSheet, leaningSheet, overview] = [newCanvas(), newCanvas(), newCanvas(), newCanvas()];
+const [plainSheet, filteredSheet, overview] = [newCanvas(), newCanvas(), newCanvas()];
 
 /**
  * Paints a look with what its filters add to it. It is cut to what is to be seen before anything else is done with it: a
@@ -68,8 +68,7 @@ export function paintTile({ look, filters, lean }: Painted, size: Size, wanted: 
   }
   if (lean) {
     const upright = done;
-    done = begin(leaningSheet, leaningBounds(lean, seen), resolution, MOST_DEAR_PIXELS);
-    drawLeaning(done.brush, (brush) => drawSheet(brush, upright), seen, lean);
+    done = leaningSheet((brush) => drawSheet(brush, upright), seen, lean, resolution);
     seen = done.place;
   }
   const pixels = (length: number): number => Math.round(length * done.resolution);

@@ -1,8 +1,8 @@
 import type { Brush } from '../looks/brush.ts';
 import { type Fading, faded } from '../looks/fading.ts';
 import { finished } from '../looks/finish.ts';
-import { drawLeaning, leaningBounds } from '../looks/leaning.ts';
-import { cleared, newCanvas } from '../looks/sheet.ts';
+import { leaningSheet } from '../looks/leaning.ts';
+import { begin, drawSheet, newCanvas } from '../looks/sheet.ts';
 import type { Tile } from '../looks/tile.ts';
 import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Rect, Size } from '../model/layer-media.ts';
@@ -96,17 +96,13 @@ function placeImage(brush: Brush, stroke: TileStroke<Tile> | FrameStroke): void 
   if (filter) brush.filter = 'none';
 }
 
+const uprightSheet = newCanvas();
+
 function leaned({ image, place, leaning }: FrameStroke): Pick<FrameStroke, 'image' | 'place'> {
   if (!leaning) return { image, place };
   const { lean, box, resolution } = leaning;
-  const upright = cleared(newCanvas(), box.width * resolution, box.height * resolution);
-  upright.scale(resolution, resolution);
-  upright.drawImage(image, place.x, place.y, place.width, place.height);
-  const area = { x: 0, y: 0, ...box };
-  const bounds = leaningBounds(lean, area);
-  const sheet = cleared(newCanvas(), bounds.width * resolution, bounds.height * resolution);
-  sheet.scale(resolution, resolution);
-  sheet.translate(-bounds.x, -bounds.y);
-  drawLeaning(sheet, (piece) => piece.drawImage(upright.canvas, 0, 0, box.width, box.height), area, lean);
-  return { image: sheet.canvas, place: bounds };
+  const upright = begin(uprightSheet, { x: 0, y: 0, ...box }, resolution);
+  upright.brush.drawImage(image, place.x, place.y, place.width, place.height);
+  const sheet = leaningSheet((piece) => drawSheet(piece, upright), upright.place, lean, resolution);
+  return { image: sheet.brush.canvas, place: sheet.place };
 }
