@@ -7,7 +7,6 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
-import { configureWindowsAudioPriority } from './audio-priority.ts';
 import { prepareProfile } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
@@ -17,6 +16,7 @@ import { type Instance, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { settings } from './settings.ts';
+import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
 
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
 const SAME_SIGNAL_MS = 2000;

@@ -7,7 +7,7 @@ import { fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
 import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
 import { outputFeedLabel } from '../app/ui/outputs/model/feed.ts';
 import type { OutputChannel, OutputFeed } from '../app/ui/outputs/model/output-channel.ts';
-import { STORE_NAME } from '../app/ui/shell/storage.ts';
+import { STORE_NAME } from '../app/ui/shell/engine/storage.ts';
 import type { Page } from './door.ts';
 import { until } from './patience.ts';
 import { ProgramCopy } from './program-copy.ts';

@@ -62,7 +62,7 @@ await Promise.all([
       target: 'chrome140',
       // One script without imports: it runs before the page's own.
       lib: {
-        entry: `${root}app/desktop-bridge.ts`,
+        entry: `${root}app/bridge/desktop-bridge.ts`,
         name: 'bridge',
         formats: ['iife'],
         fileName: () => 'desktop-bridge.js',

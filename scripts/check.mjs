@@ -1,6 +1,7 @@
-// `npm run check`: format, lint and types, without building or testing.
+// `npm run check`: format, lint, types and the order of the areas, without building or testing.
 import { spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
+import { breaches } from './area-order.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const checks = [
@@ -13,4 +14,6 @@ const failed = checks.filter(
   ([tool, ...rest]) =>
     spawnSync(process.execPath, [`node_modules/${tool}`, ...rest], { cwd: root, stdio: 'inherit' }).status !== 0,
 );
-process.exitCode = failed.length > 0 ? 1 : 0;
+const breached = breaches();
+for (const sentence of breached) console.error(sentence);
+process.exitCode = failed.length + breached.length > 0 ? 1 : 0;

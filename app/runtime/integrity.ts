@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
-import { fingerprintOf } from '../fingerprint.ts';
+import { fingerprintOf } from '../downloads/fingerprint.ts';
 import { asRecord, isRecord } from '../shared/record.ts';
 
 /** At the top of the runtime folder: the SHA-256 of each of its files, by relative path. Written by the build. */

@@ -4,8 +4,8 @@ import { areas } from './areas.ts';
 import { changeCompositor } from './compositor/operations/layers.ts';
 import { layerOfKind } from './program/model/new-layer.ts';
 import { renamePlaylist } from './queue/operations/playlists.ts';
+import { createMemoryStore } from './shell/engine/memory-storage.ts';
 import { replaceOwnerSnapshotLibrary } from './shell/engine/snapshot-store.ts';
-import { createMemoryStore } from './shell/memory-storage.ts';
 import { openWorkspace } from './shell/operations/workspace.ts';
 import { drawConsole } from './testing/draw-console.tsx';
 

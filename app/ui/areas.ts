@@ -1,5 +1,7 @@
+import { aiStudio } from './ai-studio/index.ts';
 import { compositor } from './compositor/index.ts';
 import { control } from './control/index.ts';
+import { entrance } from './entrance/index.ts';
 import { fixtures } from './fixtures/index.ts';
 import { library } from './library/index.ts';
 import { lighting } from './lighting/index.ts';
@@ -13,7 +15,6 @@ import { remote } from './remote/index.ts';
 import { screens } from './screens/index.ts';
 import type { Area } from './shell/area.ts';
 import { streaming } from './streaming/index.ts';
-import { studio } from './studio/index.ts';
 
 /** Everything that the console is made of, in its order on screen. */
 export const areas: readonly Area[] = [
@@ -22,7 +23,7 @@ export const areas: readonly Area[] = [
   program,
   library,
   compositor,
-  studio,
+  aiStudio,
   outputs,
   mixer,
   streaming,
@@ -32,4 +33,5 @@ export const areas: readonly Area[] = [
   control,
   remote,
   project,
+  entrance,
 ];

@@ -2,10 +2,10 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
 import { chosenRoute } from './desktop/model/route.ts';
-import { createMemoryStore } from './shell/memory-storage.ts';
-import { openKeyValueStore } from './shell/storage.ts';
-import { createUnkeptStore } from './shell/unkept-storage.ts';
-import { ServicesContext } from './shell/use-services.ts';
+import { createMemoryStore } from './shell/engine/memory-storage.ts';
+import { openKeyValueStore } from './shell/engine/storage.ts';
+import { createUnkeptStore } from './shell/engine/unkept-storage.ts';
+import { ServicesContext } from './shell/views/use-services.ts';
 
 async function openConsole() {
   const [{ DesktopRoot }, storage] = await Promise.all([

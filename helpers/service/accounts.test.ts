@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { settings } from '../../app/settings.ts';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 const signIn = { ...ruth, action: 'signin' };

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { settings } from '../../app/settings.ts';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const email = settings.administratorEmail;
 

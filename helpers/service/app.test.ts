@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { CSP } from '../../app/asset-router.ts';
+import { CSP } from '../../app/origin/asset-router.ts';
 import { offlineWorkerPath } from '../../app/shared/offline-worker.ts';
 import type { Interference } from './interference.ts';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 test('browsers get the interface under its content policy, outputs in a process of their own', async () => {
   const { browser } = await openService();

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const passage = (reference: string, translation = 'web') =>
   `/api/bible/passages/${encodeURIComponent(reference)}?translation=${encodeURIComponent(translation)}`;

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Hono } from 'hono';
-import { fileResponse } from '../../app/asset-router.ts';
+import { fileResponse } from '../../app/origin/asset-router.ts';
 import { BACKGROUNDS_PATH } from '../../app/shared/background-pack.ts';
 import { desktopDownloads, releaseFeedPath } from '../../app/shared/desktop-downloads.ts';
 

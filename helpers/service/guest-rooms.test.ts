@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { guestInvitePattern, guestRoomIdPattern } from '../../app/shared/guest-room.ts';
 import { asRecord } from '../../app/shared/record.ts';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 const offer = { type: 'offer', sdp: 'v=0 host' };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 const message = (title: string) => ({

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { Hono } from 'hono';
-import { fileResponse, localPath, ORIGIN } from '../../app/asset-router.ts';
+import { fileResponse, localPath, ORIGIN } from '../../app/origin/asset-router.ts';
 import { offlineWorkerPath } from '../../app/shared/offline-worker.ts';
 
 /** A window of the desktop program has no button that leads back. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openDatabase } from './database.ts';
-import { openService } from './service-under-test.ts';
+import { openService } from './testing/service.ts';
 
 const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { asRecord } from '../../app/shared/record.ts';
-import { openService, type TestBrowser } from './service-under-test.ts';
+import { openService, type TestBrowser } from './testing/service.ts';
 
 const newAccount = () => ({ action: 'create', email: `${randomUUID()}@example.org`, password: 'Sunday-2026' });
 

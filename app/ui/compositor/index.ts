@@ -3,12 +3,12 @@ import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.
 import { keyframeParameters } from '../program/model/keyframe.ts';
 import { isLayer } from '../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../program/model/starter.ts';
+import { withCompositor } from '../program/operations/composition.ts';
 import type { Area } from '../shell/area.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { compositionClock } from './engine/composition-clock.ts';
 import { isNewLayer } from './model/compositor-state.ts';
 import { hundredths, playheadAt } from './model/timeline.ts';
-import { withCompositor } from './operations/layers.ts';
 
 /** The composition on the table, which a cue or the live layers can take. */
 export const compositor: Area = {

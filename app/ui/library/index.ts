@@ -1,10 +1,10 @@
 import { isListOf, isNullOr, isNumber, isOneOf, isText } from '../../shared/check.ts';
+import { mediaKinds } from '../ai-studio/model/request.ts';
 import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import type { State } from '../state.ts';
-import { mediaKinds } from '../studio/model/request.ts';
 import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
 import { isItemType, isLibraryItem } from './model/library-item.ts';
 import { ALL_FOLDERS, isNewItem, isNewTranslation } from './model/library-state.ts';

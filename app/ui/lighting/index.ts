@@ -1,6 +1,6 @@
 import type { Area } from '../shell/area.ts';
-import { keepSection } from '../shell/kept-section.ts';
-import { startAll } from '../shell/start-all.ts';
+import { keepSection } from '../shell/engine/kept-section.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { emptyLighting, emptyLightingPlayback, newProjectLighting, newProjectPlayback } from './model/sections.ts';
 
 /** The lighting console. Its shows travel with projects. */

@@ -1,9 +1,10 @@
-import { PreviewProgramToolbar } from '../program/views/toolbar.tsx';
+import { lazy } from 'react';
+import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
 import type { Area } from '../shell/area.ts';
-import { endUnusedCaptures } from '../video/engine/end-unused-captures.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
 import { LiveControls } from './views/live-controls.tsx';
 import { TimelineQuickEdit } from './views/quick-edit/timeline-quick-edit.tsx';
+import { PreviewProgramToolbar } from './views/toolbar.tsx';
 
 export const live: Area = {
   name: 'live',
@@ -22,7 +23,7 @@ export const live: Area = {
   },
   workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
   controls: LiveControls,
-  slots: { 'compositor-panels': TimelineQuickEdit },
+  slots: { 'library-output': lazy(() => import('./views/library-output.tsx')), 'compositor-panels': TimelineQuickEdit },
   start: (shell) => endUnusedCaptures(shell, screenCaptures),
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

@@ -1,10 +1,10 @@
 import { isNumber, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
-import { keepSection } from '../shell/kept-section.ts';
+import { keepSection } from '../shell/engine/kept-section.ts';
+import { currentMoment } from '../shell/engine/moment.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
-import { currentMoment } from '../shell/moment.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { followState } from './engine/follow-state.ts';
 import { mixerEngine } from './engine/mixer.ts';

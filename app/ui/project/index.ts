@@ -1,9 +1,9 @@
 import { mixerEngine } from '../mixer/engine/mixer.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValues, settingValues } from '../shell/project-data.ts';
-import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
 import { stayOnAir } from './engine/stay-on-air.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { openAnswerDoor } from '../../page-side/answer-door.ts';
+import { openAnswerDoor } from '../../bridge/page-side/answer-door.ts';
 import { ANSWER_DOOR, type DesktopBridge, type ModuleRequest } from '../../shared/bridge.ts';
-import { openConsole } from './console-under-test.ts';
+import { openConsole } from './testing/console.ts';
 
 test('an agent acts for one account, in the scope that it names, until that account signs out', async () => {
   const requests: ModuleRequest[] = [];

@@ -18,9 +18,9 @@ import type { WorkspaceState } from '../shell/model/workspace.ts';
 import type { Operation } from '../shell/operation.ts';
 import type { State } from '../state.ts';
 import { guestHost } from '../streaming/engine/guest-host.ts';
-import { openConsole } from './console-under-test.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';
 import type { PhoneUpload } from './operations/accept-media.ts';
+import { openConsole } from './testing/console.ts';
 
 const APPLIED = 'Applied on computer';
 const changeWorkspace: Operation<[Partial<WorkspaceState>]> = (state, _, part) => ({

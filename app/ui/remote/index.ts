@@ -1,5 +1,5 @@
 import type { Area } from '../shell/area.ts';
-import { startAll } from '../shell/start-all.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { answerAgents } from './engine/answer-agents.ts';
 import { audioArea } from './engine/audio-area.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';

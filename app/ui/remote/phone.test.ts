@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { openRemote } from '../../../helpers/service/remote/remote-under-test.ts';
+import { openRemote } from '../../../helpers/service/testing/remote.ts';
 import { asRecord } from '../../shared/record.ts';
 import type { RemoteScope } from '../../shared/remote-command.ts';
 import { validateRemoteState } from '../../shared/remote-state.ts';
@@ -10,8 +10,8 @@ import { setLiveMode, updateLiveLayer } from '../program/operations/live-layers.
 import { activeCues, selectedCue } from '../queue/model/playlists.ts';
 import { stepCue } from '../queue/operations/select-cue.ts';
 import { RelayRefusal } from '../shell/engine/ask-relay.ts';
-import { openConsole } from './console-under-test.ts';
 import { base64ToBytes, remoteControlRequest } from './engine/remote-control-request.ts';
+import { openConsole } from './testing/console.ts';
 
 const APPLIED = 'Applied on computer';
 

@@ -14,6 +14,11 @@ import { workspaceIds } from './model/workspace.ts';
 export type ProjectValue<Name extends string = ProjectKey> = {
   readonly name: Name;
   readonly select: (state: State) => unknown;
+  /**
+   * Of a value that holds secrets: what is noted where the account left off. It doesn't come back from there, but whole
+   * from the area's `stored` row.
+   */
+  readonly withoutSecrets?: (state: State) => unknown;
   /** The state with the value in it; nothing when the value can't be read. */
   readonly apply: (state: State, stored: unknown) => State | undefined;
   /** What can be read of a value that `apply` refuses. Absent: of a list, the entries that it takes. */

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '../../shared/bridge.ts';
-import type { MidiAccess } from './midi-access.ts';
-import type { KeyValueStore } from './storage.ts';
+import type { MidiAccess } from './engine/midi-access.ts';
+import type { KeyValueStore } from './engine/storage.ts';
 
 /** What every area's work may use of the world. Handed in, so that tests hand in their own. */
 export type Services = {

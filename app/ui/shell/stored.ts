@@ -1,11 +1,11 @@
 import { sameContent } from '../../shared/keep.ts';
 import type { State } from '../state.ts';
+import type { KeyValueStore } from './engine/storage.ts';
+import type { StoreWriter } from './engine/store-writer.ts';
 import type { Account } from './model/account.ts';
 import { normalizeOwner } from './model/owner.ts';
 import type { Reader } from './model/stored-reader.ts';
 import type { Shell } from './shell.ts';
-import type { KeyValueStore } from './storage.ts';
-import type { StoreWriter } from './store-writer.ts';
 
 /** A part of the state that is kept between two starts: where it lies, and how it is read back. */
 export type StoredValue<T = unknown> = {

@@ -1,9 +1,9 @@
 import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
-import { keepSection } from '../shell/kept-section.ts';
+import { keepSection } from '../shell/engine/kept-section.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { startAll } from '../shell/start-all.ts';
 import { storedField } from '../shell/stored.ts';
 import { broadcaster } from './engine/broadcaster.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
@@ -12,7 +12,7 @@ import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
 import { validateStreamStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
-import { isKeptStreamKey } from './model/stream-keys.ts';
+import { isKeptStreamKey, withoutKeys } from './model/stream-keys.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
@@ -57,6 +57,7 @@ export const streaming: Area = {
     {
       name: 'streamingDestinations',
       select: (state) => state.streaming.destinations,
+      withoutSecrets: (state) => withoutKeys(state.streaming.destinations),
       apply(state, stored) {
         const destinations = readDestinations.read(stored);
         return destinations && { ...state, streaming: { ...state.streaming, destinations } };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { initialState } from '../initial-state.ts';
 import type { Area } from '../shell/area.ts';
-import { createMemoryStore } from '../shell/memory-storage.ts';
+import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import type { Services } from '../shell/services.ts';
 import type { Shell } from '../shell/shell.ts';
 import { WorkspaceShell } from '../shell/views/workspace-shell.tsx';

@@ -1,4 +1,4 @@
-import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../shell/midi-access.ts';
+import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../shell/engine/midi-access.ts';
 
 export type VirtualController = {
   /** Sends these bytes to the computer. */

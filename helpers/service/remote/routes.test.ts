@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { MEDIA_PART_BYTES, REMOTE_CONTROL_PATH } from '../../../app/shared/remote-relay.ts';
-import { openRemote, ruth } from './remote-under-test.ts';
+import { openRemote, ruth } from '../testing/remote.ts';
 
 const next = { type: 'queue.next' };
 const state = { queues: { name: 'Live', items: [], uploadsEnabled: true }, audio: { name: 'Audio', items: [] } };

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { BuildBadge } from '../../control/views/build-badge.tsx';
+import { BuildBadge } from '../../entrance/views/build-badge.tsx';
+import { Entrance } from '../../entrance/views/entrance.tsx';
 import { Button, Column, Notice, Row, TextField } from '../../kit/index.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import { type Account, localAdminAccount } from '../../shell/model/account.ts';
-import { useServices } from '../../shell/use-services.ts';
-import { Entrance } from '../../shell/views/entrance.tsx';
+import { useServices } from '../../shell/views/use-services.ts';
 import css from './admin-gate.module.css';
 
 const SESSION = '/api/admin-auth';

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { withCompositor } from '../../program/operations/composition.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { currentProjectData } from '../../shell/project-data.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { compositor } from '../index.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { playheadAt } from '../model/timeline.ts';
-import { withCompositor } from '../operations/layers.ts';
 import { seekPlayhead, toggleLooping, togglePlayback } from '../operations/playhead.ts';
 import { CompositionClock } from './composition-clock.ts';
 

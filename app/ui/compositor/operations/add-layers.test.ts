@@ -3,13 +3,14 @@ import { parseHexColor } from '../../../shared/hex-color.ts';
 import { motionBackgroundPresets } from '../../library/model/motion-backgrounds.ts';
 import { proceduralBackgroundPresets } from '../../library/model/procedural-backgrounds.ts';
 import { titleTemplates } from '../../library/model/title-templates.ts';
+import { changeRequest } from '../../library/operations/change-request.ts';
 import { layerKinds } from '../../program/model/layer.ts';
 import { isLayer } from '../../program/model/layer-check.ts';
+import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
-import { changeRequest } from '../../studio/operations/request.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { generatedElements, generatorLayer, proceduralLayer } from '../model/layer-makers.ts';
 import { selectedLayer } from '../model/timeline.ts';
 import { titleLayer } from '../model/title-layers.ts';
@@ -21,7 +22,7 @@ import {
   buildLayerFromPrompt,
   selectNewLayerKind,
 } from './add-layers.ts';
-import { changeCompositor, toggleCompositeLayer, updateCompositeLayer } from './layers.ts';
+import { changeCompositor, toggleCompositeLayer } from './layers.ts';
 import { sendCompositionToPlaylist, sendPtzCameraToPreview } from './send.ts';
 
 function open() {

@@ -7,6 +7,7 @@ import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
 import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
+import { withCompositor } from '../../program/operations/composition.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -23,7 +24,7 @@ import {
 } from '../model/layer-makers.ts';
 import { readPrompt } from '../model/prompt.ts';
 import { titleLayer } from '../model/title-layers.ts';
-import { quickEditLayer, withCompositor } from './layers.ts';
+import { quickEditLayer } from './layers.ts';
 
 /** Adds a layer. It is told who asks: what the administrator makes can be meant for everyone. */
 type Maker<A extends readonly unknown[] = []> = Operation<[account: Account, ...A]>;

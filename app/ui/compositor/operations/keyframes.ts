@@ -7,10 +7,10 @@ import {
 } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerParameterValue } from '../../program/model/layer-parameters.ts';
+import { withCompositor, withLayerReplaced } from '../../program/operations/composition.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { inSeconds, playheadAt, selectedLayer, snapped, snapStep, timelineExtent } from '../model/timeline.ts';
-import { withCompositor, withLayerReplaced } from './layers.ts';
 import { withPlayhead } from './playhead.ts';
 import { onLayer } from './timeline.ts';
 

@@ -1,19 +1,9 @@
 import { clamp } from '../../../shared/clamp.ts';
-import type { CompositeLayer } from '../../program/model/layer.ts';
+import { updateCompositeLayer, withCompositor } from '../../program/operations/composition.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Operation } from '../../shell/operation.ts';
-import type { State } from '../../state.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { layerOf } from '../model/timeline.ts';
-
-export const withCompositor = (state: State, part: Partial<CompositorState>): State => ({
-  ...state,
-  compositor: { ...state.compositor, ...part },
-});
-
-/** With these layers in the place of that one. */
-export const withLayerReplaced = (state: State, id: string, ...layers: readonly CompositeLayer[]): State =>
-  withCompositor(state, { layers: state.compositor.layers.flatMap((layer) => (layer.id === id ? layers : layer)) });
 
 export const changeCompositor: Operation<[part: Partial<CompositorState>]> = (state, _, part) => ({
   state: withCompositor(state, part),
@@ -29,16 +19,6 @@ export const quickEditLayer: Operation<[id: string]> = (state, moment, layerId) 
     layerId,
     timeline: true,
   });
-
-export const updateCompositeLayer: Operation<[id: string, fields: Partial<CompositeLayer>]> = (
-  state,
-  _,
-  id,
-  fields,
-) => {
-  const layer = layerOf(state.compositor, id);
-  return layer ? { state: withLayerReplaced(state, id, { ...layer, ...fields }) } : {};
-};
 
 export const toggleCompositeLayer: Operation<[id: string]> = (state, moment, id) => ({
   ...updateCompositeLayer(state, moment, id, { enabled: !layerOf(state.compositor, id)?.enabled }),

@@ -1,8 +1,8 @@
 import { clamp } from '../../../shared/clamp.ts';
+import { withCompositor } from '../../program/operations/composition.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { hundredths, inSeconds, playheadAt, snapped, timelineExtent } from '../model/timeline.ts';
-import { withCompositor } from './layers.ts';
 
 /** If the composition plays, its clock takes up again from there. */
 export function withPlayhead(state: State, time: number, playing = state.compositor.playing): State {

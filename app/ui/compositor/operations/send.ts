@@ -1,10 +1,10 @@
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
+import { withCompositor } from '../../program/operations/composition.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { timelineExtent } from '../model/timeline.ts';
-import { withCompositor } from './layers.ts';
 
 /** The composition becomes a cue in Preview. Later edits on the table don't reach it. */
 export const sendCompositionToPlaylist: Operation = (state, moment) => {

@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import type { Keyframe } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { updateCompositeLayer, withCompositor } from '../../program/operations/composition.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { formatTrimTime, withSource, withSourceIn, withSourceOut } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { setKeyframeAtPlayhead, setTransformKeyframes, stepKeyframeSelection } from './keyframes.ts';
-import { deleteCompositeLayer, stepCompositeLayerOrder, updateCompositeLayer, withCompositor } from './layers.ts';
+import { deleteCompositeLayer, stepCompositeLayerOrder } from './layers.ts';
 import { nudgePlayhead, togglePlayback } from './playhead.ts';
 import {
   duplicateLayerOnTimeline,

@@ -2,6 +2,7 @@ import { clamp } from '../../../shared/clamp.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
+import { updateCompositeLayer, withCompositor, withLayerReplaced } from '../../program/operations/composition.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { type ClipSide, clipFrom, clipUntil, copyOf, withEdgeAt } from '../model/clip.ts';
 import {
@@ -15,7 +16,7 @@ import {
   snapped,
   timelineExtent,
 } from '../model/timeline.ts';
-import { moveCompositeLayerTo, updateCompositeLayer, withCompositor, withLayerReplaced } from './layers.ts';
+import { moveCompositeLayerTo } from './layers.ts';
 import { withPlayhead } from './playhead.ts';
 
 /** Seconds. A split leaves no sliver that nobody could take hold of. */

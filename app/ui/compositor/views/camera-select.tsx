@@ -1,7 +1,7 @@
 import { Select } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSignal } from '../../shell/use-signal.ts';
-import { videoDevices } from '../../video/engine/video-devices.ts';
+import { videoDevices } from '../../program/engine/video-devices.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 
 type CameraSelectProps = {
   readonly name: string;

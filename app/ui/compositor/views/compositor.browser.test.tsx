@@ -1,18 +1,19 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { aiStudio } from '../../ai-studio/index.ts';
 import { control } from '../../control/index.ts';
 import { type CompositeLayer, layerKindLabel, layerKinds } from '../../program/model/layer.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { updateCompositeLayer } from '../../program/operations/composition.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
-import { studio } from '../../studio/index.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
 import { film } from '../../testing/film.ts';
 import { compositor } from '../index.ts';
 import { clipSpan } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { selectedLayer } from '../model/timeline.ts';
-import { changeCompositor, updateCompositeLayer } from '../operations/layers.ts';
+import { changeCompositor } from '../operations/layers.ts';
 
 // Each drawing of a track, and of the Selected Layer panel, asks for its span: that counts them.
 vi.mock('../model/clip.ts', { spy: true });
@@ -32,7 +33,7 @@ const table = [title('One'), title('Two', { keyframes: [] }), title('Three', { k
 async function open(part: Partial<CompositorState> = {}) {
   await page.viewport(1440, 960);
   const storage = createMemoryStore();
-  const shell = drawConsole([compositor, studio, control], storage);
+  const shell = drawConsole([compositor, aiStudio, control], storage);
   shell.run(changeCompositor, { layers: table, playing: false, origin: null, time: 0, ...part });
   shell.run(openWorkspace, 'compositor', 'Compositor');
   await expect.element(page.getByLabelText('Timeline playhead')).toBeVisible();

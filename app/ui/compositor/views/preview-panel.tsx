@@ -1,5 +1,5 @@
 import { areMonitorsPinned } from '../../shell/model/panels.ts';
-import { useSelected } from '../../shell/use-shell.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import CompositionDock from './composition-dock.tsx';
 import { PreviewTools, previewPanel } from './preview-tools.tsx';

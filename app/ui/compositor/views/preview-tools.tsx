@@ -1,7 +1,7 @@
 import { Button } from '../../kit/index.ts';
 import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
 import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 
 export const previewPanel = { id: 'compositor-preview', label: 'Composition Preview' } as const;
 

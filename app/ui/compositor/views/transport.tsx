@@ -1,7 +1,7 @@
 import { FastForward, type LucideIcon, Pause, Play, Repeat, Rewind, Square } from 'lucide-react';
 import { Button, type ButtonProps, Icon, Row, Slider, Tooltip } from '../../kit/index.ts';
-import { controlMappingProps } from '../../shell/control-mapping.ts';
-import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { controlMappingProps } from '../../shell/views/control-mapping.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { inSeconds, timelineExtent } from '../model/timeline.ts';
 import { nudgePlayhead, seekPlayhead, stopPlayback, toggleLooping, togglePlayback } from '../operations/playhead.ts';
 import { sendCompositionToPlaylist } from '../operations/send.ts';

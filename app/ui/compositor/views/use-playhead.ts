@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
-import { useEngine } from '../../shell/use-engine.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
 import { compositionClock } from '../engine/composition-clock.ts';
 
 /** Seconds, to the nearest step. Whoever asks is drawn with each: ask in the smallest view that shows it. */

@@ -1,5 +1,5 @@
 import type { Area } from '../../shell/area.ts';
-import { connectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
+import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { State } from '../../state.ts';

@@ -1,6 +1,6 @@
 import { compositionClock } from '../../compositor/engine/composition-clock.ts';
+import type { MidiOutput } from '../../shell/engine/midi-access.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { MidiOutput } from '../../shell/midi-access.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { feedbackStatus, MidiFeedbackDeduper, midiFeedbackMessages } from '../model/midi-feedback.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Engines } from '../../shell/engines.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { KeyBinding } from '../model/bindings.ts';
 import { workspaceMidiCommands } from '../model/commands.ts';
 import { startKeyLearn } from '../operations/learn.ts';

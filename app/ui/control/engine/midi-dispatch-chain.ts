@@ -1,5 +1,5 @@
+import type { MidiEvent } from '../../shell/engine/midi-access.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { MidiEvent } from '../../shell/midi-access.ts';
 
 /** Answers whether it consumed the message. */
 export type MidiReceiver = (event: MidiEvent, portId: string, portName: string) => boolean;

@@ -1,8 +1,8 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../../shell/engine/midi-access.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../../shell/midi-access.ts';
 import type { Services } from '../../shell/services.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
 
 export type MidiUser = {

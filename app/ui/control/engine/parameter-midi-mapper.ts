@@ -1,8 +1,8 @@
+import type { MidiInput } from '../../shell/engine/midi-access.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { MidiInput } from '../../shell/midi-access.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
 import { Signal } from '../../shell/signal.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import { accountStorageKey } from '../../shell/stored.ts';
 import { type BoundInput, isSameInput, triggerOf } from '../model/midi-input.ts';
 import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';

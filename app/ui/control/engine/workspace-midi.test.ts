@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
-import { ConnectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import type { Services } from '../../shell/services.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { changeControl } from '../operations/change-control.ts';
 import { settleMidiConflict, startKeyLearn } from '../operations/learn.ts';

@@ -1,7 +1,7 @@
-import { type ConnectionDevicePrefs, connectionDevicePrefs } from '../../shell/connection-device-prefs.ts';
+import { type ConnectionDevicePrefs, connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import type { MidiEvent, MidiInput, MidiOutput } from '../../shell/engine/midi-access.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { MidiEvent, MidiInput, MidiOutput } from '../../shell/midi-access.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { State } from '../../state.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { workspaceMidiCommands } from '../model/commands.ts';
 import { midiFeedbackValue } from '../model/midi-feedback.ts';
 import { applyMidiCommand, applyMidiEncoderDelta, commandValue } from './apply-command.ts';

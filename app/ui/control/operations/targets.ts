@@ -1,6 +1,6 @@
 import { playheadAt, selectedLayer, timelineExtent } from '../../compositor/model/timeline.ts';
-import { updateCompositeLayer } from '../../compositor/operations/layers.ts';
 import { seekPlayhead, togglePlayback } from '../../compositor/operations/playhead.ts';
+import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../../program/operations/overrides.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { setTextFormat } from '../../program/operations/text-format.ts';

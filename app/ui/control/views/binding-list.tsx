@@ -1,5 +1,5 @@
 import { Button, withDeleteConfirmation } from '../../kit/index.ts';
-import { useShell } from '../../shell/use-shell.ts';
+import { useShell } from '../../shell/views/use-shell.ts';
 import { removeBinding } from '../operations/learn.ts';
 import css from './midi-control-panel.module.css';
 

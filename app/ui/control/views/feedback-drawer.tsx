@@ -1,7 +1,7 @@
 import { Button, Column, Disclosure, Row, Select } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { controllerFeedback } from '../engine/controller-feedback.ts';
 import css from './midi-control-panel.module.css';
 

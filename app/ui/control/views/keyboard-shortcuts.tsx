@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { Column, Disclosure } from '../../kit/index.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { defaultKeyShortcuts } from '../model/default-keys.ts';
 import { startKeyLearn } from '../operations/learn.ts';
 import { BindingList } from './binding-list.tsx';

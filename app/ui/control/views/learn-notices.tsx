@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import { Button, Icon, Row } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useRun, useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useRun, useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import type { State } from '../../state.ts';
 import { parameterMidiMapper } from '../engine/parameter-midi-mapper.ts';
 import { workspaceMidi } from '../engine/workspace-midi.ts';

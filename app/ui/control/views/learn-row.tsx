@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Button, Row, Select } from '../../kit/index.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { workspaceMidiCommands } from '../model/commands.ts';
 import { changeControl } from '../operations/change-control.ts';
 import { cancelLearn } from '../operations/learn.ts';

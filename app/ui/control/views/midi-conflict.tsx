@@ -1,6 +1,6 @@
 import { Button, Column, Notice, Row } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { parameterMidiMapper } from '../engine/parameter-midi-mapper.ts';
 import { isSameInput } from '../model/midi-input.ts';
 import { settleMidiConflict } from '../operations/learn.ts';

@@ -1,7 +1,7 @@
 import { Button, Disclosure, Row } from '../../kit/index.ts';
-import { useEngine, useEngines } from '../../shell/use-engine.ts';
-import { useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine, useEngines } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { connectMidi } from '../engine/connect-midi.ts';
 import { workspaceMidi } from '../engine/workspace-midi.ts';

@@ -3,7 +3,7 @@ import type { UpdateState } from '../../../shared/app-update.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { keep } from '../../../shared/keep.ts';
 import { Button } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { NoticeStrip } from './notice-strip.tsx';
 import { useChecks } from './use-checks.ts';
 

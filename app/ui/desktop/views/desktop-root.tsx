@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { names } from '../../kit/names.ts';
-import { SettingsFromService } from '../../shell/settings.tsx';
-import { useServices } from '../../shell/use-services.ts';
+import { SettingsFromService } from '../../shell/views/settings.tsx';
+import { useServices } from '../../shell/views/use-services.ts';
 import { chosenRoute } from '../model/route.ts';
 import { AppUpdateNotice } from './app-update-notice.tsx';
 import { ApplicationMenu } from './application-menu.tsx';

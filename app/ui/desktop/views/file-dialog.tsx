@@ -3,7 +3,7 @@ import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from 
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { FileChoice, FolderEntry, FolderListing } from '../../../shared/host-dialogs.ts';
 import { Button, Column, Dialog, Icon, Notice, Row, TextField } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import css from './file-dialog.module.css';
 import { FolderEntries } from './folder-entries.tsx';
 

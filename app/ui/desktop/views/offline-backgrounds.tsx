@@ -1,5 +1,5 @@
+import { SharedBackgroundGallery } from '../../library/views/shared-background-gallery.tsx';
 import css from './offline-backgrounds.module.css';
-import { SharedBackgroundGallery } from './shared-background-gallery.tsx';
 
 /** The backgrounds that came with the program: they play before anybody has signed in. */
 export function OfflineBackgrounds() {

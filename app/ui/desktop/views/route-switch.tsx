@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { AdminGate } from '../../admin/views/admin-gate.tsx';
 import { areas } from '../../areas.ts';
+import { AccountGate } from '../../entrance/views/account-gate.tsx';
+import { OneConsole } from '../../entrance/views/one-console.tsx';
 import { initialState } from '../../initial-state.ts';
-import { useServices } from '../../shell/use-services.ts';
-import { AccountGate } from '../../shell/views/account-gate.tsx';
-import { OneConsole } from '../../shell/views/one-console.tsx';
+import { useServices } from '../../shell/views/use-services.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import { chosenRoute } from '../model/route.ts';
 

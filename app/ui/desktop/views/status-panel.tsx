@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { type DesktopBridge, type HelperStatus, SHOW_STATUS } from '../../../shared/bridge.ts';
 import { Button, Menu, MenuItem, MenuLine } from '../../kit/index.ts';
-import { useSettings } from '../../shell/settings.tsx';
-import { useServices } from '../../shell/use-services.ts';
+import { useSettings } from '../../shell/views/settings.tsx';
+import { useServices } from '../../shell/views/use-services.ts';
 import css from './status-panel.module.css';
 
 const STATUS_MS = 3_000;

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { openService } from '../../../../helpers/service/service-under-test.ts';
+import { openService } from '../../../../helpers/service/testing/service.ts';
 import { takeCue, takeSelected } from '../../program/operations/take.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { starterSong } from '../../queue/model/starter.ts';
 import { selectCue } from '../../queue/operations/select-cue.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { changeLibrary } from '../operations/change-library.ts';
 import { scripture } from './scripture.ts';
 

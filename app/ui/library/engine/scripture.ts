@@ -1,7 +1,7 @@
 import { type Cue, cueAccentColors, cueLabel } from '../../queue/model/cue.ts';
 import { activeCues } from '../../queue/model/playlists.ts';
-import { currentMoment } from '../../shell/moment.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';

@@ -1,7 +1,7 @@
 import { isRecordOf, isText } from '../../../shared/check.ts';
+import type { MediaKind } from '../../ai-studio/model/request.ts';
 import type { UserAsset } from '../../program/model/live-background.ts';
 import type { Cue, CueType } from '../../queue/model/cue.ts';
-import type { MediaKind } from '../../studio/model/request.ts';
 import { type BibleVersion, bibleVersionList } from './bible-version.ts';
 import { isItemType, type LibraryItem } from './library-item.ts';
 import type { PluginImport } from './plugin-import.ts';

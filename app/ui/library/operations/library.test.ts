@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { hidePanel } from '../../shell/operations/panels.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { droppedIds, libraryDragData } from '../model/library-drag.ts';
 import type { LibraryItem } from '../model/library-item.ts';
 import { songSuggestions, visibleLibraryItems } from '../model/library-search.ts';

@@ -10,9 +10,9 @@ import {
   Select,
   TextField,
 } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { scripture } from '../engine/scripture.ts';
 import type { LibraryState } from '../model/library-state.ts';

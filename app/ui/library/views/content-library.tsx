@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { Button, Column, Disclosure, Row, Select, TextArea, TextField, Tile } from '../../kit/index.ts';
 import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
 import { type CueType, cueCategoryLabel } from '../../queue/model/cue.ts';
-import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { isItemType, type LibraryItem, placeOf } from '../model/library-item.ts';
 import { songSuggestions, visibleLibraryItems } from '../model/library-search.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { FileButton } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
-import { useShell } from '../../shell/use-shell.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { useShell } from '../../shell/views/use-shell.ts';
 import { readTextFile } from '../engine/read-text-file.ts';
 import { type ImportKind, importLibraryFile } from '../operations/imports.ts';
 

@@ -2,7 +2,7 @@ import { Badge, Button, Column, Disclosure, Row, withDeleteConfirmation } from '
 import { sceneMacros } from '../../queue/model/layer-stack.ts';
 import { fireSceneMacro } from '../../queue/operations/layer-stack.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
-import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { isIncluded, type SongPack } from '../model/song-pack.ts';
 import { songPackCatalog } from '../model/song-pack-catalog.ts';

@@ -1,10 +1,10 @@
 import { type DragEvent, type MouseEvent, useState } from 'react';
 import { Button, CheckBox, Column, EmptyState, ListRow, LongList, Row, TextField } from '../../kit/index.ts';
-import { manageSelection } from '../../shell/manage-selection.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
-import { randomUuid } from '../../shell/moment.ts';
-import { useContextMenu } from '../../shell/use-context-menu.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { manageSelection } from '../../shell/views/manage-selection.ts';
+import { useContextMenu } from '../../shell/views/use-context-menu.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { droppedIds, LIBRARY_DRAG_TYPE, libraryDragData } from '../model/library-drag.ts';
 import { type LibraryItem, placeOf } from '../model/library-item.ts';
 import { ALL_FOLDERS } from '../model/library-state.ts';

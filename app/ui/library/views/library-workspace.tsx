@@ -1,5 +1,5 @@
-import { OutputPanel } from '../../live/views/output-panel.tsx';
-import { useSelected } from '../../shell/use-shell.ts';
+import { Slot } from '../../shell/views/slot.tsx';
+import { useSelected } from '../../shell/views/use-shell.ts';
 import { BibleTools } from './bible-tools.tsx';
 import { ContentLibrary } from './content-library.tsx';
 import { Imports } from './imports.tsx';
@@ -15,7 +15,7 @@ export default function LibraryWorkspace() {
         <h2 className={css.heading}>
           <span className={css.muted}>Library</span> Content Prep
         </h2>
-        <OutputPanel inLibrary />
+        <Slot name="library-output" />
       </div>
       <div className={css.columns}>
         <BibleTools />

@@ -3,7 +3,7 @@ import { PublishScopeControl } from '../../project/views/publish-scope-control.t
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
 import { parseSongLines } from '../../queue/model/song-lines.ts';
 import { SingerRoleIcon } from '../../queue/views/singer-role-icon.tsx';
-import { useRun, useSelected, useShell } from '../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { focusedSection, type SongSection } from '../model/song-draft.ts';
 import { filledLines } from '../model/text.ts';

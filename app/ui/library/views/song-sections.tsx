@@ -3,8 +3,8 @@ import { Button, Row, Select, TextArea, withDeleteConfirmation } from '../../kit
 import { sectionLabels } from '../../queue/model/section-header.ts';
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
 import { appendLine } from '../../queue/model/song-lines.ts';
-import { useContextMenu } from '../../shell/use-context-menu.ts';
-import { useRun, useShell } from '../../shell/use-shell.ts';
+import { useContextMenu } from '../../shell/views/use-context-menu.ts';
+import { useRun, useShell } from '../../shell/views/use-shell.ts';
 import { NEW_SECTION, type SongDraft, type SongSection } from '../model/song-draft.ts';
 import { markerLine } from '../model/song-text.ts';
 import { filledLines } from '../model/text.ts';

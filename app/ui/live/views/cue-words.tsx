@@ -5,7 +5,7 @@ import { useInSight } from '../../kit/use-in-sight.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { type LyricSection, lyricSections } from '../model/lyric-sections.ts';
 import { goToFirstLine, goToSection } from '../operations/go-to-section.ts';
 import css from './cue-words.module.css';

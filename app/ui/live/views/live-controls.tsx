@@ -2,10 +2,10 @@ import { Button } from '../../kit/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { savePlaylists } from '../../queue/engine/save-playlists.ts';
 import { undoCueSelection } from '../../queue/operations/select-cue.ts';
-import { controlMappingProps } from '../../shell/control-mapping.ts';
 import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
-import { useServices } from '../../shell/use-services.ts';
-import { useRun, useShell } from '../../shell/use-shell.ts';
+import { controlMappingProps } from '../../shell/views/control-mapping.ts';
+import { useServices } from '../../shell/views/use-services.ts';
+import { useRun, useShell } from '../../shell/views/use-shell.ts';
 
 /** Within reach whichever workspace is in front. */
 export function LiveControls() {

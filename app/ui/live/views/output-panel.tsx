@@ -1,16 +1,16 @@
 import { NumberField, Row } from '../../kit/index.ts';
-import { PreviewProgramToolbar } from '../../program/views/toolbar.tsx';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { songPageLabel } from '../../queue/model/song-lines.ts';
 import { setLinesPerScroll } from '../../queue/operations/lyrics.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
 import { Slot } from '../../shell/views/slot.tsx';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { BackgroundDock } from './background/background-dock.tsx';
 import { CueWords } from './cue-words.tsx';
 import { giveKeysBack } from './keys-back.ts';
 import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
+import { PreviewProgramToolbar } from './toolbar.tsx';
 
 /** Stands in Live, and with its monitors and lyric settings alone in Library. */
 export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolean }) {

@@ -5,8 +5,8 @@ import { outputFeedLabel } from '../../outputs/model/feed.ts';
 import { programWindowLink } from '../../outputs/model/links.ts';
 import { programDisplay } from '../../outputs/model/program-display.ts';
 import { assignProgramDisplay } from '../../outputs/operations/windows.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import css from './parts.module.css';
 
 /** Which display Program goes to, and a window for each output. */

@@ -1,12 +1,9 @@
 import { copyOf } from '../../compositor/model/clip.ts';
 import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts';
-import {
-  deleteCompositeLayer,
-  selectCompositeLayer,
-  updateCompositeLayer,
-} from '../../compositor/operations/layers.ts';
+import { deleteCompositeLayer, selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
+import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { quickEditPreviewLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
@@ -17,12 +14,12 @@ import { patchLayerStackEntry, soloLayerStackEntry } from '../../queue/operation
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import { setSelectedCueId } from '../../queue/operations/select-cue.ts';
 import type { RightClick } from '../../shell/engine/context-menus.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import type { MenuAction } from '../../shell/model/context-menu.ts';
-import { currentMoment } from '../../shell/moment.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { useContextMenu } from '../../shell/use-context-menu.ts';
-import { useShell } from '../../shell/use-shell.ts';
+import { useContextMenu } from '../../shell/views/use-context-menu.ts';
+import { useShell } from '../../shell/views/use-shell.ts';
 
 const hideOrShow = (enabled: boolean): string => (enabled ? 'Hide layer' : 'Show layer');
 const layerDetail = ({ kind, motion }: CompositeLayer): string => `${layerKindLabel(kind)} / ${motion}`;

@@ -1,4 +1,4 @@
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
 import type { AudioScene } from '../model/mixer-state.ts';

@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { type SongStudio, songStudio } from '../../song/engine/song-studio.ts';
-import { openTestProduction } from '../../testing/test-production.ts';
+import { openTestProduction } from '../../testing/production.ts';
 import { defaultAudioChannel } from '../model/channel.ts';
 import { defaultMixerLayout } from '../model/default-layout.ts';
 import { defaultAudioMaster } from '../model/master.ts';
@@ -8,11 +7,12 @@ import type { AudioScene } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { updateAudioChannel, updateAudioMaster, updateChannelEqBand } from '../operations/channels.ts';
 import { saveAudioScene } from '../operations/scenes.ts';
+import { TestMixer } from '../testing/mixer.ts';
 import { changeChannelInput, patchChannelInput, recallAudioScene } from './channel-inputs.ts';
 import { followState } from './follow-state.ts';
 import { mixerEngine } from './mixer.ts';
 import { setTrackInstrument, songMixerBridge, trackInputPatch, trackInstrumentName } from './song-bridge.ts';
-import { TestMixer } from './test-mixer.ts';
+import { type SongStudio, songStudio } from './song-studio.ts';
 
 const [first, second] = [defaultAudioChannel(0), defaultAudioChannel(1)];
 const unplugged = 'device:unplugged';

@@ -1,12 +1,12 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { InstrumentChoice, SongStudio } from '../../song/engine/song-studio.ts';
 import type { ChannelInput } from '../model/channel.ts';
 import { isTakeActive } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { changeChannelInput } from './channel-inputs.ts';
 import type { Mixer } from './mixer.ts';
+import type { InstrumentChoice, SongStudio } from './song-studio.ts';
 
 /** Seconds: at once to the ear, without a click. */
 const MONITOR_RAMP = 0.005;

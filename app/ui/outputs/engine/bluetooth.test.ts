@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { pairBluetoothDevice } from './bluetooth.ts';
 
 test('a paired device is listed once, under whatever it is called; a cancelled choice lists nothing', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { defaultProgramState } from '../../program/model/program-state.ts';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { PROGRAM_CHANNEL_NAME, type ProgramMessage } from '../model/program-message.ts';
 import { RELAY_IDS_KEY } from '../model/relay.ts';
 import { followProgram, readOutputPageAddress } from './follow-program.ts';

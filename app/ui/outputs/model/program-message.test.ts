@@ -3,7 +3,7 @@ import { starterCompositeLayers } from '../../program/model/starter.ts';
 import { defaultTextFormat } from '../../program/model/text-format.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
 import type { State } from '../../state.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { loadOutputChannels } from './channels.ts';
 import type { OutputChannel } from './output-channel.ts';
 import { outputContent, programMessage, streamOutputContent } from './program-message.ts';

@@ -4,7 +4,7 @@ import { takeSelected } from '../../program/operations/take.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { defaultMainDisplay } from '../model/displays.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
 import { addOutputChannel, ensureStreamOutputChannel } from './channels.ts';

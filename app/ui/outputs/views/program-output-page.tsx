@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { defaultProgramState } from '../../program/model/program-state.ts';
 import { Stage } from '../../program/stage/stage.tsx';
-import { useServices } from '../../shell/use-services.ts';
+import { useServices } from '../../shell/views/use-services.ts';
 import { attendConsole } from '../engine/attend-console.ts';
 import { followProgram, isRemote, readOutputPageAddress, storedProgram } from '../engine/follow-program.ts';
 import { enterFullscreen, fillScreenOnPress, keepScreenAwake } from '../engine/hold-screen.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
-import { ServicesContext } from '../../shell/use-services.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { ServicesContext } from '../../shell/views/use-services.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { applyQuizAction, selectQuizItem } from '../model/quiz.ts';
 import { bumpScore, normalizeScoreboard } from '../model/scoreboard.ts';

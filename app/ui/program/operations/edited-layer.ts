@@ -1,11 +1,11 @@
 import { templateDuration, titleTemplatePatch } from '../../compositor/model/title-layers.ts';
-import { updateCompositeLayer } from '../../compositor/operations/layers.ts';
 import type { TitleTemplate } from '../../library/model/title-templates.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { patchSelectedCue } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { updateCompositeLayer } from './composition.ts';
 import { withCueLayers } from './layer-places.ts';
 import { updateLiveLayer } from './live-layers.ts';
 

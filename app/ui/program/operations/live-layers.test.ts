@@ -4,7 +4,7 @@ import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { addPlaylist } from '../../queue/operations/playlists.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { State } from '../../state.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
 import { layerOfKind } from '../model/new-layer.ts';
 import { startQuiz } from '../model/quiz.ts';

@@ -1,4 +1,3 @@
-import { withCompositor } from '../../compositor/operations/layers.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
@@ -8,6 +7,7 @@ import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
 import { layerOfKind, SCREEN_DEVICE } from '../model/new-layer.ts';
 import type { LiveMode } from '../model/program-state.ts';
 import { changeProgram } from './change-program.ts';
+import { withCompositor } from './composition.ts';
 
 // The stack that layer mode prepares. Each of its layers lasts exactly one loop; TAKE copies it to Program.
 

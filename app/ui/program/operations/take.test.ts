@@ -7,7 +7,7 @@ import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { LAYER_BACKGROUND_ID, previewCue, programCue, programState } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { defaultLiveBackground } from '../model/live-background.ts';

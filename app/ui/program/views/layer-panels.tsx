@@ -1,5 +1,5 @@
 import { Column, NumberField } from '../../kit/index.ts';
-import { useShell } from '../../shell/use-shell.ts';
+import { useShell } from '../../shell/views/use-shell.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { waitingCountdown } from '../model/new-layer.ts';
 import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';

@@ -11,7 +11,7 @@ import {
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
-import { randomUuid } from '../../shell/moment.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 import { normalizeQuiz, type QuizAction, type QuizItem, type QuizState } from '../model/quiz.ts';
 import css from './layer-controls.module.css';
 

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { clampMonitorDockSize, type DockKey, type MonitorDockSize } from '../model/monitor-dock.ts';
 import { resizeDock } from '../operations/resize-dock.ts';
 

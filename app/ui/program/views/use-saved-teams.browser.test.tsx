@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
-import { ServicesContext } from '../../shell/use-services.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { ServicesContext } from '../../shell/views/use-services.ts';
 import { draw } from '../../testing/draw.ts';
 import { savedTeamsKey } from '../model/saved-teams.ts';
 import { defaultScoreboard } from '../model/scoreboard.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { randomUuid } from '../../shell/moment.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 import { SET_ASIDE, setAside } from '../../shell/stored.ts';
-import { useServices } from '../../shell/use-services.ts';
+import { useServices } from '../../shell/views/use-services.ts';
 import { readSavedTeams, type SavedTeam, savedTeamsKey, withSavedTeam } from '../model/saved-teams.ts';
 import type { ScoreboardTeam } from '../model/scoreboard.ts';
 

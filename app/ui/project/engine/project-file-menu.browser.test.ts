@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { OpenedProject, ProjectDisk, SavedProject } from './project-disk.ts';
 import { ProjectFileMenu } from './project-file-menu.ts';
 

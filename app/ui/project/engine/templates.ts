@@ -1,13 +1,13 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { uniqueById } from '../../library/model/library-item.ts';
-import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/account-records.ts';
+import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/engine/account-records.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
-import { currentMoment } from '../../shell/moment.ts';
 import { currentProjectData, type ProjectValue, projectValues, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { takeKeysFrom } from '../../streaming/operations/destinations.ts';
 import { isWorkspaceTemplate, projectNameOf, type WorkspaceTemplate } from '../model/template.ts';

@@ -18,7 +18,7 @@ import type { StreamDestination } from '../../streaming/model/destination.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
 import { workspaceSection } from './workspace-section.ts';

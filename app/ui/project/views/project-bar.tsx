@@ -15,8 +15,8 @@ import {
   Spinner,
 } from '../../kit/index.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { projectFileMenu } from '../engine/project-file-menu.ts';
 import { workspaceTemplates } from '../engine/templates.ts';
 import { UNTITLED } from '../model/project-state.ts';

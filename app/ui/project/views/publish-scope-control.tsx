@@ -1,6 +1,6 @@
 import { Button } from '../../kit/index.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
-import { useSelected, useShell } from '../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { chooseProject } from '../operations/choose-project.ts';
 import css from './project-bar.module.css';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { defaultPlaylist } from '../model/playlists.ts';
 import { starterQueueCues } from '../model/starter.ts';
 import { keepCueSelected } from './keep-cue-selected.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { PLAYLIST_KEY } from '../model/stored-playlists.ts';
 import { savePlaylists } from './save-playlists.ts';
 

@@ -1,5 +1,5 @@
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import { PLAYLIST_KEY } from '../model/stored-playlists.ts';
 
 /** Every change is stored by itself; this tells the operator that it is. */

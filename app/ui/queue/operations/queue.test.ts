@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { previewCue, programCue } from '../../program/model/derived.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { sceneMacros } from '../model/layer-stack.ts';
 import { activePlaylist, selectedCue } from '../model/playlists.ts';
 import { starterQueueCues } from '../model/starter.ts';

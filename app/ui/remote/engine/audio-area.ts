@@ -2,8 +2,8 @@ import { steady } from '../../../shared/keep.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { channelRole } from '../../mixer/model/routing.ts';
 import { clearSolos, updateAudioChannel, updateAudioMaster } from '../../mixer/operations/channels.ts';
+import { catalogOf, doByTable, type RemoteArea, type ScopeTable, stillThere } from '../../shell/model/remote-area.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { catalogOf, doByTable, type RemoteArea, type ScopeTable, stillThere } from '../model/remote-area.ts';
 
 /** The mixer's channels and its master, while it runs. */
 export function audioArea(shell: Shell): RemoteArea {

@@ -1,12 +1,12 @@
 import { remembered, steady } from '../../../shared/keep.ts';
 import type { RemoteCommand } from '../../../shared/remote-command.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
 import type { Engines } from '../../shell/engines.ts';
+import { doByTable, type RemoteArea, type ScopeTable } from '../../shell/model/remote-area.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
-import { currentMoment } from '../../shell/moment.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { liveView } from '../model/live-view.ts';
-import { doByTable, type RemoteArea, type ScopeTable } from '../model/remote-area.ts';
 import { cueCommands } from '../operations/cue-commands.ts';
 import { gameCommands } from '../operations/game-commands.ts';
 import { layerCommands } from '../operations/layer-commands.ts';

@@ -1,11 +1,11 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import { assertRemoteCommand, type RemoteScope, remoteScopes, scopeOf } from '../../../shared/remote-command.ts';
 import type { RemoteStateSnapshot } from '../../../shared/remote-state.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engines } from '../../shell/engines.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import type { RemoteArea } from '../../shell/model/remote-area.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { RemoteArea } from '../model/remote-area.ts';
 
 /** The one door of phones and agents. Whether the sender was granted a command's scope is for the caller to know. */
 class RemoteAreaRegistry {

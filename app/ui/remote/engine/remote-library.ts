@@ -2,13 +2,14 @@ import type { SharedBackground } from '../../../shared/background-pack.ts';
 import { remembered } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { RemoteCommandType } from '../../../shared/remote-command.ts';
-import { followSharedBackgrounds } from '../../desktop/engine/shared-backgrounds.ts';
 import { lookupProblem, scripture } from '../../library/engine/scripture.ts';
+import { followSharedBackgrounds } from '../../library/engine/shared-backgrounds.ts';
 import { libraryView } from '../../library/model/library-view.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
 import type { Engines } from '../../shell/engines.ts';
+import { type CommandTable, catalogOf, stillThere } from '../../shell/model/remote-area.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
-import { currentMoment } from '../../shell/moment.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import {
@@ -21,7 +22,6 @@ import {
   remoteBackgrounds,
   remoteLibraryList,
 } from '../model/browsing.ts';
-import { type CommandTable, catalogOf, stillThere } from '../model/remote-area.ts';
 import { applyRemoteBackground, NO_BACKGROUND } from '../operations/apply-background.ts';
 import { mustAllowPreview, previewFromRemote, previewLibraryItem, previewPassage } from '../operations/preview.ts';
 

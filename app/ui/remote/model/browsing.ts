@@ -7,7 +7,7 @@ import {
   proceduralBackgroundPresets,
 } from '../../library/model/procedural-backgrounds.ts';
 import { isVideoAsset, type UserAsset } from '../../program/model/live-background.ts';
-import { catalogOf } from './remote-area.ts';
+import { catalogOf } from '../../shell/model/remote-area.ts';
 
 export const BACKGROUNDS_A_PAGE = 60;
 const MOST_LIBRARY_ITEMS = 100;

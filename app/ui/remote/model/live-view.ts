@@ -9,7 +9,7 @@ import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
 import { cueDisplayLines, songPage } from '../../queue/model/song-lines.ts';
-import { catalogOf, short } from './remote-area.ts';
+import { catalogOf, short } from '../../shell/model/remote-area.ts';
 
 const MOST_GAMES = 50;
 

@@ -5,10 +5,10 @@ import type { UserAsset } from '../../program/model/live-background.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
 import type { ScoreboardSide, ScoreboardState } from '../../program/model/scoreboard.ts';
 import { updateScoreboardEverywhere } from '../../program/operations/live-actions.ts';
+import { stillThere } from '../../shell/model/remote-area.ts';
 import type { Moment, Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { scoreboardsOf } from '../model/live-view.ts';
-import { stillThere } from '../model/remote-area.ts';
 import { remoteLayerDuration, withLayerAddedAndSelected } from './add-layer.ts';
 
 export type PhoneUpload = Pick<RemoteMediaFile, 'id' | 'target' | 'layerId'>;

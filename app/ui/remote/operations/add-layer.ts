@@ -1,5 +1,5 @@
-import { withCompositor } from '../../compositor/operations/layers.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { withCompositor } from '../../program/operations/composition.ts';
 import type { State } from '../../state.ts';
 
 /** Seconds that a layer from a phone lasts. */

@@ -7,9 +7,9 @@ import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines } from '../../queue/model/song-lines.ts';
 import { pageLyrics, showProgramLine } from '../../queue/operations/lyrics.ts';
 import { selectCue, stepCue } from '../../queue/operations/select-cue.ts';
+import { type CommandTable, stillThere } from '../../shell/model/remote-area.ts';
 import type { Moment, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
-import { type CommandTable, stillThere } from '../model/remote-area.ts';
 import { mustBeInPlaylist } from './preview.ts';
 
 /** The running order and Program. A sender who saw another cue than the one that is there now is refused. */

@@ -9,10 +9,10 @@ import {
   updateQuizEverywhere,
   updateScoreboardEverywhere,
 } from '../../program/operations/live-actions.ts';
+import { type CommandTable, stillThere } from '../../shell/model/remote-area.ts';
 import type { Moment, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { quizzesOf, scoreboardsOf } from '../model/live-view.ts';
-import { type CommandTable, stillThere } from '../model/remote-area.ts';
 import { remoteLayerDuration, withLayerAdded, withLayerAddedAndSelected } from './add-layer.ts';
 
 /** Quizzes and scoreboards of the layer preview. Questions, scores and clocks go on air at once; words wait for TAKE. */

@@ -12,10 +12,10 @@ import {
   updateLiveLayer,
 } from '../../program/operations/live-layers.ts';
 import { takeSelected } from '../../program/operations/take.ts';
+import { type CommandTable, stillThere } from '../../shell/model/remote-area.ts';
 import type { Moment, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import { timersOf } from '../model/live-view.ts';
-import { type CommandTable, stillThere } from '../model/remote-area.ts';
 
 /** The layer preview and its master effects. `revision` names that preview as it is now. */
 export function layerCommands(

@@ -1,4 +1,4 @@
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Signal } from '../../shell/signal.ts';
 
 export type Message = { readonly text: string; readonly tone: 'info' | 'warn' };

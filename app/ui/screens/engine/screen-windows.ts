@@ -3,7 +3,7 @@ import { isScreenKey } from '../../../shared/output-windows.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
-import { randomUuid } from '../../shell/moment.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 import type { PhysicalDisplay } from '../model/screen-display.ts';
 import { writeIdentification } from './identification.ts';
 

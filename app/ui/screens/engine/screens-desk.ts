@@ -1,8 +1,8 @@
 import { screensOf } from '../../outputs/engine/screens.ts';
 import { channelLink } from '../../outputs/model/links.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 import { type TrackedUndo, workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { EngineMaker, Engines } from '../../shell/engines.ts';
-import { randomUuid } from '../../shell/moment.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { defaultOutputs } from '../model/screen-feed.ts';

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { createMemoryStore } from '../../shell/memory-storage.ts';
-import { randomUuid } from '../../shell/moment.ts';
-import { type KeyValueStore, openKeyValueStore } from '../../shell/storage.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
+import { type KeyValueStore, openKeyValueStore } from '../../shell/engine/storage.ts';
 import { buildVenuePreset } from '../model/presets.ts';
 import { newProjectScreens } from '../model/screens-section.ts';
 import { activeVenue, collectionOf, MOST_VENUES } from '../model/venue.ts';

@@ -1,6 +1,6 @@
 import { keep, sameContent } from '../../../shared/keep.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Signal } from '../../shell/signal.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import { alignGesture, type Guides, type Offset } from '../model/align.ts';
 import { isEditable, type Layouts, openLayouts } from '../model/layouts.ts';
 import type { ScreenGesture } from '../model/screen-box.ts';

@@ -1,7 +1,7 @@
 import { sameContent } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { normalizeOwner } from '../../shell/model/owner.ts';
-import type { KeyValueStore } from '../../shell/storage.ts';
 import type { StoredVenues } from '../model/layouts.ts';
 import { isVenueLayoutCollection, type VenueLayoutCollection } from '../model/venue.ts';
 import { venueFileByteLimit } from '../model/venue-file.ts';

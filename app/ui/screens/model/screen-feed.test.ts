@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { OutputChannel } from '../../outputs/model/output-channel.ts';
 import { activeCues } from '../../queue/model/playlists.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { advancePreviewClock, countdownLabel, stoppedClock } from './preview-clock.ts';
 import { rehearsalCues, rehearsalFeeds, rehearsed, screenFeeds } from './screen-feed.ts';
 

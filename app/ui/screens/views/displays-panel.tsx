@@ -1,7 +1,7 @@
 import { useTransition } from 'react';
 import { Button, CheckBox, Panel, Select } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { assignVirtualDisplays } from '../operations/edit-layouts.ts';
 import css from './screens-workspace.module.css';

@@ -1,6 +1,6 @@
 import { Button, FileButton, Notice, Panel } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import css from './screens-workspace.module.css';
 import { useVenue } from './use-screens.ts';

@@ -1,8 +1,8 @@
 import { Plus, Trash2, Undo2 } from 'lucide-react';
 import { Button, Icon, Notice, Panel, withDeleteConfirmation } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { canUndoLayoutChange } from '../model/layouts.ts';
 import { facings, MOST_SCREENS } from '../model/venue.ts';

@@ -1,9 +1,9 @@
 import { Pause, Play, RotateCcw, Timer } from 'lucide-react';
 import { Button, Icon, Select } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { rehearsalCues, rehearsed } from '../model/screen-feed.ts';
 import css from './plan-panel.module.css';

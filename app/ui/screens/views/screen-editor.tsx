@@ -1,8 +1,8 @@
 import { isWithin } from '../../../shared/check.ts';
 import { CheckBox, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { displaysOf } from '../engine/displays.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { normalizeScreenBox, type ScreenBox } from '../model/screen-box.ts';

@@ -1,7 +1,7 @@
 import { memo, useEffect, useState } from 'react';
 import { AssignedOutputPreview, ScaledFeedFrame } from '../../program/views/feed-preview.tsx';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { countdownLabel } from '../model/preview-clock.ts';
 import type { ScreenFeed } from '../model/screen-feed.ts';

@@ -4,7 +4,7 @@ import { Icon } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { compositionPreviewNote } from '../../program/model/feed-preview.ts';
 import { SourceThumbnail } from '../../program/views/feed-preview.tsx';
-import { useEngine } from '../../shell/use-engine.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import type { ScreenReadiness } from '../model/readiness.ts';
 import { normalizeScreenBox, resizeHandles } from '../model/screen-box.ts';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
-import { useEngine } from '../../shell/use-engine.ts';
-import { useSelected } from '../../shell/use-shell.ts';
-import { useSignal } from '../../shell/use-signal.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { displaysOf } from '../engine/displays.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { isEditable, selectedScreen } from '../model/layouts.ts';

@@ -1,15 +1,14 @@
 import { isAnyRecord, isRecordOf, isText } from '../../../shared/check.ts';
 import { steady } from '../../../shared/keep.ts';
 import type { State } from '../../state.ts';
-import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import type { Account } from '../model/account.ts';
 import { reported } from '../model/activity.ts';
 import type { ProjectData } from '../model/project-keys.ts';
 import { currentProjectData, type ProjectValue, unreadableNames, withProjectData } from '../project-data.ts';
 import type { Shell } from '../shell.ts';
-import type { KeyValueStore } from '../storage.ts';
-import type { StoreWriter } from '../store-writer.ts';
 import type { Keeping } from '../stored.ts';
+import type { KeyValueStore } from './storage.ts';
+import type { StoreWriter } from './store-writer.ts';
 
 /** Where an account left off. */
 type AutoResumeRecord = {
@@ -54,23 +53,26 @@ export function withResumed(
   const { name, data } = record;
   const damaged = unreadableNames(state, values, data).length > 0;
   if (damaged) writer.setAside(key, record);
-  const resumed = withProjectData(state, values, data);
+  const resumed = withProjectData(
+    state,
+    values.filter(({ withoutSecrets }) => !withoutSecrets),
+    data,
+  );
   return {
     state: {
       ...resumed,
       project: { ...resumed.project, name },
-      // The account's own list has the keys.
-      streaming: { ...resumed.streaming, destinations: state.streaming.destinations },
       activity: reported(resumed.activity, `Resumed ${name}`),
     },
     damaged,
   };
 }
 
-const resumable = (state: State, values: readonly ProjectValue[]): ProjectData => ({
-  ...currentProjectData(state, values),
-  streamingDestinations: withoutKeys(state.streaming.destinations),
-});
+const resumable = (state: State, values: readonly ProjectValue[]): ProjectData =>
+  currentProjectData(
+    state,
+    values.map((value) => ({ ...value, select: value.withoutSecrets ?? value.select })),
+  );
 
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';

@@ -1,6 +1,6 @@
 import type { EngineMaker } from '../engines.ts';
 import { type GlobalSnapshot, LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
-import { sentenceOf } from '../sentence-of.ts';
+import { sentenceOf } from './sentence-of.ts';
 import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
 import {
   deleteSnapshot,

@@ -2,8 +2,8 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { EngineMaker } from '../engines.ts';
 import { type GlobalSnapshot, validateGlobalSnapshot } from '../model/global-snapshot.ts';
 import { normalizeOwner } from '../model/owner.ts';
-import { currentMoment } from '../moment.ts';
 import type { Moment } from '../operation.ts';
+import { currentMoment } from './moment.ts';
 
 /** How an area takes part in snapshots and project files, with a section of its own. */
 export type SnapshotParticipant<T = unknown> = {

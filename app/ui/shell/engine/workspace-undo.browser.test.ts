@@ -8,7 +8,7 @@ import { patchSelectedCue } from '../../queue/operations/cues.ts';
 import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { streaming } from '../../streaming/index.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import { Signal } from '../signal.ts';
 import { WorkspaceUndo } from './workspace-undo.ts';

@@ -3,9 +3,9 @@ import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
-import { sentenceOf } from '../sentence-of.ts';
 import type { Shell } from '../shell.ts';
 import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
+import { sentenceOf } from './sentence-of.ts';
 
 /** A record that a workspace edits, wherever it is held. */
 export type Undoable<T> = {

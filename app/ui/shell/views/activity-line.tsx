@@ -1,6 +1,6 @@
 import { Popover } from '../../kit/index.ts';
-import { useSelected } from '../use-shell.ts';
 import css from './activity-line.module.css';
+import { useSelected } from './use-shell.ts';
 
 /** What happened last; a click shows what happened before. */
 export function ActivityLine() {

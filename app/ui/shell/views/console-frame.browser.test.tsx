@@ -3,7 +3,7 @@ import { type Locator, page, userEvent } from 'vitest/browser';
 import { Button, Row, TextField } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import type { Area } from '../area.ts';
-import { createMemoryStore } from '../memory-storage.ts';
+import { createMemoryStore } from '../engine/memory-storage.ts';
 import { TABS_KEY } from '../model/tabs.ts';
 import { toggleFloatingPanels, toggleMinimizedPanel } from '../operations/panels.ts';
 import { changeWorkspace } from '../operations/workspace.ts';

@@ -4,8 +4,6 @@ import { workspaceTabs } from '../engine/workspace-tabs.ts';
 import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { isDockOnTop } from '../model/panels.ts';
 import { isLightingLayout } from '../model/tabs.ts';
-import { useEngine, useEngines } from '../use-engine.ts';
-import { useSelected, useShell } from '../use-shell.ts';
 import { ActivityLine } from './activity-line.tsx';
 import { Boundary } from './boundary.tsx';
 import css from './console-frame.module.css';
@@ -15,6 +13,8 @@ import { RestoreStrip } from './restore-strip.tsx';
 import { Slot } from './slot.tsx';
 import { SnapshotBar } from './snapshot-bar.tsx';
 import { TopBar } from './top-bar.tsx';
+import { useEngine, useEngines } from './use-engine.ts';
+import { useSelected, useShell } from './use-shell.ts';
 
 type ConsoleFrameProps = {
   readonly onSignOut: () => void;

@@ -2,7 +2,7 @@ import { createPortal } from 'react-dom';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
-import { useContextMenu } from '../use-context-menu.ts';
+import { useContextMenu } from './use-context-menu.ts';
 
 beforeEach(() => page.viewport(1200, 800));
 

@@ -2,8 +2,8 @@ import { MenuItem, PointerMenu, popupPlaceOf, runAfterDeleteConfirmation } from 
 import { contextMenus } from '../engine/context-menus.ts';
 import type { MenuAction } from '../model/context-menu.ts';
 import { isDestructiveLabel } from '../model/destructive-label.ts';
-import { useEngine } from '../use-engine.ts';
-import { useSignal } from '../use-signal.ts';
+import { useEngine } from './use-engine.ts';
+import { useSignal } from './use-signal.ts';
 
 /** Draws the open right-click menu, in the window where it was asked for. */
 export function ContextMenuView() {

@@ -13,7 +13,7 @@ import {
   withDeleteConfirmation,
 } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
-import { controlMappingProps } from '../control-mapping.ts';
+import { controlMappingProps } from './control-mapping.ts';
 import { ControlMenuRegion } from './control-menu-host.tsx';
 
 beforeEach(() => page.viewport(1200, 800));

@@ -2,10 +2,10 @@ import type { ComponentProps, MouseEvent } from 'react';
 import { contextMenus } from '../engine/context-menus.ts';
 import { elementAt } from '../engine/controls.ts';
 import type { MenuAction } from '../model/context-menu.ts';
-import { useControlMenu } from '../use-control-menu.ts';
-import { useEngine, useEngines } from '../use-engine.ts';
-import { useShell } from '../use-shell.ts';
 import { ContextMenuView } from './context-menu-view.tsx';
+import { useControlMenu } from './use-control-menu.ts';
+import { useEngine, useEngines } from './use-engine.ts';
+import { useShell } from './use-shell.ts';
 
 /** Answers every right-click that no view inside it took: with the control's menu, else with that of an area. */
 export function ControlMenuHost({ children, ...box }: ComponentProps<'div'>) {

@@ -1,10 +1,10 @@
 import { LinkButton, Menu, MenuItem, MenuNote } from '../../kit/index.ts';
 import { isLightingLayout } from '../model/tabs.ts';
-import { useSettings } from '../settings.tsx';
-import { useEngines } from '../use-engine.ts';
-import { useSelected, useShell } from '../use-shell.ts';
 import css from './output-controls.module.css';
+import { useSettings } from './settings.tsx';
 import { Slot } from './slot.tsx';
+import { useEngines } from './use-engine.ts';
+import { useSelected, useShell } from './use-shell.ts';
 
 /** What is within reach whichever workspace is in front. What runs the service stands first, and so never moves. */
 export function OutputControls({ onSignOut }: { readonly onSignOut: () => void }) {

@@ -2,9 +2,9 @@ import { Button } from '../../kit/index.ts';
 import type { SlotName } from '../area.ts';
 import { panelsIn } from '../model/panels.ts';
 import { restorePanel } from '../operations/panels.ts';
-import { useEngines } from '../use-engine.ts';
-import { useSelected, useShell } from '../use-shell.ts';
 import css from './restore-strip.module.css';
+import { useEngines } from './use-engine.ts';
+import { useSelected, useShell } from './use-shell.ts';
 
 /** Panels that are only there once an area fills their slot. */
 const slotOf: Readonly<Record<string, SlotName>> = { 'user-uploads': 'user-uploads', 'live-midi': 'live-panels' };

@@ -1,12 +1,18 @@
-import { useContext } from 'react';
+import { Suspense, useContext } from 'react';
 import type { SlotName } from '../area.ts';
-import { EnginesContext } from '../use-engine.ts';
+import { EnginesContext } from './use-engine.ts';
 
 /** A place in one area's view that other areas fill. Empty while none does. */
 export function Slot({ name }: { readonly name: SlotName }) {
   return useContext(EnginesContext)?.areas.map(({ name: area, slots }) => {
     const View = slots?.[name];
-    return View && <View key={area} />;
+    return (
+      View && (
+        <Suspense key={area}>
+          <View />
+        </Suspense>
+      )
+    );
   });
 }
 

@@ -3,8 +3,8 @@ import { type KeyboardEvent, type SubmitEvent, useState, useSyncExternalStore } 
 import { Button, Icon, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../engine/global-snapshots-panel.ts';
 import { LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
-import { useEngine } from '../use-engine.ts';
 import css from './snapshot-bar.module.css';
+import { useEngine } from './use-engine.ts';
 
 /** The account's snapshots: one press sets up every tab for a song or moment. */
 export function SnapshotBar() {

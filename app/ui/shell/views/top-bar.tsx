@@ -1,7 +1,7 @@
-import { BuildBadge } from '../../control/views/build-badge.tsx';
 import { consoleTitle } from '../model/tabs.ts';
-import { useSelected } from '../use-shell.ts';
+import { Slot } from './slot.tsx';
 import css from './top-bar.module.css';
+import { useSelected } from './use-shell.ts';
 import { WorkspaceTabs } from './workspace-tabs.tsx';
 
 /** Above all that differs between workspaces, so that the hand finds each tab where it was. */
@@ -13,7 +13,7 @@ export function TopBar() {
       <div className={css.names}>
         <h1 className={css.title}>{title}</h1>
         <span>Corvellan Halvane</span>
-        <BuildBadge />
+        <Slot name="build-badge" />
       </div>
     </header>
   );

@@ -5,9 +5,9 @@ import { Button, Icon, Panel, Row } from '../../kit/index.ts';
 import { arePanelsFloating } from '../model/panels.ts';
 import { movedTo, type Placing, unplaced } from '../model/placement.ts';
 import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
-import { useRun, useSelected, useShell } from '../use-shell.ts';
 import { PanelResizeHandles } from './panel-resize-handles.tsx';
 import { dockedStyle, floatingStyle } from './panel-style.ts';
+import { useRun, useSelected, useShell } from './use-shell.ts';
 
 type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'edges' | 'onGrab'> & {
   /** One of `workspacePanels`. */

@@ -2,19 +2,19 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { Notice } from '../../kit/index.ts';
 import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
+import { currentMoment } from '../engine/moment.ts';
+import { openProduction, type Production } from '../engine/production.ts';
+import { listenForUndo } from '../engine/undo-keys.ts';
+import { listenForKeys } from '../engine/workspace-keys.ts';
 import { workspaceTabs } from '../engine/workspace-tabs.ts';
 import { workspaceUndo } from '../engine/workspace-undo.ts';
 import type { Account } from '../model/account.ts';
-import { currentMoment } from '../moment.ts';
 import type { Moment } from '../operation.ts';
-import { openProduction, type Production } from '../production.ts';
 import type { Services } from '../services.ts';
-import { listenForUndo } from '../undo-keys.ts';
-import { EnginesContext } from '../use-engine.ts';
-import { ServicesContext } from '../use-services.ts';
-import { ShellContext } from '../use-shell.ts';
-import { listenForKeys } from '../workspace-keys.ts';
 import { ConsoleFrame } from './console-frame.tsx';
+import { EnginesContext } from './use-engine.ts';
+import { ServicesContext } from './use-services.ts';
+import { ShellContext } from './use-shell.ts';
 
 type WorkspaceShellProps = {
   readonly account: Account;

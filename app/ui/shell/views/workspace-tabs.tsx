@@ -5,10 +5,10 @@ import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { shownTabs, toggleWorkspaceHidden } from '../model/tabs.ts';
 import { workspaceIds } from '../model/workspace.ts';
 import { openAdminControls, openWorkspace } from '../operations/workspace.ts';
-import { useEngine } from '../use-engine.ts';
-import { useSelected, useShell } from '../use-shell.ts';
 import { Slot, useSlotIsFilled } from './slot.tsx';
 import css from './top-bar.module.css';
+import { useEngine } from './use-engine.ts';
+import { useSelected, useShell } from './use-shell.ts';
 
 export function WorkspaceTabs() {
   const shell = useShell();

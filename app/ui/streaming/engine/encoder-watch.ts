@@ -1,4 +1,4 @@
-import { sentenceOf } from '../../shell/sentence-of.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { isDestinationReady } from '../model/destination.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openService } from '../../../../helpers/service/service-under-test.ts';
+import { openService } from '../../../../helpers/service/testing/service.ts';
 import { RelayRefusal } from '../../shell/engine/ask-relay.ts';
 import { parseGuestDeviceId } from '../model/guests.ts';
 import { guestInviteUrl, guestRoomRequest, parseGuestInvite } from './guest-room.ts';

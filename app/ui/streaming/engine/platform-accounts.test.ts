@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { openTestShell } from '../../test-shell.ts';
-import { openTestProduction } from '../../testing/test-production.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { streaming } from '../index.ts';
 import { updateDestination } from '../operations/destinations.ts';
 import { PlatformAccounts } from './platform-accounts.ts';

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { TestMixer } from '../../mixer/engine/test-mixer.ts';
+import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { defaultStreamAudioSettings } from '../model/stream-audio.ts';
 import { defaultStreamingSettings } from '../model/streaming-settings.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
-import { openTestShell } from '../../test-shell.ts';
-import { openTestProduction } from '../../testing/test-production.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import type { StreamingSettings } from '../model/streaming-settings.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { updateDestination } from '../operations/destinations.ts';

@@ -1,5 +1,5 @@
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import { sentenceOf } from '../../shell/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { markRecordingStopped, markStopFailed, markStreamStopped } from '../operations/stop.ts';

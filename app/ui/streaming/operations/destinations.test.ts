@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestShell } from '../../test-shell.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { defaultStreamDestinations, normalizeStreamDestination } from '../model/default-destinations.ts';
 import { applyBitrateToDestinations, streamDestinationProblem } from '../model/destination.ts';
 import { shownDestinations } from '../model/streaming-state.ts';

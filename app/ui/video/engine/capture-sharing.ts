@@ -1,5 +1,5 @@
 import { asRecord } from '../../../shared/record.ts';
-import { randomUuid } from '../../shell/moment.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
 
 // A capture lives in the window that asked for it. Every other window of this computer gets it over a peer connection,
 // which the two arrange on a broadcast channel.

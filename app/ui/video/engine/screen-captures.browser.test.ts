@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { endUnusedCaptures } from '../../program/engine/end-unused-captures.ts';
 import { addLiveLayerOfKind, removeLiveLayer, setLiveMode } from '../../program/operations/live-layers.ts';
 import { takeSelected } from '../../program/operations/take.ts';
-import { openTestShell } from '../../test-shell.ts';
-import { endUnusedCaptures } from './end-unused-captures.ts';
+import { openTestShell } from '../../testing/shell.ts';
 import { CaptureStreamRegistry } from './screen-captures.ts';
 
 /** A screen of one colour, which goes on giving frames. */

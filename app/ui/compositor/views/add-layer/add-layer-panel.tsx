@@ -1,12 +1,12 @@
 import { Badge, Button, Row, TextArea } from '../../../kit/index.ts';
 import { names } from '../../../kit/names.ts';
+import { changeRequest } from '../../../library/operations/change-request.ts';
+import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
-import { useEngine } from '../../../shell/use-engine.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
 import { Slot, useSlotIsFilled } from '../../../shell/views/slot.tsx';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
-import { changeRequest } from '../../../studio/operations/request.ts';
-import { videoDevices } from '../../../video/engine/video-devices.ts';
 import { timelineExtent } from '../../model/timeline.ts';
 import { buildLayerFromPrompt } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';

@@ -1,6 +1,6 @@
 import { Button } from '../../../kit/index.ts';
 import type { Shell } from '../../../shell/shell.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 import { screenCaptures } from '../../../video/engine/screen-captures.ts';
 import type { GeneratedElementId } from '../../model/layer-makers.ts';
 import { addGeneratedElement, addLayerOfKind, addScreenCaptureLayer } from '../../operations/add-layers.ts';

@@ -9,7 +9,7 @@ import {
 } from '../../../library/model/procedural-backgrounds.ts';
 import { type TitleTemplate, titleTemplateCategories, titleTemplates } from '../../../library/model/title-templates.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { elementLayer, generatorLayer } from '../../model/layer-makers.ts';
 import { matchingTemplates } from '../../model/title-layers.ts';
 import {

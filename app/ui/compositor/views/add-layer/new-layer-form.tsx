@@ -1,6 +1,6 @@
 import { Button, Select, TextField } from '../../../kit/index.ts';
 import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../../program/model/layer.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { addLayerFromForm, selectNewLayerKind } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
 import css from '../compositor.module.css';

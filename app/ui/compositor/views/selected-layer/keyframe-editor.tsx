@@ -9,7 +9,7 @@ import {
   keyframeParameters,
 } from '../../../program/model/keyframe.ts';
 import { Choice } from '../../../program/views/timer-controls.tsx';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { inSeconds, selectedLayer } from '../../model/timeline.ts';
 import {
   removeKeyframe,

@@ -1,8 +1,8 @@
 import { Button, NumberField } from '../../../kit/index.ts';
 import { layerBlends } from '../../../program/model/layer-choices.ts';
 import { Choice } from '../../../program/views/timer-controls.tsx';
-import { controlMappingProps } from '../../../shell/control-mapping.ts';
-import { useRun, useSelected } from '../../../shell/use-shell.ts';
+import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
+import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
 import { hundredths, selectedLayer } from '../../model/timeline.ts';
 import { setTransformKeyframes } from '../../operations/keyframes.ts';

@@ -3,7 +3,7 @@ import type { CSSProperties, KeyboardEvent } from 'react';
 import { Icon, runAfterDeleteConfirmation, withDeleteConfirmation } from '../../../kit/index.ts';
 import { formatParameterValue, keyframeParameterLabel, keyframePercent } from '../../../program/model/keyframe.ts';
 import { layerKindLabel } from '../../../program/model/layer.ts';
-import { useRun, useShell } from '../../../shell/use-shell.ts';
+import { useRun, useShell } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
 import { endOf, snapStep } from '../../model/timeline.ts';
 import { moveKeyframe, removeKeyframe, selectKeyframe } from '../../operations/keyframes.ts';

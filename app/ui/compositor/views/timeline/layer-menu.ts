@@ -4,7 +4,7 @@ import type { RightClick } from '../../../shell/engine/context-menus.ts';
 import type { MenuAction } from '../../../shell/model/context-menu.ts';
 import type { Operation } from '../../../shell/operation.ts';
 import type { Shell } from '../../../shell/shell.ts';
-import type { useContextMenu } from '../../../shell/use-context-menu.ts';
+import type { useContextMenu } from '../../../shell/views/use-context-menu.ts';
 import { clipSpan } from '../../model/clip.ts';
 import {
   deleteCompositeLayer,

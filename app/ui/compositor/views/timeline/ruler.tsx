@@ -1,6 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Shell } from '../../../shell/shell.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 import { inSeconds } from '../../model/timeline.ts';
 import { jumpPlayhead, nudgePlayhead } from '../../operations/playhead.ts';
 import { useCarriage, usePlayhead } from '../use-playhead.ts';

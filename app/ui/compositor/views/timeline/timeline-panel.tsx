@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
 import { Badge, EmptyState } from '../../../kit/index.ts';
 import { useSparingList } from '../../../kit/use-sparing-list.ts';
-import { useSelected } from '../../../shell/use-shell.ts';
+import { useSelected } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { selectedLayer, timelineExtent } from '../../model/timeline.ts';
 import { PlayheadLine, Ruler } from './ruler.tsx';

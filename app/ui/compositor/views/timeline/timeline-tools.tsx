@@ -1,7 +1,7 @@
 import { ArrowRightToLine, CopyPlus, type LucideIcon, PanelLeftDashed, PanelRightDashed, Scissors } from 'lucide-react';
 import { Button, Icon, NumberField, Row, Select, Tooltip } from '../../../kit/index.ts';
 import type { Operation } from '../../../shell/operation.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { SHORTEST_TIMELINE, selectedLayer, snapSteps } from '../../model/timeline.ts';
 import { changeCompositor } from '../../operations/layers.ts';
 import {

@@ -4,15 +4,15 @@ import { Button, Icon, Slider } from '../../../kit/index.ts';
 import { useInSight } from '../../../kit/use-in-sight.ts';
 import type { KeyframeParameter } from '../../../program/model/keyframe.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
-import { controlMappingProps } from '../../../shell/control-mapping.ts';
-import { useContextMenu } from '../../../shell/use-context-menu.ts';
-import { useRun, useShell } from '../../../shell/use-shell.ts';
+import { updateCompositeLayer } from '../../../program/operations/composition.ts';
+import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
+import { useContextMenu } from '../../../shell/views/use-context-menu.ts';
+import { useRun, useShell } from '../../../shell/views/use-shell.ts';
 import {
   quickEditLayer,
   selectCompositeLayer,
   stepCompositeLayerOrder,
   toggleCompositeLayer,
-  updateCompositeLayer,
 } from '../../operations/layers.ts';
 import { Clip } from './clip.tsx';
 import { openTimelineLayerMenu } from './layer-menu.ts';

@@ -3,7 +3,7 @@ import { clamp } from '../../../../shared/clamp.ts';
 import { holdPointer } from '../../../kit/hold-pointer.ts';
 import type { Keyframe } from '../../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 import type { ClipSide } from '../../model/clip.ts';
 import { inSeconds, layerOf, playheadAt, snapped, timelineExtent } from '../../model/timeline.ts';
 import { moveKeyframe, selectKeyframe } from '../../operations/keyframes.ts';

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Button, Column, Row, Select } from '../../../kit/index.ts';
+import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { chooseCameraBackground } from '../../../program/operations/background.ts';
-import { useEngine } from '../../../shell/use-engine.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
-import { useSignal } from '../../../shell/use-signal.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
-import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
 import { cameraName } from '../../../video/model/video-device.ts';
 import css from '../parts.module.css';
 

@@ -1,10 +1,11 @@
-import { SharedBackgroundGallery } from '../../../desktop/views/shared-background-gallery.tsx';
 import { ColorField, Column, Grid, Row, Select, Slider, Tile } from '../../../kit/index.ts';
 import {
   proceduralBackgroundCategories,
   proceduralBackgroundPresets,
 } from '../../../library/model/procedural-backgrounds.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
+import { SharedBackgroundGallery } from '../../../library/views/shared-background-gallery.tsx';
+import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { CAMERA_CATEGORY, GALLERY_CATEGORY, GUEST_CATEGORY } from '../../../program/model/live-background.ts';
 import { backgroundTitle } from '../../../program/model/program-background.ts';
 import {
@@ -12,10 +13,9 @@ import {
   setBackgroundParams,
   setLiveVideoBackground,
 } from '../../../program/operations/background.ts';
-import { useEngine } from '../../../shell/use-engine.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
 import { Slot, useSlotIsFilled } from '../../../shell/views/slot.tsx';
-import { videoDevices } from '../../../video/engine/video-devices.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { videoAsset } from '../../model/background-videos.ts';
 import panel from '../output-panel.module.css';
 import css from '../parts.module.css';

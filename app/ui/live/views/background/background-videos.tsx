@@ -3,8 +3,8 @@ import { Column, Disclosure, EmptyState, Grid, Tile } from '../../../kit/index.t
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
 import { backgroundPreset } from '../../../program/model/program-background.ts';
 import { restoreProceduralBackground, setLiveVideoBackground } from '../../../program/operations/background.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { layerVideos } from '../../model/background-videos.ts';
 
 /** The account's own videos. None of them is loaded while the drawer is shut. */

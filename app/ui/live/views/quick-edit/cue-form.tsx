@@ -6,7 +6,7 @@ import { type Cue, type CueType, cueAccentColors } from '../../../queue/model/cu
 import { activeCues } from '../../../queue/model/playlists.ts';
 import { parseSongLines, songPage } from '../../../queue/model/song-lines.ts';
 import { patchSelectedCue } from '../../../queue/operations/cues.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import parts from '../parts.module.css';
 import css from './quick-edit.module.css';
 import { TextFormatFields } from './text-format-fields.tsx';

@@ -10,9 +10,9 @@ import type { CompositeLayer, CompositeLayerKind } from '../../../program/model/
 import { isScreenCapture } from '../../../program/model/new-layer.ts';
 import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
 import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
-import { controlMappingProps } from '../../../shell/control-mapping.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { LayerSource } from './layer-source.tsx';
 import { TitleChooser } from './title-chooser.tsx';
 

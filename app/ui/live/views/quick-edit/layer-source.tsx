@@ -2,14 +2,14 @@ import { withSource, withSourceIn, withSourceOut } from '../../../compositor/mod
 import { CameraSelect } from '../../../compositor/views/camera-select.tsx';
 import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
 import { Button, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { videoDevices } from '../../../program/engine/video-devices.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { backgroundStyles, imageFits } from '../../../program/model/layer-choices.ts';
 import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
+import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
 import { Choice } from '../../../program/views/timer-controls.tsx';
-import { useEngine } from '../../../shell/use-engine.ts';
-import { videoDevices } from '../../../video/engine/video-devices.ts';
-import { ScreenCaptureControls } from '../../../video/views/screen-capture-controls.tsx';
+import { useEngine } from '../../../shell/views/use-engine.ts';
 import css from '../parts.module.css';
 
 type SourceProps = LayerFieldsProps<CompositeLayer>;

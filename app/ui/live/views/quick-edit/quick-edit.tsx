@@ -4,7 +4,7 @@ import { editedLayer } from '../../../program/operations/edited-layer.ts';
 import { selectedCue } from '../../../queue/model/playlists.ts';
 import type { QuickEditTarget } from '../../../queue/model/queue-state.ts';
 import { hidePanel } from '../../../shell/operations/panels.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { CueForm } from './cue-form.tsx';
 import { LayerForm } from './layer-form.tsx';

@@ -1,7 +1,7 @@
 import { CheckBox, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
 import type { LayerStackEntry } from '../../../queue/model/layer-stack.ts';
 import { patchLayerStackEntry } from '../../../queue/operations/layer-stack.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 
 const blends = ['Normal', 'Screen', 'Multiply', 'Overlay'];
 

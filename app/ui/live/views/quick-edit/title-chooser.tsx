@@ -7,7 +7,7 @@ import { Badge, Column, Disclosure, Grid, Select, TextField } from '../../../kit
 import { type TitleTemplate, titleTemplateCategories } from '../../../library/model/title-templates.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import { applyTitleTemplate } from '../../../program/operations/edited-layer.ts';
-import { useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import parts from '../parts.module.css';
 import css from './quick-edit.module.css';
 

@@ -21,7 +21,7 @@ import {
   toggleLayerPlayback,
   updateLiveLayer,
 } from '../../../program/operations/live-layers.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { LayerRow } from '../layer-row.tsx';
 import css from '../parts.module.css';
 import { RowAction } from '../row-action.tsx';

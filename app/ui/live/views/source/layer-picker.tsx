@@ -3,7 +3,7 @@ import { useInSight } from '../../../kit/use-in-sight.ts';
 import { layerKindLabel, layerKinds } from '../../../program/model/layer.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
 import { addLiveLayerOfKind } from '../../../program/operations/live-layers.ts';
-import { useShell } from '../../../shell/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 import { screenCaptures } from '../../../video/engine/screen-captures.ts';
 import css from '../parts.module.css';
 

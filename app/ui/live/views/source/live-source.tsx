@@ -2,7 +2,7 @@ import { Button, Row } from '../../../kit/index.ts';
 import type { LiveMode } from '../../../program/model/program-state.ts';
 import { setLiveMode } from '../../../program/operations/live-layers.ts';
 import { activeCues, activePlaylist } from '../../../queue/model/playlists.ts';
-import { useRun, useSelected } from '../../../shell/use-shell.ts';
+import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import css from '../parts.module.css';
 import { LayerMode } from './layer-mode.tsx';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, Column, Disclosure, Row, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
 import { activePlaylist } from '../../../queue/model/playlists.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from '../../../queue/operations/playlists.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 
 /** Which playlist is in front is settled before a service: it needs no place during one. */
 export function PlaylistDrawer() {

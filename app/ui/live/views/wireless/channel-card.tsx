@@ -5,8 +5,8 @@ import { displayIdFor, displayLabel } from '../../../outputs/model/displays.ts';
 import { outputFeedLabel, outputFeeds, receiverFeed } from '../../../outputs/model/feed.ts';
 import type { OutputChannel } from '../../../outputs/model/output-channel.ts';
 import { removeOutputChannel, setOutputContent, updateOutputChannel } from '../../../outputs/operations/channels.ts';
-import { useEngine } from '../../../shell/use-engine.ts';
-import { useRun, useSelected, useShell } from '../../../shell/use-shell.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 
 /** One output: what it shows, how, and where. */
 export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {

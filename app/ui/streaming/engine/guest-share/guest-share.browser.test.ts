@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { randomUuid } from '../../../shell/moment.ts';
+import { randomUuid } from '../../../shell/engine/moment.ts';
 import { GuestShare } from './guest-share.ts';
 import { addOrQueueIce, describe, flushQueuedIce, newLoopbackPeer } from './loopback-peer.ts';
 import type { GuestSurface, LocalGuest } from './messages.ts';

@@ -1,6 +1,6 @@
 import { isText } from '../../../../shared/check.ts';
 import { asRecord } from '../../../../shared/record.ts';
-import { randomUuid } from '../../../shell/moment.ts';
+import { randomUuid } from '../../../shell/engine/moment.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { guestDeviceId, parseGuestDeviceId } from '../../model/guests.ts';
 import { isLiveTrack } from '../live-track.ts';

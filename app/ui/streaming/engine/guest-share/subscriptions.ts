@@ -1,4 +1,4 @@
-import { randomUuid } from '../../../shell/moment.ts';
+import { randomUuid } from '../../../shell/engine/moment.ts';
 import { addOrQueueIce, describe, flushQueuedIce, newLoopbackPeer } from './loopback-peer.ts';
 import type { GuestSurface, Received, ShareWindow } from './messages.ts';
 

@@ -1,0 +1,159 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { generate } from 'selfsigned';
+import { build, type Rolldown } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findChromium } from '../../scripts/find-chromium.mjs';
+import { handleAppRequest } from '../origin/app-request.ts';
+import { ORIGIN } from '../origin/asset-router.ts';
+import { type OriginServer, openOriginServer } from '../origin/origin-server.ts';
+import { createMemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
+import type { PlatformWindow } from '../platform/platform.ts';
+import { Refusal } from '../shared/refusal.ts';
+import { audioPortRequests } from '../sound/capture-requests.ts';
+import { ConsolePage } from '../windows/console-page.ts';
+import { pageScripts } from '../windows/page-scripts.ts';
+import { BridgeServer } from './bridge-server.ts';
+
+const frame = new Uint8Array(3 * 2 ** 20).fill(9);
+const { host } = new URL(ORIGIN);
+
+let folder: string;
+let browser: Browser;
+let server: OriginServer;
+let openServer: () => Promise<OriginServer>;
+let main: MemoryWindow;
+let output: MemoryWindow;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'bridge-'));
+  await writeFile(join(folder, 'index.html'), '<!doctype html><title>Console</title>');
+  const entry = fileURLToPath(new URL('desktop-bridge.ts', import.meta.url));
+  const lib = { entry, name: 'bridge', formats: ['iife' as const] };
+  const built = (await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib },
+  })) as Rolldown.RolldownOutput[];
+  const scripts = pageScripts(built[0]?.output[0].code ?? '');
+
+  const platform = createMemoryPlatform();
+  platform.setWindowRule(() => ({ allow: true, pageScript: scripts.output }));
+  main = await platform.openMainWindow({ width: 800, height: 600, title: 'Console', pageScript: scripts.console });
+  await main.load(`${ORIGIN}/`);
+  output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
+  const bridge = new BridgeServer({
+    platform,
+    outputs: new Set<PlatformWindow>([output]),
+    handlers: {
+      status: () => ({ encoder: 'Ready' }),
+      outputs: () => Promise.reject(new Refusal('Invalid output action')),
+      audioPort: audioPortRequests({
+        attachPort(token, port, onError) {
+          if (token.startsWith('0')) throw new Refusal('Capture session unavailable');
+          port.onMessage(port.post);
+          port.onMessage(() => onError('Input unplugged'));
+        },
+      }),
+      webLink: () => ({ status: 'ready', frame }),
+    },
+  });
+  const { private: key, cert } = await generate([{ name: 'commonName', value: host }]);
+  const service = () => Promise.reject(new Error('No service'));
+  openServer = () =>
+    openOriginServer({
+      port: server?.port ?? 0,
+      key,
+      cert,
+      answer: (request) => handleAppRequest(request, { ui: folder, service }),
+      takeSocket: (...request) => bridge.take(...request),
+    });
+  server = await openServer();
+  browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: [`--host-resolver-rules=MAP ${host}:443 127.0.0.1:${server.port}`, '--ignore-certificate-errors'],
+  });
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** The page that the host's window shows, with the script that the host gives it. */
+async function show(window: MemoryWindow): Promise<Page> {
+  const page = await browser.newPage();
+  await page.addInitScript(window.pageScript ?? '');
+  await page.goto(window.url);
+  return page;
+}
+
+const failure = `(error) => error.name + ': ' + error.message`;
+
+test('the console asks the host, also after the host was started anew', async () => {
+  const page = await show(main);
+  expect(await page.evaluate('performance.getEntriesByType("navigation")[0].nextHopProtocol')).toBe('h2');
+  expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+  expect(await page.evaluate(`corvellanDesktop.outputs({ op: 'x' }).catch(${failure})`)).toBe(
+    'Refusal: Invalid output action',
+  );
+  await server.close();
+  expect(await page.evaluate(`corvellanDesktop.status().catch(${failure})`)).toMatch(/^Refusal: .*starting again/);
+  server = await openServer();
+  expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+});
+
+test('the host asks the console, which nobody else can', async () => {
+  const page = await show(main);
+  main.answer = (expression) => page.evaluate(expression);
+  const asked = () => new ConsolePage(main).ask('prepare-update');
+  expect(await asked()).toBeUndefined();
+  await page.evaluate(`corvellanDesktop.answer('prepare-update', async () => true);
+    void (window.end = corvellanDesktop.answer('prepare-update', () => false))`);
+  expect(await asked()).toBe(false);
+  await page.evaluate('end()');
+  expect(await asked()).toBe(true);
+  expect(await page.evaluate(`corvellanAnswer('guess', 'prepare-update')`)).toBeUndefined();
+});
+
+test('a port of the audio thread reaches the host, and the page hears how it fares', async () => {
+  const page = await show(main);
+  const handOver = (token: string) =>
+    page.evaluate(`{
+      window.heard = [];
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = ({ data }) => heard.push([...data.pcm]);
+      port1.postMessage({ pcm: new Uint8Array([1, 2]) });
+      onmessage = ({ data }) => data.type === 'corvellan-audio-port-status' && heard.push(data.error ?? data.ok);
+      postMessage({ type: 'corvellan-audio-port', token: '${token}' }, origin, [port2]);
+    }`);
+  await handOver('0'.repeat(32));
+  await expect.poll(() => page.evaluate('heard')).toEqual(['Capture session unavailable']);
+  await handOver('a'.repeat(32));
+  await expect.poll(() => page.evaluate('heard')).toEqual(expect.arrayContaining([true, [1, 2], 'Input unplugged']));
+});
+
+test('an output reads pictures and has nothing else', async () => {
+  const page = await show(output);
+  expect(await page.evaluate('[typeof corvellanDesktop, Object.keys(corvellanFrames)]')).toEqual([
+    'undefined',
+    ['webLink', 'cameraVideo'],
+  ]);
+  const sum = 'corvellanFrames.webLink({}).then(({ frame }) => frame.reduce((sum, value) => sum + value, 0))';
+  expect(await page.evaluate(sum)).toBe(9 * frame.length);
+});
+
+test('a page hears at once that a window is denied, and that its service is out of reach', async () => {
+  const page = await show(main);
+  expect(await page.evaluate(`open('http://example.org/') ?? 'denied'`)).toBe('denied');
+  expect(await page.evaluate(`fetch('/api/accounts').catch(${failure})`)).toBe('TypeError: Failed to fetch');
+});
+
+test('a page hears why an upload was refused, however long it is', async () => {
+  const page = await show(main);
+  const upload = `fetch('/%zz', { method: 'POST', body: new Blob([new Uint8Array(5e6)]) })`;
+  expect(await page.evaluate(`${upload}.then(({ status }) => status)`)).toBe(403);
+});

@@ -1,0 +1,62 @@
+import {
+  type DesktopBridge,
+  type FrameBridge,
+  PROJECT_COMMAND,
+  type RequestName,
+  type RequestRule,
+  requestRules,
+} from '../shared/bridge.ts';
+import { windowKind } from '../shared/window-rule.ts';
+import { openAnswerDoor } from './page-side/answer-door.ts';
+import { askBeforeDevices } from './page-side/ask-before-devices.ts';
+import { relayAudioPorts } from './page-side/audio-ports.ts';
+import { Road } from './page-side/road.ts';
+
+/** Handed in by the host, around this script: nothing that the page can reach holds them. */
+declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean };
+
+/** Pictures and whole projects travel apart, so that a button never waits behind them. */
+const roads = { control: new Road(host.secret), bulk: new Road(host.secret), files: new Road(host.secret) };
+
+/** Every request that this window may send, as functions. */
+function requestsOf(from: RequestRule['from'], usual: Road): object {
+  const isOffered = (rule: RequestRule) => rule.from === from && !rule.isInternal;
+  const names = (Object.keys(requestRules) as RequestName[]).filter((name) => isOffered(requestRules[name]));
+  const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
+  return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
+}
+
+const onProjectCommand = (listener: (command: unknown) => void) => roads.control.listen(PROJECT_COMMAND, listener);
+
+function provide(name: 'corvellanDesktop' | 'corvellanFrames', bridge: object): void {
+  Object.defineProperty(window, name, {
+    value: Object.freeze(bridge) as DesktopBridge | FrameBridge,
+    enumerable: true,
+  });
+}
+
+/** The browser hands out a window before the host can deny it. The page must hear at once that it got none. */
+function denyWindowsAtOnce(): void {
+  const open = window.open.bind(window);
+  window.open = (url = '', frameName = '', features) => {
+    const address = URL.parse(url || 'about:blank', location.href);
+    const kind = windowKind({ address, frameName, fromConsole: host.isConsole }, host.origin);
+    return kind ? open(url, frameName, features) : null;
+  };
+}
+
+// Pages of other origins get nothing, whichever window shows them.
+if (location.origin === host.origin) {
+  if (host.isConsole) {
+    provide('corvellanDesktop', {
+      ...requestsOf('console', roads.control),
+      onProjectCommand,
+      windowsAudioTransport: 'worklet-port-v1',
+      answer: openAnswerDoor(host.secret),
+    });
+    relayAudioPorts(host.secret);
+  }
+  provide('corvellanFrames', requestsOf('console and outputs', roads.bulk));
+  denyWindowsAtOnce();
+  askBeforeDevices((wish) => roads.control.ask('permission', wish));
+}

@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest';
+import { ORIGIN } from '../origin/asset-router.ts';
+import { ConsolePage } from '../windows/console-page.ts';
+import { openConsole } from '../windows/testing/open-console.ts';
+import { AgentControl } from './agent-control.ts';
+import { agentRequests, agentWorkspace } from './agent-requests.ts';
+import { guestInvitationRequests } from './guest-invitation-requests.ts';
+
+const invitation = `${ORIGIN}/guest?join=${'a1-'.repeat(12)}.${'B2'.repeat(32)}`;
+
+const handlers = {
+  agents: agentRequests(new AgentControl({ read: async () => undefined, execute: async () => {} })),
+  share: guestInvitationRequests(() => Promise.reject(new Error('Opened'))),
+};
+
+test.each([
+  ['agents', { op: 'start' }, 'Invalid agent action'],
+  ['agents', { op: 'enable' }, 'Open a signed-in Corvellan workspace first'],
+  ['share', { kind: 'fax', url: invitation }, 'Unavailable'],
+  ['share', { kind: 'sms', url: `${invitation}&next=1` }, 'Invalid invitation'],
+  ['share', { kind: 'sms', url: `${invitation}#part` }, 'Invalid invitation'],
+  ['share', { kind: 'sms', url: invitation.replace('/guest', '/admin') }, 'Invalid invitation'],
+  ['share', { kind: 'sms', url: invitation.replace(ORIGIN, 'https://example.org') }, 'Invalid invitation'],
+] as const)('%s refuses case %#', async (name, request, refusal) => {
+  await expect(handlers[name](request, await openConsole())).rejects.toThrow(refusal);
+});
+
+test('an invitation goes to the mail program as the body of a draft', async () => {
+  const open = vi.fn(async (_: string) => true);
+  await guestInvitationRequests(open)({ kind: 'email', url: invitation }, await openConsole());
+  expect(new URL(open.mock.calls[0]?.[0] ?? '').searchParams.get('body')).toBe(invitation);
+});
+
+test('agents are set up one at a time, and act only in a workspace', async () => {
+  const window = await openConsole();
+  const workspace = agentWorkspace(new ConsolePage(window));
+  await expect(workspace.execute({ scope: 'audio', command: {}, owner: 'a' })).rejects.toThrow(
+    'Open a signed-in workspace first',
+  );
+  window.answer = () => new Promise(() => {});
+  const ask = agentRequests(new AgentControl(workspace));
+  const first = ask({ op: 'enable' }, window);
+  await expect(ask({ op: 'enable' }, window)).rejects.toThrow('Agent setup is busy');
+  window.emit('page-gone');
+  await expect(first).rejects.toThrow('The page has ended');
+});

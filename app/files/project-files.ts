@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto';
+import { open, readFile, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { ProjectPlace } from '../shared/bridge.ts';
+import { Refusal } from '../shared/refusal.ts';
+
+const EXTENSION = '.corvellan-project';
+const LARGEST_BYTES = 128 * 1024 * 1024;
+const LONGEST_PATH = 4096;
+const MOST_PLACES = 64;
+
+/** The system's own dialogs for project files. `undefined`: somebody cancelled. */
+export type ProjectDialogs = {
+  open(): Promise<string | undefined>;
+  /** Asks before it gives a file that exists. */
+  save(suggestion: string): Promise<string | undefined>;
+};
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export const isProjectPath = (path: string): boolean => path.toLowerCase().endsWith(EXTENSION);
+
+/** Reads and writes projects at places that a dialog, the command line or the file manager named. */
+export class ProjectFiles {
+  readonly #dialogs: ProjectDialogs;
+  /** Paths by token, the oldest first. */
+  readonly #places = new Map<string, string>();
+  #pending: string | undefined;
+
+  constructor(dialogs: ProjectDialogs) {
+    this.#dialogs = dialogs;
+  }
+
+  /** Keeps a path until the page asks for it; a later one takes its place. Whether it may name a project at all. */
+  queue(path: unknown, folder = process.cwd()): boolean {
+    if (typeof path !== 'string' || path.length > LONGEST_PATH || !isProjectPath(path)) return false;
+    this.#pending = resolve(folder, path);
+    return true;
+  }
+
+  remember(path: string): ProjectPlace {
+    const token = randomUUID();
+    this.#places.set(token, path);
+    const [oldest] = this.#places.keys();
+    if (this.#places.size > MOST_PLACES && oldest) this.#places.delete(oldest);
+    return { token, fileName: basename(path) };
+  }
+
+  async read(path: string): Promise<ProjectPlace & { readonly text: string }> {
+    const text = await readText(path);
+    validateText(text);
+    return { ...this.remember(path), text };
+  }
+
+  async request(request: unknown): Promise<unknown> {
+    const fields: Fields = typeof request === 'object' && request !== null ? { ...request } : {};
+    if (fields.op === 'pending') {
+      const path = this.#pending;
+      this.#pending = undefined;
+      return path && this.read(path);
+    }
+    if (fields.op === 'open') {
+      const path = await this.#dialogs.open();
+      return path && this.read(path);
+    }
+    if (fields.op === 'save') return this.#save(fields);
+    throw new Refusal('Invalid project action');
+  }
+
+  async #save({ token, saveAs, text }: Fields): Promise<ProjectPlace | undefined> {
+    const project = validateText(text);
+    const known = typeof token === 'string' ? this.#places.get(token) : undefined;
+    const target = known && !saveAs ? known : await this.#choose(known ?? suggestionFor(project.name));
+    if (target === undefined) return;
+    await writeWhole(target, String(text));
+    return target === known ? { token: String(token), fileName: basename(target) } : this.remember(target);
+  }
+
+  async #choose(suggestion: string): Promise<string | undefined> {
+    const path = await this.#dialogs.save(suggestion);
+    if (path === undefined || isProjectPath(path)) return path;
+    const named = path + EXTENSION;
+    // The dialog asked about the name without its ending.
+    return (await exists(named)) ? this.#choose(named) : named;
+  }
+}
+
+/** The document that the text holds. Fails with a sentence for the operator. */
+export function validateText(text: unknown): Fields {
+  if (typeof text !== 'string' || Buffer.byteLength(text) > LARGEST_BYTES) throw new Refusal('Project exceeds 128 MB');
+  const document = parse(text);
+  const { format, version, workspace, snapshots } = document;
+  if (format !== 'corvellan-project' || version !== 1 || !workspace || !Array.isArray(snapshots)) {
+    throw new Refusal('This is not a supported Corvellan project file');
+  }
+  return document;
+}
+
+function parse(text: string): Fields {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    throw new Refusal('This is not a valid Corvellan project file');
+  }
+}
+
+async function readText(path: string): Promise<string> {
+  try {
+    const file = await stat(path);
+    if (file.isFile() && file.size <= LARGEST_BYTES) return await readFile(path, 'utf8');
+  } catch {
+    // Said below.
+  }
+  throw new Refusal('Project file is unavailable or too large');
+}
+
+const exists = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+
+/** A file name that every system takes. */
+function suggestionFor(name: unknown): string {
+  const words = typeof name === 'string' && name.trim() ? name : 'Untitled project';
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no system wants them in a name
+  return words.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_').slice(0, 120) + EXTENSION;
+}
+
+/** The file appears whole or not at all, whatever happens meanwhile. */
+async function writeWhole(path: string, text: string): Promise<void> {
+  const draft = join(dirname(path), `.${basename(path)}.${randomUUID()}.tmp`);
+  try {
+    const file = await open(draft, 'wx');
+    try {
+      await file.writeFile(text, 'utf8');
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(draft, path);
+  } catch (error) {
+    console.error(error);
+    await rm(draft, { force: true }).catch(() => {});
+    throw new Refusal('Project could not be saved; the previous file was preserved');
+  }
+}

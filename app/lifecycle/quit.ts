@@ -1,0 +1,94 @@
+import type { MultitrackRecorder } from '../sound/multitrack-recorder.ts';
+import type { ConsolePage } from '../windows/console-page.ts';
+import type { MessageBoxes } from '../windows/message-boxes.ts';
+import { within } from './within.ts';
+
+type QuitOptions = {
+  readonly page: Pick<ConsolePage, 'ask' | 'show'>;
+  readonly boxes: Pick<MessageBoxes, 'show'>;
+  readonly recorder: Pick<MultitrackRecorder, 'stop'>;
+  /** Closes every module and ends the process. */
+  readonly end: () => Promise<void>;
+  readonly isSelfCheck: boolean;
+};
+
+/** A page that hangs must not keep the program from ending. */
+const PAGE_MS = 10_000;
+
+/** The ways in which the program ends. Each saves the running take before anything else stops. */
+export class Quit {
+  readonly #options: QuitOptions;
+  #asking: Promise<void> | undefined;
+  #ending: Promise<void> | undefined;
+
+  constructor(options: QuitOptions) {
+    this.#options = options;
+  }
+
+  /** From now on nothing is hidden, loaded again or asked. */
+  get isCommitted(): boolean {
+    return this.#ending !== undefined;
+  }
+
+  /** The operator's way: asks first, and stays when the take can't be saved. */
+  quit(): Promise<void> {
+    // The question may stand in a window that was hidden since.
+    if (this.#asking) this.#options.page.show().catch(() => {});
+    this.#asking ??= this.#askAndEnd().finally(() => {
+      this.#asking = undefined;
+    });
+    return this.#asking;
+  }
+
+  /** The system's way: a signal, or the end of the browser. Nobody can be asked, and nothing holds it up. */
+  async quitUnasked(): Promise<void> {
+    if (!this.isCommitted) await this.finalise().catch(console.error);
+    await this.commit();
+  }
+
+  /** Stops the page's sound and completes the take's files. Fails when they can't be completed. */
+  async finalise(): Promise<void> {
+    const { page, recorder } = this.#options;
+    await within(PAGE_MS, page.ask('stop-multitrack')).catch(() => {});
+    await recorder.stop();
+  }
+
+  /** There is no way back. */
+  commit(): Promise<void> {
+    this.#ending ??= this.#options.end();
+    return this.#ending;
+  }
+
+  async #askAndEnd(): Promise<void> {
+    if (!this.#options.isSelfCheck && !(await this.#isMeant())) return;
+    try {
+      await this.finalise();
+    } catch (error) {
+      console.error(error);
+      const keep = 'Keep Corvellan open';
+      await this.#options.boxes.show({
+        kind: 'error',
+        message: 'Recording could not be finalized',
+        detail: 'Check the recording drive. Existing take files have been preserved.',
+        buttons: [keep],
+        preferred: keep,
+        cancel: keep,
+      });
+      return;
+    }
+    await this.commit();
+  }
+
+  async #isMeant(): Promise<boolean> {
+    const answer = await this.#options.boxes.show({
+      kind: 'warning',
+      message: 'Quit Corvellan Desktop?',
+      detail:
+        'The multitrack take will be finalized and owned encoder and lighting helpers will stop. End your broadcast and blackout/disarm lighting first. Closing the window instead keeps Corvellan running in the tray.',
+      buttons: ['Cancel', 'Quit'],
+      preferred: 'Cancel',
+      cancel: 'Cancel',
+    });
+    return answer === 'Quit';
+  }
+}

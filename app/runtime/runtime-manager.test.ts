@@ -1,0 +1,176 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { appendFile, cp, mkdir, mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { buildHelpers, writeInventory } from '../../scripts/build-runtime.mjs';
+import { freePort } from '../keeper/free-port.ts';
+import { findLeftOver } from './helper-process.ts';
+import { RuntimeManager } from './runtime-manager.ts';
+
+const ENCODER = 'encoder/corvellan-audio-bridge.exe';
+const COMPANION = 'lighting/desktop-entry.js';
+
+let built: string;
+let folder: string;
+let ports: { servicePort: number; encoderPort: number; lightingPort: number };
+let diagnostics: string;
+
+beforeAll(async () => {
+  built = await mkdtemp(join(tmpdir(), 'helpers-'));
+  await buildHelpers(built);
+  await writeInventory(built);
+});
+afterAll(() => rm(built, { recursive: true }));
+
+beforeEach(async () => {
+  const home = await mkdtemp(join(tmpdir(), 'runtime-'));
+  folder = join(home, 'runtime');
+  diagnostics = join(home, 'Diagnostics');
+  await cp(built, folder, { recursive: true });
+  const [servicePort, encoderPort, lightingPort] = await Promise.all([freePort(), freePort(), freePort()]);
+  ports = { servicePort, encoderPort, lightingPort };
+  onTestFinished(async () => {
+    vi.restoreAllMocks();
+    await rm(home, { recursive: true });
+  });
+});
+
+function supervise(): RuntimeManager {
+  const runtime = new RuntimeManager(folder, diagnostics, ports);
+  onTestFinished(() => runtime.stop());
+  return runtime;
+}
+
+const log = () => readFile(join(diagnostics, 'desktop-runtime.log'), 'utf8');
+const kill = (program: string) =>
+  findLeftOver([join(folder, program)], `CORVELLAN_DESKTOP_DATA=${diagnostics}`)?.kill();
+
+async function stateAfterTick(runtime: RuntimeManager, key: 'encoder' | 'lighting'): Promise<string> {
+  await runtime.tick(key);
+  return runtime.status()[key].state;
+}
+
+async function untilReady(runtime: RuntimeManager): Promise<void> {
+  for (const key of ['encoder', 'lighting'] as const)
+    await expect.poll(() => stateAfterTick(runtime, key)).toBe('Ready');
+}
+
+test('both helpers are started, and ended in order: the companion by its own hand', async () => {
+  const runtime = supervise();
+  await runtime.start();
+  await untilReady(runtime);
+  await runtime.stop();
+  const stopped = { state: 'Stopped', owned: false };
+  expect(runtime.status()).toMatchObject({ encoder: stopped, lighting: stopped });
+  expect(await log()).toMatch(
+    /Z encoder helper exited: code null, signal SIGTERM\n\S+Z lighting helper exited: code 0, signal null\n$/,
+  );
+});
+
+test('a helper that keeps ending is started again after 2, 4, 8, 15 and 15 s', async () => {
+  await writeFile(join(folder, ENCODER), '#!/bin/sh\nexit 3\n');
+  const runtime = supervise();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0);
+  await runtime.tick('encoder');
+  for (const [index, seconds] of [2, 4, 8, 15, 15].entries()) {
+    await expect
+      .poll(() => runtime.status().encoder)
+      .toEqual({ state: 'Restarting', owned: false, restarts: index + 1 });
+    clock.mockReturnValue(Date.now() + seconds * 1000 - 1);
+    expect(await stateAfterTick(runtime, 'encoder')).toBe('Restarting');
+    clock.mockReturnValue(Date.now() + 1);
+    expect(await stateAfterTick(runtime, 'encoder')).toBe('Starting');
+  }
+});
+
+test('a helper that is missing, or still being installed, is tried again', async () => {
+  const runtime = supervise();
+  const program = join(folder, ENCODER);
+  await rm(program);
+  expect(await stateAfterTick(runtime, 'encoder')).toBe('Missing bundled runtime');
+  await cp(join(built, ENCODER), program);
+  const writer = await open(program, 'r+');
+  expect(await stateAfterTick(runtime, 'encoder')).toBe('Launch failed · see diagnostics');
+  await writer.close();
+  expect(await stateAfterTick(runtime, 'encoder')).toBe('Starting');
+  expect(await log()).toContain('encoder launch failed: ETXTBSY');
+});
+
+test('a companion that hangs is left alone, and at the end killed', async () => {
+  const ready = join(folder, 'deaf');
+  const deaf = `process.on('message', () => {}); require('fs').writeFileSync(${JSON.stringify(ready)}, 'yes');`;
+  await writeFile(join(folder, COMPANION), deaf);
+  const runtime = supervise();
+  await runtime.tick('lighting');
+  await expect.poll(() => readFile(ready, 'utf8')).toBe('yes');
+  expect(await stateAfterTick(runtime, 'lighting')).toBe('Starting or unresponsive · see diagnostics');
+  await runtime.stop();
+  expect(await log()).toMatch(/^\S+ lighting helper started\n\S+ lighting helper exited: code null, signal SIGKILL\n$/);
+});
+
+test.each([
+  ['a short token', { token: 'a'.repeat(31) }, false],
+  ['another port', { url: 'http://127.0.0.1:1' }, false],
+  ['a whole pairing', {}, true],
+])('probing a companion that answers with %s', async (_, change, passes) => {
+  const answer = { version: 1, url: `http://127.0.0.1:${ports.lightingPort}`, token: 'a'.repeat(32), ...change };
+  const other = createServer((_, response) => response.end(JSON.stringify(answer)));
+  onTestFinished(() => void other.close());
+  await once(other.listen(ports.lightingPort, '127.0.0.1'), 'listening');
+  expect(await supervise().probe('lighting')).toBe(passes);
+});
+
+test('a helper that somebody else runs is used and left running; one that a host left is taken over', async () => {
+  const launch = (program: string, port: number, env = {}) => {
+    const child = spawn(join(folder, program), ['--port', String(port)], { env: { ...process.env, ...env } });
+    onTestFinished(() => void child.kill());
+    return child;
+  };
+  launch(ENCODER, ports.encoderPort);
+  const left = launch(COMPANION, ports.lightingPort, { CORVELLAN_DESKTOP_DATA: diagnostics });
+  const runtime = supervise();
+  await expect.poll(async () => (await runtime.probe('encoder')) && runtime.probe('lighting')).toBe(true);
+  await runtime.start();
+  expect(runtime.status()).toEqual({
+    encoder: { state: 'Ready · existing helper', owned: false, restarts: 0 },
+    lighting: { state: 'Ready', owned: true, restarts: 0 },
+  });
+  await runtime.stop();
+  await expect.poll(() => left.exitCode).toBe(0);
+  expect(await runtime.probe('encoder')).toBe(true);
+});
+
+const inventory = (files: object, version = 1) =>
+  writeFile(join(folder, 'DESKTOP-INTEGRITY.json'), JSON.stringify({ version, files }));
+const EMPTY_FILE = 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855';
+
+test.each([
+  ['one more byte', () => appendFile(join(folder, 'encoder/ffmpeg.exe'), ' ')],
+  ['a missing file', () => rm(join(folder, COMPANION))],
+  ['no inventory', () => rm(join(folder, 'DESKTOP-INTEGRITY.json'))],
+  ['an empty inventory', () => inventory({})],
+  ['a later inventory', () => writeFile(join(folder, 'a'), '').then(() => inventory({ a: EMPTY_FILE }, 2))],
+  [
+    'a path out of the folder',
+    () => writeFile(`${folder}-a`, '').then(() => inventory({ '../runtime-a': EMPTY_FILE })),
+  ],
+])('%s keeps both helpers off', async (_, damage) => {
+  await damage();
+  const runtime = supervise();
+  await runtime.start();
+  const off = { state: 'Package integrity failed · reinstall', owned: false, restarts: 0 };
+  expect(runtime.status()).toEqual({ encoder: off, lighting: off });
+  expect(await log()).toMatch(/^\S+Z Bundled runtime integrity verification failed; helpers not started\n$/);
+});
+
+test('without a log to write to, helpers are supervised all the same', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await mkdir(join(diagnostics, 'desktop-runtime.log'), { recursive: true });
+  const runtime = supervise();
+  await untilReady(runtime);
+  kill(COMPANION);
+  await expect.poll(() => runtime.status().lighting).toEqual({ state: 'Restarting', owned: false, restarts: 1 });
+});

@@ -1,0 +1,180 @@
+import { spawn } from 'node:child_process';
+import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { ORIGIN } from '../origin/asset-router.ts';
+import type { HelperState, HelperStatus } from '../shared/bridge.ts';
+import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';
+import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './helpers.ts';
+import { isIntact } from './integrity.ts';
+
+type Run = { state: string; restarts: number; process: HelperProcess | undefined; busy: boolean; restartAt: number };
+
+const TICK_MS = 2000;
+const PROBE_MS = 1200;
+const SERVICE_START_MS = 10_000;
+
+/** For the rest of the run. */
+const BROKEN = 'Package integrity failed · reinstall';
+
+const keys: readonly HelperKey[] = ['encoder', 'lighting', 'service'];
+
+/**
+ * Keeps the helper programs available: looks every two seconds, starts what is missing, ends what it started. Helpers
+ * outlive a host that crashes, and with them stream and lights; the next host takes them over.
+ */
+export class RuntimeManager {
+  readonly #folder: string;
+  readonly #diagnostics: string;
+  readonly #helpers: Readonly<Record<HelperKey, Helper>>;
+  readonly #runs: Readonly<Record<HelperKey, Run>> = { encoder: newRun(), lighting: newRun(), service: newRun() };
+  #timer: NodeJS.Timeout | undefined;
+  #stopping = false;
+
+  constructor(folder: string, diagnostics: string, options: RuntimeOptions) {
+    this.#folder = folder;
+    this.#diagnostics = diagnostics;
+    this.#helpers = helperTable(options);
+  }
+
+  log(message: string): void {
+    try {
+      mkdirSync(this.#diagnostics, { recursive: true });
+      appendFileSync(join(this.#diagnostics, 'desktop-runtime.log'), `${new Date().toISOString()} ${message}\n`);
+    } catch (error) {
+      // A full disk must not end a service.
+      console.error(`${message} (not in the helper log: ${(error as NodeJS.ErrnoException).code})`);
+    }
+  }
+
+  async probe(key: HelperKey): Promise<boolean> {
+    const { port, path, isHealthy } = this.#helpers[key];
+    try {
+      const response = await fetch(`http://127.0.0.1:${port}${path}`, {
+        headers: { Origin: ORIGIN, 'X-Corvellan-Discovery': '1' },
+        redirect: 'error',
+        signal: AbortSignal.timeout(PROBE_MS),
+      });
+      return response.ok && isHealthy((await response.json()) ?? {});
+    } catch {
+      return false;
+    }
+  }
+
+  /** Looks after one helper once. */
+  async tick(key: HelperKey): Promise<void> {
+    const run = this.#runs[key];
+    if (this.#stopping || run.busy) return;
+    run.busy = true;
+    try {
+      const answers = await this.probe(key);
+      if (this.#stopping) return;
+      if (answers) run.state = run.process ? 'Ready' : 'Ready · existing helper';
+      // Neither ended nor started again: it may be in the middle of a stream.
+      else if (run.process) run.state = 'Starting or unresponsive · see diagnostics';
+      else if (Date.now() < run.restartAt) run.state = 'Restarting';
+      else this.#launch(key);
+    } catch (error) {
+      // Node throws some failures at once: no memory, or a program that is still being written.
+      this.#fail(key, error as NodeJS.ErrnoException);
+    } finally {
+      run.busy = false;
+    }
+  }
+
+  /** Resolves when the service answers, or has given up: the page that loads next needs it. */
+  async start(): Promise<void> {
+    for (const key of keys) this.#takeOver(key);
+    const supervised = await this.#mayRun();
+    await Promise.all(supervised.map((key) => this.tick(key)));
+    if (this.#stopping) return;
+    this.#timer = setInterval(() => {
+      for (const key of supervised) void this.tick(key);
+    }, TICK_MS);
+    const latest = Date.now() + SERVICE_START_MS;
+    while (this.#runs.service.process && Date.now() < latest && !(await this.probe('service'))) await wait(50);
+  }
+
+  status(): HelperStatus {
+    return { encoder: stateOf(this.#runs.encoder), lighting: stateOf(this.#runs.lighting) };
+  }
+
+  async stop(): Promise<void> {
+    this.#stopping = true;
+    clearInterval(this.#timer);
+    for (const key of keys) {
+      const { process } = this.#runs[key];
+      if (process) await endHelper(process);
+    }
+  }
+
+  /** The service runs in any case: without it nobody could sign in and put words on the screen. */
+  async #mayRun(): Promise<readonly HelperKey[]> {
+    if (await isIntact(this.#folder)) return keys;
+    for (const key of ['encoder', 'lighting'] as const) this.#runs[key].state = BROKEN;
+    this.log('Bundled runtime integrity verification failed; helpers not started');
+    return ['service'];
+  }
+
+  #takeOver(key: HelperKey): void {
+    const { program, args } = this.#helpers[key];
+    const left = findLeftOver([join(this.#folder, program), ...args], `CORVELLAN_DESKTOP_DATA=${this.#diagnostics}`);
+    if (!left) return;
+    this.#hold(key, left);
+    this.log(`${key} helper taken over`);
+  }
+
+  #launch(key: HelperKey): void {
+    const { program, args, hasChannel, lastWord } = this.#helpers[key];
+    const file = join(this.#folder, program);
+    if (!existsSync(file)) {
+      this.#runs[key].state = 'Missing bundled runtime';
+      return;
+    }
+    const isScript = program.endsWith('.js');
+    const child = spawn(isScript ? process.execPath : file, isScript ? [file, ...args] : args, {
+      cwd: dirname(file),
+      env: {
+        ...process.env,
+        // A program that begins with "#!" finds the Node that runs the host.
+        PATH: `${dirname(process.execPath)}${delimiter}${process.env.PATH}`,
+        FFMPEG_PATH: join(this.#folder, 'encoder', 'ffmpeg.exe'),
+        CORVELLAN_DESKTOP_DATA: this.#diagnostics,
+      },
+      stdio: ['ignore', 'ignore', key === 'service' ? 'inherit' : 'ignore', hasChannel ? 'ipc' : 'ignore'],
+      windowsHide: true,
+    });
+    child.on('error', (error) => {
+      if (!child.pid) this.#fail(key, error);
+    });
+    if (!child.pid) return;
+    this.#hold(key, ownChild(child, lastWord));
+    this.#runs[key].state = 'Starting';
+    this.log(`${key} helper started`);
+  }
+
+  #hold(key: HelperKey, process: HelperProcess): void {
+    const run = this.#runs[key];
+    run.process = process;
+    void process.exited.then(({ code, signal }) => {
+      run.process = undefined;
+      run.restarts += 1;
+      run.restartAt = Date.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
+      if (run.state !== BROKEN) run.state = this.#stopping ? 'Stopped' : 'Restarting';
+      this.log(`${key} helper exited: code ${code}, signal ${signal}`);
+    });
+  }
+
+  #fail(key: HelperKey, { code = 'unknown' }: NodeJS.ErrnoException): void {
+    this.#runs[key].state = 'Launch failed · see diagnostics';
+    this.log(`${key} launch failed: ${code}`);
+  }
+}
+
+function newRun(): Run {
+  return { state: 'Checking', restarts: 0, process: undefined, busy: false, restartAt: 0 };
+}
+
+function stateOf({ state, process, restarts }: Run): HelperState {
+  return { state, owned: process !== undefined, restarts };
+}

@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest';
+import { openConsole } from '../windows/testing/open-console.ts';
+import { captureRequests } from './capture-requests.ts';
+import { MultitrackRecorder } from './multitrack-recorder.ts';
+import { multitrackRequests } from './multitrack-requests.ts';
+import { Vst3Manager } from './vst3-manager.ts';
+import { vst3Requests } from './vst3-requests.ts';
+import { WindowsAudio } from './windows-audio.ts';
+
+const handlers = {
+  capture: captureRequests(new WindowsAudio(), { request: async () => false }),
+  multitrack: multitrackRequests(new MultitrackRecorder(), { choose: async () => undefined }),
+  vst3: vst3Requests(new Vst3Manager(), new Map()),
+};
+
+test.each([
+  ['capture', { op: 'asio-panel' }, 'Audio input permission denied'],
+  ['capture', { op: 'read', token: 'short' }, 'Invalid capture session'],
+  ['capture', { op: 'mute', token: 'a'.repeat(32) }, 'Invalid capture action'],
+  ['multitrack', {}, 'Unavailable'],
+  ['multitrack', { op: 'erase' }, 'Invalid recorder action'],
+  ['multitrack', { op: 'restore-playback', file: 'x'.repeat(4097) }, 'Invalid saved take'],
+  ['vst3', { op: 'editor-dock', windowKey: 'corvellan-audio-fx-gone' }, 'Effect window unavailable'],
+] as const)('%s refuses case %#', async (name, request, refusal) => {
+  await expect(handlers[name](request, await openConsole())).rejects.toThrow(refusal);
+});
+
+test('an editor docks into our own window, whichever the page names', async () => {
+  const window = Object.assign(await openConsole(), { handle: 4194307 });
+  const plugins = new Vst3Manager();
+  const request = vi.spyOn(plugins, 'request').mockResolvedValue(true);
+  await vst3Requests(plugins, new Map())({ op: 'editor-dock', parent: '1' }, window);
+  expect(request).toHaveBeenCalledWith({ op: 'editor-dock', parent: '4194307' });
+});
+
+test('a page that goes elsewhere while the operator is asked captures nothing', async () => {
+  const window = await openConsole();
+  const permissions = { request: () => window.load('https://example.org/').then(() => true) };
+  const starting = captureRequests(new WindowsAudio(), permissions)({ op: 'start' }, window);
+  await expect(starting).rejects.toThrow('Audio input permission denied');
+});

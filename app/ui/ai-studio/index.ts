@@ -1,0 +1,11 @@
+import type { Area } from '../shell/area.ts';
+
+/** Pictures and videos that are made from a description. */
+export const aiStudio: Area = {
+  name: 'ai-studio',
+  workspace: { id: 'ai', tab: 'AI Studio', load: () => import('./views/studio-workspace.tsx') },
+  undo: {
+    workspace: 'ai',
+    fields: { library: ['aiPrompt', 'aiKind', 'aiStyle', 'aiSize', 'aiVideoDuration', 'items'] },
+  },
+};

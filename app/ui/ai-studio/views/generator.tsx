@@ -1,0 +1,113 @@
+import { Film, Image, type LucideIcon, Wallpaper, Wind } from 'lucide-react';
+import { buildLayerFromPrompt } from '../../compositor/operations/add-layers.ts';
+import { Button, Icon, Notice, Panel, Row, Select, TextArea } from '../../kit/index.ts';
+import { changeRequest } from '../../library/operations/change-request.ts';
+import { Choice } from '../../program/views/timer-controls.tsx';
+import { changeWorkspace } from '../../shell/operations/workspace.ts';
+import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { type MediaKind, mediaKinds, sizesOf, videoLengths } from '../model/request.ts';
+import { chooseMediaKind } from '../operations/request.ts';
+import css from './studio.module.css';
+
+const icons: Readonly<Record<MediaKind, LucideIcon>> = {
+  image: Image,
+  background: Wallpaper,
+  animation: Wind,
+  video: Film,
+};
+
+export function Generator() {
+  const shell = useShell();
+  const { aiKind, aiPrompt, aiStyle, aiSize, aiVideoDuration } = useSelected((state) => state.library);
+  return (
+    <Panel overline="AI Studio" title="Generate Media From Prompts">
+      <div className={css.form}>
+        <fieldset aria-label="Kind of media" className={css.kinds}>
+          {mediaKinds.map((kind) => (
+            <Button key={kind} size="large" pressed={kind === aiKind} onClick={() => shell.run(chooseMediaKind, kind)}>
+              <Icon of={icons[kind]} />
+              {kind}
+            </Button>
+          ))}
+        </fieldset>
+        <TextArea
+          label="Prompt"
+          rows={3}
+          grow
+          placeholder="Example: warm cinematic worship background with soft stained glass light, gold dust, space for lyrics, 16:9 broadcast"
+          value={aiPrompt}
+          onChange={({ target }) => shell.run(changeRequest, { aiPrompt: target.value })}
+        />
+        <TextArea
+          label="Style"
+          rows={2}
+          placeholder="Style, lighting, camera, mood, brand notes"
+          value={aiStyle}
+          onChange={({ target }) => shell.run(changeRequest, { aiStyle: target.value })}
+        />
+        <div className={css.formats}>
+          <Choice
+            label="Size"
+            of={sizesOf(aiKind)}
+            value={aiSize}
+            onChoose={(size) => shell.run(changeRequest, { aiSize: size })}
+          />
+          {aiKind === 'video' && (
+            <Select
+              label="Length"
+              value={aiVideoDuration}
+              onChange={({ target }) => shell.run(changeRequest, { aiVideoDuration: Number(target.value) })}
+            >
+              {videoLengths.map((seconds) => (
+                <option key={seconds} value={seconds}>
+                  {seconds} seconds
+                </option>
+              ))}
+            </Select>
+          )}
+        </div>
+        {aiKind === 'video' ? <NoVideo /> : <Generation isBlank={aiPrompt.trim() === ''} />}
+      </div>
+    </Panel>
+  );
+}
+
+function NoVideo() {
+  return (
+    <>
+      <Row>
+        <Button tone="primary" size="large" disabled>
+          Video creation unavailable
+        </Button>
+      </Row>
+      <Notice>
+        Video creation needs a supported provider.{' '}
+        <a href="/shared-backgrounds" target="_blank" rel="noreferrer">
+          Browse shared motion backgrounds
+        </a>{' '}
+        or import an existing video.
+      </Notice>
+    </>
+  );
+}
+
+/** Without a generator the words still make a layer, from the shipped catalogues. */
+function Generation({ isBlank }: { readonly isBlank: boolean }) {
+  const shell = useShell();
+  if (useSlotIsFilled('ai-generation')) return <Slot name="ai-generation" />;
+  const build = (): void => {
+    shell.run((state) => changeWorkspace(state, { active: 'compositor' }));
+    shell.run(buildLayerFromPrompt, shell.account);
+  };
+  return (
+    <>
+      <Row>
+        <Button tone="primary" size="large" disabled={isBlank} onClick={build}>
+          Create From Prompt
+        </Button>
+      </Row>
+      <Notice>No media generator is connected: the prompt builds a layer from the built-in designs.</Notice>
+    </>
+  );
+}

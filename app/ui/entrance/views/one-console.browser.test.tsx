@@ -1,0 +1,23 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { openAnswerDoor } from '../../../bridge/page-side/answer-door.ts';
+import { ANSWER_DOOR, type DesktopBridge } from '../../../shared/bridge.ts';
+import { ConsoleLock } from '../../shell/engine/console-lock.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { ServicesContext } from '../../shell/views/use-services.ts';
+import { draw } from '../../testing/draw.ts';
+import { OneConsole } from './one-console.tsx';
+
+test('a window whose work is in another one shows no workspace, and refuses an update', async () => {
+  const other = new ConsoleLock(() => {});
+  onTestFinished(() => other.close());
+  await other.take(20_000);
+  const bridge = { answer: openAnswerDoor('secret') } as DesktopBridge;
+  draw(
+    <ServicesContext value={{ storage: createMemoryStore(), fetch, bridge }}>
+      <OneConsole>Workspace</OneConsole>
+    </ServicesContext>,
+  );
+  await expect.element(page.getByText('Corvellan is open in another window')).toBeVisible();
+  expect(await Reflect.get(window, ANSWER_DOOR)('secret', 'prepare-update')).toEqual({ value: false });
+});

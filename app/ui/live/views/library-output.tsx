@@ -1,0 +1,5 @@
+import { OutputPanel } from './output-panel.tsx';
+
+export default function LibraryOutput() {
+  return <OutputPanel inLibrary />;
+}

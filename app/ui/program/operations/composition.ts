@@ -1,0 +1,24 @@
+import type { CompositorState } from '../../compositor/model/compositor-state.ts';
+import { layerOf } from '../../compositor/model/timeline.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+
+export const withCompositor = (state: State, part: Partial<CompositorState>): State => ({
+  ...state,
+  compositor: { ...state.compositor, ...part },
+});
+
+/** With these layers in the place of that one. */
+export const withLayerReplaced = (state: State, id: string, ...layers: readonly CompositeLayer[]): State =>
+  withCompositor(state, { layers: state.compositor.layers.flatMap((layer) => (layer.id === id ? layers : layer)) });
+
+export const updateCompositeLayer: Operation<[id: string, fields: Partial<CompositeLayer>]> = (
+  state,
+  _,
+  id,
+  fields,
+) => {
+  const layer = layerOf(state.compositor, id);
+  return layer ? { state: withLayerReplaced(state, id, { ...layer, ...fields }) } : {};
+};

@@ -1,0 +1,51 @@
+import { asRecord } from '../../../shared/record.ts';
+import type { EngineMaker } from '../engines.ts';
+import { accountStorageKey } from '../stored.ts';
+import type { KeyValueStore } from './storage.ts';
+
+/** `audio` is the mixer's primary input. */
+export type DeviceKind = 'midi' | 'audio' | 'stereo';
+
+export type RememberedDevice = {
+  /** To be connected again without being asked. */
+  readonly enabled: boolean;
+  /** Empty for MIDI: all inputs. */
+  readonly deviceId: string;
+};
+
+const TOO_LONG = 4096;
+
+const kinds: readonly DeviceKind[] = ['midi', 'audio', 'stereo'];
+
+/** Which input of each kind an account last connected on this computer. */
+export class ConnectionDevicePrefs {
+  private readonly store: KeyValueStore | undefined;
+  private readonly key: string;
+  private readonly devices = new Map<DeviceKind, RememberedDevice>();
+
+  constructor(store: KeyValueStore | undefined, key: string) {
+    this.store = store;
+    this.key = key;
+    const stored = asRecord(store?.get(key));
+    for (const kind of kinds) {
+      const { enabled, deviceId } = asRecord(stored[kind]);
+      if (typeof enabled !== 'boolean' || typeof deviceId !== 'string' || deviceId.length >= TOO_LONG) continue;
+      this.devices.set(kind, { deviceId, enabled });
+    }
+  }
+
+  get(kind: DeviceKind): RememberedDevice {
+    return this.devices.get(kind) ?? { deviceId: '', enabled: kind === 'midi' };
+  }
+
+  /** A write that is refused changes nothing for this session. */
+  remember(kind: DeviceKind, deviceId: string, enabled = true): void {
+    this.devices.set(kind, { deviceId, enabled });
+    this.store?.set(this.key, Object.fromEntries(this.devices)).catch(() => {});
+  }
+
+  close(): void {}
+}
+
+export const connectionDevicePrefs: EngineMaker<ConnectionDevicePrefs> = ({ account }, { storage }) =>
+  new ConnectionDevicePrefs(storage, accountStorageKey('corvellan-connections-v1', account.email));

@@ -1,0 +1,209 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { compositor } from '../../compositor/index.ts';
+import { control } from '../../control/index.ts';
+import { initialState } from '../../initial-state.ts';
+import { library } from '../../library/index.ts';
+import { mixer } from '../../mixer/index.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { outputs } from '../../outputs/index.ts';
+import { program } from '../../program/index.ts';
+import { starterCompositeLayers } from '../../program/model/starter.ts';
+import { takeSelected } from '../../program/operations/take.ts';
+import { queue } from '../../queue/index.ts';
+import { starterQueueCues } from '../../queue/model/starter.ts';
+import { PLAYLIST_KEY } from '../../queue/model/stored-playlists.ts';
+import { renamePlaylist } from '../../queue/operations/playlists.ts';
+import { selectCue } from '../../queue/operations/select-cue.ts';
+import { streaming } from '../../streaming/index.ts';
+import type { Account } from '../model/account.ts';
+import { createMemoryStore } from './memory-storage.ts';
+import { currentMoment } from './moment.ts';
+import { openProduction } from './production.ts';
+import type { KeyValueStore } from './storage.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const ruth: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
+const noah: Account = { id: 'account-2', email: 'noah@church.test', name: 'Noah', createdAt: '' };
+const [song, , loop, announcement] = starterQueueCues;
+
+/** All that is stored, without the work that needs a page. */
+const kept = [queue, program, library, compositor, outputs, mixer, streaming, control].map(
+  ({ start: _, ...area }) => area,
+);
+
+const signIn = (storage: KeyValueStore, account = ruth, refused: (problem: unknown) => void = () => {}) =>
+  openProduction({
+    account,
+    initial: initialState(currentMoment()),
+    areas: kept,
+    services: { storage, fetch, bridge: undefined },
+    refused,
+  });
+
+test('after a crash the service stands where it stood', async () => {
+  const storage = createMemoryStore();
+  const { shell } = signIn(storage);
+  shell.run(takeSelected);
+  shell.run(selectCue, announcement);
+  await vi.advanceTimersByTimeAsync(350);
+
+  const after = signIn(storage).shell;
+  expect(after.state.program.liveCue).toEqual(song);
+  expect(after.state.queue.selectedCueId).toBe(announcement.id);
+  expect(after.state.activity.latest).toBe('Resumed Sunday Service');
+  expect(after.run(takeSelected).say).toBe('Prayer Night is now live');
+});
+
+test('a page that closes right after a change has saved it', () => {
+  const storage = createMemoryStore();
+  const { shell, save } = signIn(storage);
+  shell.run(selectCue, loop);
+  shell.run(renamePlaylist, 'Easter');
+  save();
+  expect(signIn(storage).shell.state.queue).toMatchObject({ selectedCueId: loop.id, playlists: [{ name: 'Easter' }] });
+});
+
+test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {
+  const storage = createMemoryStore();
+  const first = signIn(storage);
+  first.shell.run(renamePlaylist, 'Easter');
+  first.shell.run(selectCue, loop);
+  first.close();
+
+  expect(signIn(storage, noah).shell.state.queue).toMatchObject({
+    playlists: [{ name: 'Easter' }],
+    selectedCueId: song.id,
+  });
+  expect(signIn(storage).shell.state.queue).toMatchObject({ playlists: [{ name: 'Easter' }], selectedCueId: loop.id });
+});
+
+test.each([
+  ['an empty list', [], song.id, false],
+  ['a list of cues from before there were playlists', [loop], loop.id, false],
+  ['partly broken', [{ id: 'easter', name: 'Easter', cues: [{ title: 7 }, loop] }], loop.id, true],
+  ['something else', { cues: 7 }, song.id, true],
+])('stored playlists that are %s', (_, stored, selected, isSetAside) => {
+  const storage = createMemoryStore({ [PLAYLIST_KEY]: stored });
+  const { state } = signIn(storage).shell;
+  expect(state.queue.selectedCueId).toBe(selected);
+  expect(storage.get(`${PLAYLIST_KEY}:corrupt`)).toEqual(isSetAside ? stored : undefined);
+  expect(state.activity.latest.includes('could not be read')).toBe(isSetAside);
+});
+
+test.each([['garbage'], [[null, { id: 7 }]]])(
+  '%j under every key is set aside, said once, and locks nobody out',
+  async (garbage) => {
+    const whole = createMemoryStore();
+    signIn(whole).shell.run(selectCue, loop);
+    await vi.advanceTimersByTimeAsync(350);
+    const keys = whole.keys();
+    expect(keys.length).toBeGreaterThan(15);
+
+    const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, garbage])));
+    const { state } = signIn(storage).shell;
+    expect(state.activity.latest).toContain('could not be read');
+    // A mixer without channels would refuse every project from now on.
+    expect(state.mixer.channels).toHaveLength(48);
+    expect(keys.filter((key) => storage.get(`${key}:corrupt`) !== garbage)).toEqual([]);
+    await vi.advanceTimersByTimeAsync(350);
+    expect(signIn(storage).shell.state.activity.latest).toBe('Resumed Sunday Service');
+  },
+);
+
+test('where the account left off comes back but for what is broken, which is set aside', async () => {
+  const storage = createMemoryStore();
+  const first = signIn(storage);
+  first.shell.run(selectCue, loop);
+  first.close();
+  const key = `corvellan-halvane-auto-resume:${ruth.email}`;
+  const record = storage.get(key) as { data: object };
+  const ownLayer = { ...starterCompositeLayers[0], name: 'Our own' };
+  const broken = { ...record, data: { ...record.data, liveCue: { title: 7 }, compositeLayers: [7, ownLayer] } };
+  await storage.set(key, broken);
+
+  const { state } = signIn(storage).shell;
+  expect(state.queue.selectedCueId).toBe(loop.id);
+  expect(state.program.liveCue.title).toBe('Psalm 23:1-3');
+  expect(state.compositor.layers).toEqual([ownLayer]);
+  expect(storage.get(`${key}:corrupt`)).toBe(broken);
+});
+
+test('a value is written once a frame however often it changes, and a playing composition writes nothing', async () => {
+  const storage = createMemoryStore();
+  const set = vi.spyOn(storage, 'set');
+  const { shell } = signIn(storage);
+  await vi.advanceTimersByTimeAsync(1000);
+  set.mockClear();
+
+  for (let fader = 0; fader < 1; fader += 0.01) {
+    shell.run(changeMixer, { master: { ...shell.state.mixer.master, fader } });
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(set.mock.calls.map(([key]) => key)).toEqual(['corvellan-halvane-audio-master']);
+
+  set.mockClear();
+  for (let time = 0; time < 5; time += 1) {
+    shell.run((state) => ({ state: { ...state, compositor: { ...state.compositor, playing: true, time } } }));
+    await vi.advanceTimersByTimeAsync(400);
+  }
+  expect(set).not.toHaveBeenCalled();
+});
+
+test('a full disk is told once, and again when everything is stored', async () => {
+  const storage = createMemoryStore();
+  const told = vi.fn();
+  const { shell } = signIn(storage, ruth, told);
+  await vi.advanceTimersByTimeAsync(1000);
+  const set = vi.spyOn(storage, 'set').mockRejectedValue(new Error('Quota exceeded'));
+  shell.run(renamePlaylist, 'Easter');
+  await vi.advanceTimersByTimeAsync(1000);
+  shell.run(selectCue, loop);
+  shell.run(renamePlaylist, 'Easter morning');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+
+  set.mockRestore();
+  shell.run(changeMixer, { master: { ...shell.state.mixer.master, mute: true } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toHaveBeenLastCalledWith(null);
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter morning' }]);
+});
+
+/** A disk with room for everything but these keys. */
+function refusing(storage: KeyValueStore, keys: RegExp) {
+  const { set } = storage;
+  return vi
+    .spyOn(storage, 'set')
+    .mockImplementation((key, value) =>
+      keys.test(key) ? Promise.reject(new Error('Quota exceeded')) : set(key, value),
+    );
+}
+
+test('a disk that has room for all but the largest record is told too, and tried again', async () => {
+  const storage = createMemoryStore();
+  const told = vi.fn();
+  const set = refusing(storage, /auto-resume/);
+  signIn(storage, ruth, told).shell.run(selectCue, loop);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toHaveBeenLastCalledWith(null);
+  expect(signIn(storage).shell.state.queue.selectedCueId).toBe(loop.id);
+});
+
+test('what can’t be read is not overwritten while there is no room for its copy', async () => {
+  const storage = createMemoryStore({ [PLAYLIST_KEY]: 'years of work' });
+  const set = refusing(storage, /:corrupt$/);
+  signIn(storage).shell.run(renamePlaylist, 'Easter');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(storage.get(PLAYLIST_KEY)).toBe('years of work');
+
+  set.mockRestore();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(storage.get(`${PLAYLIST_KEY}:corrupt`)).toBe('years of work');
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter' }]);
+});

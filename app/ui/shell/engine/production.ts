@@ -1,0 +1,105 @@
+import type { State } from '../../state.ts';
+import type { Area } from '../area.ts';
+import type { Engine, EngineMaker, Engines } from '../engines.ts';
+import type { Account } from '../model/account.ts';
+import { projectValues } from '../project-data.ts';
+import type { Services } from '../services.ts';
+import { createShell, type Shell } from '../shell.ts';
+import { keepStored, SET_ASIDE, withStored } from '../stored.ts';
+import { keepResumable, withResumed } from './auto-resume.ts';
+import { currentMoment } from './moment.ts';
+import { StoreWriter, storeWriter } from './store-writer.ts';
+import { workspaceUndo } from './workspace-undo.ts';
+
+/** Everything that runs for one signed-in account. */
+export interface Production {
+  readonly shell: Shell;
+  readonly engines: Engines;
+  /** Writes at once what waits to be written: the page may be about to go. */
+  save(): void;
+  /** Undoes the start, last step first. */
+  close(): void;
+}
+
+type Opening = {
+  readonly account: Account;
+  /** The state of somebody who starts for the first time. */
+  readonly initial: State;
+  readonly areas: readonly Area[];
+  readonly services: Services;
+  /** Hears when the computer refuses to store, and `null` when it stores again. */
+  readonly refused: (problem: unknown) => void;
+};
+
+/** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
+export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
+  const rows = areas.flatMap((area) => area.stored ?? []);
+  const project = projectValues(areas);
+  const writer = new StoreWriter(services.storage, refused);
+  const stored = withStored(initial, rows, account, services.storage, writer);
+  const resumed = withResumed(stored.state, project, account, services.storage, writer);
+  const shell = createShell(account, resumed.state, currentMoment);
+  if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
+  const endings = [() => writer.close()];
+  const engines = createEngines(shell, services, areas, writer, endings);
+  const keeping = [
+    keepStored(shell, rows, services.storage, writer),
+    keepResumable(shell, project, writer, resumed.damaged),
+  ];
+  endings.push(...keeping.map(({ end }) => end));
+  const production: Production = {
+    shell,
+    engines,
+    save() {
+      writer.retry();
+      for (const { save } of keeping) save();
+    },
+    close: () => undo(endings),
+  };
+
+  try {
+    for (const area of areas) {
+      const end = area.start?.(shell, services, engines);
+      if (end) endings.push(end);
+    }
+    // Last, so that what the areas set up for themselves is nothing to undo.
+    engines.get(workspaceUndo);
+  } catch (problem) {
+    production.close();
+    throw problem;
+  }
+  return production;
+}
+
+function createEngines(
+  shell: Shell,
+  services: Services,
+  areas: readonly Area[],
+  writer: StoreWriter,
+  endings: (() => void)[],
+): Engines {
+  const made = new Map<unknown, Engine>([[storeWriter, writer]]);
+  const engines: Engines = {
+    areas,
+    get<T extends Engine>(make: EngineMaker<T>): T {
+      const known = made.get(make) as T | undefined;
+      if (known) return known;
+      const engine = make(shell, services, engines);
+      made.set(make, engine);
+      endings.push(() => engine.close());
+      return engine;
+    },
+  };
+  return engines;
+}
+
+/** One step that fails to end must not keep the others running: sound and windows of the last account among them. */
+function undo(endings: (() => void)[]): void {
+  for (let end = endings.pop(); end; end = endings.pop()) {
+    try {
+      end();
+    } catch (problem) {
+      console.error(problem);
+    }
+  }
+}

@@ -1,0 +1,106 @@
+import { useState } from 'react';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { control } from '../../control/index.ts';
+import { Button, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
+import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
+
+beforeEach(() => page.viewport(1200, 800));
+
+function Controls({ pressed }: { readonly pressed: () => void }) {
+  const [asking, setAsking] = useState(false);
+  return (
+    <>
+      <TextField label="Words" />
+      <Button onClick={pressed}>Detect</Button>
+      <Slider label="Size" value={50} onChange={() => {}} />
+      <Menu label="More">
+        <MenuItem onClick={() => {}}>Nothing</MenuItem>
+      </Menu>
+      <Button onClick={() => void confirmDeletion('Delete cue')}>Delete</Button>
+      <Button onClick={() => setAsking(true)}>Ask</Button>
+      <Dialog open={asking} onClose={() => setAsking(false)} title="Question" />
+    </>
+  );
+}
+
+function open() {
+  const pressed = vi.fn();
+  const shell = drawConsole([
+    tabOf('live', 'Live', <Controls pressed={pressed} />),
+    tabOf('library', 'Library'),
+    control,
+  ]);
+  return { shell, pressed };
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test.each([
+  ['a text field', () => page.getByLabelText('Words').click()],
+  ['a slider', () => page.getByRole('slider').click()],
+  ['a menu', () => button('More').click()],
+  ['the question before a deletion', () => button('Delete').click()],
+  [
+    'a dialog that has lost the focus',
+    async () => {
+      await button('Ask').click();
+      await expect.element(page.getByRole('dialog')).toHaveFocus();
+      page.getByRole('dialog').element().blur();
+    },
+  ],
+])('no key reaches the audience from %s', async (_, enter) => {
+  const { shell } = open();
+  await enter();
+  const { program } = shell.state;
+  await userEvent.keyboard('b{Enter}');
+  expect(shell.state.program).toBe(program);
+});
+
+test.each([
+  ['a button', () => button('Detect').click()],
+  ['a tab', () => page.getByRole('tab', { name: 'Live' }).click()],
+  [
+    'a menu that was closed again',
+    async () => {
+      await button('More').click();
+      await page.getByRole('menuitem').click();
+      await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+    },
+  ],
+  [
+    'a field that was left with Escape',
+    async () => {
+      await page.getByLabelText('Words').click();
+      await userEvent.keyboard('{Escape}');
+    },
+  ],
+])('after a click on %s the keys run the service', async (_, click) => {
+  const { shell, pressed } = open();
+  await click();
+  pressed.mockClear();
+  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowUp}{Enter}');
+  expect(shell.state.activity.latest).toBe('Prayer Night is now live');
+  expect(pressed).not.toHaveBeenCalled();
+});
+
+test('a button that was walked to takes Enter and Space, until the next key of the service', async () => {
+  const { shell, pressed } = open();
+  await page.getByLabelText('Words').click();
+  await userEvent.keyboard('{Tab}{Enter} ');
+  expect(pressed).toHaveBeenCalledTimes(2);
+  expect(shell.state.program.lastTake).toBeFalsy();
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  expect(pressed).toHaveBeenCalledTimes(2);
+  expect(shell.state.activity.latest).toBe('Prayer Night is now live');
+});
+
+test('a key that the desktop program keeps from the browser is still the production’s', async () => {
+  const cancel = (press: KeyboardEvent) => press.preventDefault();
+  window.addEventListener('keydown', cancel, true);
+  onTestFinished(() => window.removeEventListener('keydown', cancel, true));
+  const { shell } = open();
+  await expect.element(button('Detect')).toBeVisible();
+  await userEvent.keyboard('b');
+  expect(shell.state.program.blackout).toBe(true);
+});

@@ -1,0 +1,23 @@
+import type { Handler } from '../bridge/bridge-server.ts';
+import type { PlatformWindow } from '../platform/platform.ts';
+import type { Bounds } from '../shared/bridge.ts';
+import { asRecord } from '../shared/record.ts';
+import { Refusal } from '../shared/refusal.ts';
+import type { OutputWindows } from './output-windows.ts';
+
+export function outputRequests(outputWindows: OutputWindows, mainWindow: PlatformWindow): Handler {
+  async function place(key: string, bounds: Bounds, fullscreen: boolean): Promise<boolean> {
+    const isPlaced = await outputWindows.place(key, bounds, fullscreen);
+    // A new window takes the keyboard along. On a projector it is of no use: the next Enter is meant as TAKE.
+    if (isPlaced && (await outputWindows.standsApart(key, mainWindow))) await mainWindow.focus();
+    return isPlaced;
+  }
+
+  return (request) => {
+    const { op, windows, key, bounds, fullscreen } = asRecord(request);
+    if (op === 'capture') return outputWindows.capture();
+    if (op === 'restore') return outputWindows.restore(windows);
+    if (op === 'place') return place(String(key), bounds as Bounds, fullscreen === true);
+    throw new Refusal('Invalid output action');
+  };
+}

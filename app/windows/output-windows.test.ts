@@ -1,0 +1,80 @@
+import { beforeEach, expect, test } from 'vitest';
+import { ORIGIN } from '../origin/asset-router.ts';
+import { createMemoryPlatform, type MemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
+import type { PlatformWindow } from '../platform/platform.ts';
+import { OutputWindows, validateLayouts } from './output-windows.ts';
+import { secureWindows } from './window-rules.ts';
+
+const projector = { x: 1920, y: 0, width: 1920, height: 1080 };
+const layout = { key: 'program', bounds: projector, displayId: 'projector', fullscreen: true, maximized: false };
+
+let platform: MemoryPlatform;
+let console: PlatformWindow;
+let outputs: OutputWindows;
+beforeEach(async () => {
+  platform = createMemoryPlatform();
+  outputs = new OutputWindows(platform.displays, ORIGIN);
+  secureWindows(platform, () => '');
+  platform.onChildCreated((child, { url }) => outputs.add(child, url));
+  console = await platform.openMainWindow({ width: 1440, height: 960, title: 'Console' });
+});
+
+const open = (query: string) => platform.opens(console, `${ORIGIN}/?${query}`) as MemoryWindow;
+
+test('an output is put on the projector, and what was saved there is found again', async () => {
+  expect(await outputs.place('program', projector, true)).toBe(false);
+  open('output=program');
+  expect(await outputs.place('program', projector, true)).toBe(true);
+  expect(await outputs.capture()).toEqual([layout]);
+});
+
+test('a recall moves what stands elsewhere, and names what is closed', async () => {
+  const program = open('output=program');
+  const stage = { ...layout, key: 'receiver:stage' };
+  program.pageFullScreen(true);
+  expect(await outputs.restore([layout, stage])).toEqual({ missing: ['receiver:stage'], warnings: [] });
+  expect(program.hasPageFullScreen).toBe(false);
+  expect(await outputs.capture()).toEqual([layout]);
+});
+
+test('a window that stands where it was saved is left alone', async () => {
+  const program = open('output=program');
+  await outputs.restore([layout]);
+  program.setBounds = () => Promise.reject(new Error('moved'));
+  const nearly = { ...layout, bounds: { ...projector, x: 1922 } };
+  expect(await outputs.restore([nearly])).toEqual({ missing: [], warnings: [] });
+  expect((await outputs.restore([{ ...layout, maximized: true }])).warnings).toEqual([
+    'An output window changed while recalling; reopen that output and recall again',
+  ]);
+});
+
+test('without its projector an output comes to the first display', async () => {
+  const program = open('output=program');
+  platform.displayList = platform.displayList.slice(0, 1);
+  const { warnings } = await outputs.restore([{ ...layout, fullscreen: false }]);
+  expect(warnings).toEqual(['Saved output monitor unavailable; output moved to primary display']);
+  expect(await program.bounds()).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
+});
+
+test('a window on a venue’s screen is open, though no snapshot holds it', async () => {
+  const screen = open('output=program&channel=output-aux&screen=left');
+  expect([outputs.isAnyOpen, await outputs.capture()]).toEqual([true, []]);
+  await screen.destroy();
+  expect(outputs.isAnyOpen).toBe(false);
+});
+
+test('a closed window is forgotten, but not the one that took its place', async () => {
+  const first = open('output=program');
+  const second = open('output=program');
+  await first.destroy();
+  expect(await outputs.capture()).toHaveLength(1);
+  await second.destroy();
+  expect(await outputs.capture()).toEqual([]);
+});
+
+test.each([
+  ['no list', {}],
+  ['one key twice', [layout, layout]],
+  ['too many', Array.from({ length: 33 }, (_, index) => ({ ...layout, key: `channel:${index}` }))],
+  ['a broken one', [{ ...layout, fullscreen: 1 }]],
+])('%s is no layout', (_, value) => expect(() => validateLayouts(value)).toThrow('Invalid output window layout'));

@@ -1,0 +1,149 @@
+import type { Displays, PlatformWindow } from '../platform/platform.ts';
+import type { Bounds, OutputWindowLayout, RestoreResult } from '../shared/bridge.ts';
+import { isOutputWindowLayout, isScreenKey, MOST_OUTPUT_WINDOWS, outputKey } from '../shared/output-windows.ts';
+import { Refusal } from '../shared/refusal.ts';
+import { parse } from './window-rules.ts';
+
+type Placement = Pick<OutputWindowLayout, 'bounds' | 'fullscreen' | 'maximized'>;
+
+/** Every output window that the console opened: where it stands, and how it gets back there. */
+export class OutputWindows {
+  readonly #displays: Displays;
+  readonly #origin: string;
+  readonly #windows = new Map<string, PlatformWindow>();
+  /** Windows that an element of their own page fills. */
+  readonly #filled = new WeakSet<PlatformWindow>();
+
+  constructor(displays: Displays, origin: string) {
+    this.#displays = displays;
+    this.#origin = origin;
+  }
+
+  /** Keeps a new window if its address is that of an output. */
+  add(window: PlatformWindow, url: string): void {
+    const key = outputKey(parse(url), this.#origin);
+    if (!key) return;
+    this.#windows.set(key, window);
+    window.on('page-fullscreen', (entered) => {
+      if (entered) this.#filled.add(window);
+      else this.#filled.delete(window);
+    });
+    window.on('closed', () => {
+      if (this.#windows.get(key) === window) this.#windows.delete(key);
+    });
+  }
+
+  /** Also counts the windows on a venue's screens, which `capture` leaves out. */
+  get isAnyOpen(): boolean {
+    return this.#windows.size > 0;
+  }
+
+  async capture(): Promise<readonly OutputWindowLayout[]> {
+    const outputs = [...this.#windows].filter(([key]) => !isScreenKey(key));
+    const layouts = outputs.map(async ([key, window]) => {
+      try {
+        const display = await this.#displays.matching(await window.bounds());
+        return [{ key, displayId: display.id, ...(await this.#placement(window)) }];
+      } catch (error) {
+        // Closed while we asked.
+        if (window.isDestroyed) return [];
+        throw error;
+      }
+    });
+    return (await Promise.all(layouts)).flat();
+  }
+
+  /** Puts every saved window that is open back in its place. */
+  async restore(layouts: unknown): Promise<RestoreResult> {
+    const missing: string[] = [];
+    const warnings: string[] = [];
+    for (const layout of validateLayouts(layouts)) {
+      const window = this.#windows.get(layout.key);
+      if (!window) {
+        missing.push(layout.key);
+        continue;
+      }
+      try {
+        const target = await this.#reachable(layout);
+        if (target !== layout) warnings.push('Saved output monitor unavailable; output moved to primary display');
+        if (!isSame(await this.#placement(window), target)) await this.#move(window, target);
+      } catch {
+        warnings.push('An output window changed while recalling; reopen that output and recall again');
+      }
+    }
+    return { missing, warnings };
+  }
+
+  /** Moves an output to where the operator wants it. `false`: it isn't open (yet). */
+  async place(key: string, bounds: Bounds, fullscreen: boolean): Promise<boolean> {
+    const layout = { key, bounds, fullscreen, maximized: false, displayId: '' };
+    validateLayouts([layout]);
+    const window = this.#windows.get(key);
+    if (!window) return false;
+    const [current, target] = await Promise.all([
+      window.bounds().then((now) => this.#displays.matching(now)),
+      this.#displays.matching(bounds),
+    ]);
+    const standsThere = fullscreen && current.id === target.id && (await this.#placement(window)).fullscreen;
+    if (!standsThere) await this.#move(window, layout);
+    return true;
+  }
+
+  /** Whether an output stands on another display than that window. */
+  async standsApart(key: string, other: PlatformWindow): Promise<boolean> {
+    const output = this.#windows.get(key);
+    if (!output) return false;
+    const displayOf = async (window: PlatformWindow) => (await this.#displays.matching(await window.bounds())).id;
+    return (await displayOf(output)) !== (await displayOf(other));
+  }
+
+  async #placement(window: PlatformWindow): Promise<Placement> {
+    return {
+      bounds: await window.normalBounds(),
+      fullscreen: this.#filled.has(window) || (await window.isFullScreen()),
+      maximized: await window.isMaximized(),
+    };
+  }
+
+  /** The layout itself, or its place on the primary display when its own display is gone. */
+  async #reachable(layout: OutputWindowLayout): Promise<OutputWindowLayout> {
+    if ((await this.#displays.all()).some(({ id }) => id === layout.displayId)) return layout;
+    const { workArea } = await this.#displays.primary();
+    const width = Math.min(layout.bounds.width, workArea.width);
+    const height = Math.min(layout.bounds.height, workArea.height);
+    return { ...layout, bounds: { x: workArea.x, y: workArea.y, width, height } };
+  }
+
+  async #move(window: PlatformWindow, { bounds, fullscreen, maximized }: Placement): Promise<void> {
+    if (this.#filled.has(window)) await window.leavePageFullScreen();
+    if (await window.isFullScreen()) await window.setFullScreen(false);
+    if (await window.isMaximized()) await window.unmaximize();
+    await window.setBounds(bounds);
+    if (maximized) await window.maximize();
+    if (fullscreen) await window.setFullScreen(true);
+    await window.showInactive();
+  }
+}
+
+/** Saved layouts as they were written, or a refusal. */
+export function validateLayouts(value: unknown): readonly OutputWindowLayout[] {
+  const layouts: unknown[] = Array.isArray(value) ? value : [undefined];
+  const isValid = layouts.length <= MOST_OUTPUT_WINDOWS && layouts.every(isOutputWindowLayout);
+  if (!isValid || new Set(layouts.map(({ key }) => key)).size < layouts.length) {
+    throw new Refusal('Invalid output window layout');
+  }
+  return layouts;
+}
+
+/** Desktops place windows a pixel or two off. */
+function isSame(one: Placement, other: Placement): boolean {
+  const near = (side: keyof Bounds) => Math.abs(one.bounds[side] - other.bounds[side]) <= 2;
+  return (
+    one.fullscreen === other.fullscreen &&
+    one.maximized === other.maximized &&
+    near('x') &&
+    near('y') &&
+    near('width') &&
+    near('height')
+  );
+}
