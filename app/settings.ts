@@ -52,13 +52,18 @@ export const settings = {
 } as const;
 
 /** What the interface may know of the settings. */
-export type InterfaceSettings = Pick<
-  typeof settings,
-  'version' | 'manualAddress' | 'administratorEmail' | 'networkAddress' | 'biblePassageAddress' | 'bibleChapterAddress'
->;
+const toldToInterface = [
+  'version',
+  'manualAddress',
+  'administratorEmail',
+  'networkAddress',
+  'encoderPort',
+  'lightingPort',
+  'biblePassageAddress',
+  'bibleChapterAddress',
+] as const;
 
-export function interfaceSettings(): InterfaceSettings {
-  const { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress } =
-    settings;
-  return { version, manualAddress, administratorEmail, networkAddress, biblePassageAddress, bibleChapterAddress };
-}
+export type InterfaceSettings = Pick<typeof settings, (typeof toldToInterface)[number]>;
+
+export const interfaceSettings = () =>
+  Object.fromEntries(toldToInterface.map((name) => [name, settings[name]])) as InterfaceSettings;

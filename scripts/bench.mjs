@@ -1,139 +1,26 @@
-// `npm run bench`: builds, and prints how fast Program is drawn. Blocks nothing: rates depend on what else runs.
-import { spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+// `npm run bench -- WORD`: builds, and prints how fast one area is; without a word, all of them. An area is a file of
+// `bench/areas/` that exports `measure`. Blocks nothing: rates depend on what else runs.
+import { readdirSync } from 'node:fs';
+import { parse } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { gzipSync } from 'node:zlib';
-import { chromium } from 'playwright-core';
-import { crowds } from './bench/compositor.mjs';
-import { createAccount, framesPerSecond, openOutput, print, SECONDS } from './bench/measure.mjs';
-import { findChromium } from './find-chromium.mjs';
+import { buildChanges } from './build-changes.mjs';
+import { prepare } from './setup.mjs';
 
-const root = fileURLToPath(new URL('..', import.meta.url));
-const folder = mkdtempSync(join(tmpdir(), 'corvellan-bench-'));
-
-/** @typedef {import('playwright-core').Page} Page */
-
-spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
-const service = spawn(process.execPath, ['build/runtime/service/service.js'], {
-  cwd: root,
-  env: { ...process.env, PORT: '0', CORVELLAN_DATA: join(folder, 'data') },
-  stdio: ['ignore', 'pipe', 'inherit'],
-});
-const greeting = String(await new Promise((resolve) => service.stdout.once('data', resolve)));
-const origin = `${/http:\S+/.exec(greeting)?.[0]}/`;
-
-const browser = await chromium.launchPersistentContext(join(folder, 'browser'), {
-  executablePath: findChromium(),
-  // Without a graphics processor: whoever has one is faster.
-  args: ['--no-sandbox', '--disable-gpu', '--enable-unsafe-swiftshader'],
-  viewport: { width: 1920, height: 1080 },
-});
-
-try {
-  await rates(browser);
-  await firstPicture(browser);
-  const page = await browser.newPage();
-  const empty = await framesPerSecond(page);
-  await createAccount(page, origin);
-  await takeToOutput(page);
-  await crowds(page, empty);
-} finally {
-  await browser.close();
-  service.kill();
-  rmSync(folder, { recursive: true, force: true });
+const folder = new URL('bench/areas/', import.meta.url);
+const areas = readdirSync(folder).map((file) => parse(file));
+const words = process.argv.slice(2);
+if (!words.every((word) => areas.some(({ name }) => name === word))) {
+  console.error(`Please name one of these: ${areas.map(({ name }) => name).join(', ')}`);
+  process.exit(1);
 }
 
-/** Frame rates of full pictures, each beside that of an empty page just before. @param {import('playwright-core').BrowserContext} browser */
-async function rates(browser) {
-  /** @param {string} path */
-  const rateOf = async (path) => {
-    const page = await browser.newPage();
-    const empty = await framesPerSecond(page);
-    await page.goto(`${origin}looks?${path}`);
-    await page.locator('canvas').first().waitFor();
-    await page.waitForTimeout(4000);
-    const rate = await framesPerSecond(page);
-    await page.close();
-    return { empty, rate };
-  };
-  const song = await rateOf('show=Song over a moving background');
-  print('Song over a moving background, of the empty rate', song.rate / song.empty, 'at least 0.75');
-  const starter = await rateOf('show=Starter composition');
-  print('Starter composition, of the empty rate', starter.rate / starter.empty, 'at least 0.60');
-  const glass = await rateOf('show=Glass over a moving background');
-  print('Glass over a moving background, of the empty rate', glass.rate / glass.empty, '');
-  const [one, twelve] = [await patternRate(browser, 1), await patternRate(browser, 12)];
-  print('12 moving backgrounds, of the rate of one', twelve / one, 'at least 0.80');
-}
-
-/** How often each of some moving backgrounds shows a new frame. @param {import('playwright-core').BrowserContext} browser @param {number} views */
-async function patternRate(browser, views) {
-  const page = await browser.newPage();
-  await page.addInitScript(() => {
-    const { drawImage } = CanvasRenderingContext2D.prototype;
-    Object.assign(window, { patternFrames: 0 });
-    /** @this {CanvasRenderingContext2D} @param {any[]} given */
-    CanvasRenderingContext2D.prototype.drawImage = function (...given) {
-      if (given[0] instanceof ImageBitmap)
-        Object.assign(window, { patternFrames: Reflect.get(window, 'patternFrames') + 1 });
-      return Reflect.apply(drawImage, this, given);
-    };
-  });
-  await page.goto(`${origin}looks?patterns=${views}`);
-  await page.locator('canvas').first().waitFor();
-  await page.waitForTimeout(4000);
-  const count = () => page.evaluate(() => Number(Reflect.get(window, 'patternFrames')));
-  const before = await count();
-  await page.waitForTimeout(SECONDS * 1000);
-  const drawn = (await count()) - before;
-  await page.close();
-  return drawn / views / SECONDS;
-}
-
-/** How soon an output is there. @param {import('playwright-core').BrowserContext} browser */
-async function firstPicture(browser) {
-  const page = await browser.newPage();
-  /** @type {Promise<number>[]} */
-  const sizes = [];
-  page.on('response', (response) => {
-    if (!/\.(js|css)$/.test(new URL(response.url()).pathname)) return;
-    sizes.push(response.body().then((body) => gzipSync(body).length));
-  });
-  const began = Date.now();
-  await page.goto(`${origin}?output=program`);
-  await page.locator('main p').first().waitFor({ state: 'attached' });
-  print('First picture of an output, seconds', (Date.now() - began) / 1000, 'at most 1');
-  const size = (await Promise.all(sizes)).reduce((sum, part) => sum + part, 0);
-  print('Bundle of an output, kB compressed', size / 1000, 'at most 300');
-  await page.close();
-}
-
-/** How soon an output follows a TAKE. @param {Page} console */
-async function takeToOutput(console) {
-  const output = await openOutput(console);
-  await output.locator('main p').first().waitFor({ state: 'attached' });
-  const followed = output.evaluate(
-    () =>
-      new Promise((resolve) => {
-        /** @type {number[]} */
-        const frames = [];
-        const before = document.querySelector('main')?.textContent;
-        const watch = () => {
-          frames.push(Date.now());
-          if (document.querySelector('main')?.textContent === before) requestAnimationFrame(watch);
-          else resolve(frames);
-        };
-        requestAnimationFrame(watch);
-      }),
-  );
-  const take = console.getByRole('button', { name: 'TAKE', exact: true });
-  const pressed = await take.evaluate((/** @type {HTMLElement} */ button) => {
-    button.click();
-    return Date.now();
-  });
-  const frames = /** @type {number[]} */ (await followed);
-  print('TAKE to changed words in an output, its frames', frames.filter((at) => at > pressed).length, 'at most 6');
-  await output.close();
+await prepare({ for: 'test' });
+buildChanges();
+const { runnerImport } = await import('vite');
+for (const { name, base, ext } of areas) {
+  if (words.length > 0 && !words.includes(name)) continue;
+  console.log(`\n== ${name}`);
+  const file = new URL(base, folder);
+  const { measure } = ext === '.ts' ? (await runnerImport(fileURLToPath(file))).module : await import(file.href);
+  await measure();
 }

@@ -4,14 +4,9 @@ import { chmod, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { helpers, nativePackages } from './build-lists.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-
-/** Each becomes one script that can be executed. */
-const helpers = {
-  'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
-  'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
-};
 
 /** @param {string} runtime */
 export async function buildHelpers(runtime) {
@@ -32,7 +27,7 @@ async function buildHelper(file, source) {
       target: 'node20',
       rollupOptions: { output: { format: 'cjs', entryFileNames: basename(file), banner: '#!/usr/bin/env node' } },
     },
-    ssr: { noExternal: true },
+    ssr: { noExternal: true, external: nativePackages },
   });
   // Only as CommonJS does Node run a file whatever its name ends in.
   await writeFile(join(dirname(file), 'package.json'), '{ "type": "commonjs" }\n');

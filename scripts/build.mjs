@@ -5,22 +5,28 @@ import react from '@vitejs/plugin-react';
 import { build } from 'vite';
 import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
+import { nativePackages, pages, processors, programs } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-
-/** Programs that Node runs. A native library stays outside its bundle. */
-const programs = {
-  keeper: 'app/keeper.ts',
-  main: 'app/main.ts',
-  'runtime/service/service': 'helpers/service/service.ts',
-};
 
 // Whoever builds, tests included, gets what people run.
 process.env.NODE_ENV = 'production';
 
 /** @type {import('vite').InlineConfig} */
 const quiet = { configFile: false, logLevel: 'warn', root };
+
+/** One script without imports, under a name that stays. @param {string} entry @param {string} file in `build/` */
+const buildScript = (entry, file) =>
+  build({
+    ...quiet,
+    build: {
+      outDir: `${root}build`,
+      emptyOutDir: false,
+      target: 'chrome140',
+      lib: { entry: root + entry, name: 'script', formats: ['iife'], fileName: () => file },
+    },
+  });
 
 const noteBuilt = noteSources();
 await rm(`${root}build`, { recursive: true, force: true });
@@ -36,7 +42,7 @@ await Promise.all([
       target: 'chrome140',
       sourcemap: true,
       emptyOutDir: false,
-      rollupOptions: { input: ['index', 'manual', 'kit', 'looks'].map((page) => `${root}app/ui/${page}.html`) },
+      rollupOptions: { input: pages.map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
   build({
@@ -52,23 +58,11 @@ await Promise.all([
         output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name]-[hash].js' },
       },
     },
-    ssr: { noExternal: true, external: ['libsql', 'abstract-socket'] },
+    ssr: { noExternal: true, external: nativePackages },
   }),
-  build({
-    ...quiet,
-    build: {
-      outDir: `${root}build`,
-      emptyOutDir: false,
-      target: 'chrome140',
-      // One script without imports: it runs before the page's own.
-      lib: {
-        entry: `${root}app/bridge/desktop-bridge.ts`,
-        name: 'bridge',
-        formats: ['iife'],
-        fileName: () => 'desktop-bridge.js',
-      },
-    },
-  }),
+  // It runs before the page's own scripts.
+  buildScript('app/bridge/desktop-bridge.ts', 'desktop-bridge.js'),
+  ...processors.map((name) => buildScript(`app/ui/audio/${name}-worklet.ts`, `ui/audio/${name}-worklet.js`)),
 ]);
 await writeInventory(`${root}build/runtime`);
 noteBuilt();

@@ -1,6 +1,6 @@
 // Sets up what a command needs. Runs before anything is installed, so it uses nothing but Node itself.
 import { spawnSync } from 'node:child_process';
-import { lstatSync, readFileSync } from 'node:fs';
+import { existsSync, lstatSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { findChromium, findProgram } from './find-chromium.mjs';
 
@@ -25,11 +25,24 @@ const virtualDesktop = {
   dbus: 'dbus-daemon',
   'dbus-bin': 'dbus-send',
 };
+/** The real programs that tests speak to. Only Debian's own list tells whether one is installed. */
+const peers = Object.fromEntries(
+  ['pulseaudio', 'pulseaudio-utils', 'nginx-light', 'libnginx-mod-rtmp', 'ola', 'socat', 'iproute2'].map((name) => [
+    name,
+    '',
+  ]),
+);
+/** What Debian would keep running of them, as arguments of `systemctl`. Tests start their own. */
+const peerServices = {
+  'nginx-light': ['--now', 'nginx'],
+  ola: ['--now', 'olad'],
+  pulseaudio: ['--global', 'pulseaudio.service', 'pulseaudio.socket'],
+};
 const needs = {
   serve: {},
   start: desktop,
-  try: { ...desktop, ...virtualDesktop },
-  test: { ...desktop, ...virtualDesktop },
+  try: { ...desktop, ...virtualDesktop, ...peers },
+  test: { ...desktop, ...virtualDesktop, ...peers },
 };
 
 /**
@@ -107,6 +120,11 @@ function missingSystemPackages(packages) {
 /** @param {string} name @param {string} sign */
 function isInstalled(name, sign) {
   if (name === 'chromium') return Boolean(findChromium());
+  if (name in peers) {
+    const { stdout } = spawnSync('dpkg-query', ['--status', name], { encoding: 'utf8' });
+    // Elsewhere nobody can tell, and the test that lacks its peer says so.
+    return !findProgram('dpkg-query') || stdout.includes('Status: install ok installed');
+  }
   if (!(name in bibleTexts)) return Boolean(findProgram(sign));
   const { stdout } = spawnSync('diatheke', ['-b', 'system', '-k', 'modulelistnames'], { encoding: 'utf8' });
   return Boolean(stdout?.includes(sign));
@@ -118,15 +136,31 @@ async function installSystemPackages(names) {
   const mayInstall = isRoot || spawnSync('sudo', ['-n', 'true']).status === 0;
   if (!findProgram('apt-get') || !mayInstall || !(await isWanted(names))) return false;
   console.log(`Installing ${sentenceList(names)} ...`);
-  /** @param {string[]} args */
-  const aptGet = (...args) => {
-    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args];
+  /** @param {string[]} words */
+  const asRoot = (...words) => {
+    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', ...words];
     const [program = '', ...rest] = isRoot ? command : ['sudo', '-n', ...command];
     return spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
   };
+  /** @param {string[]} packages @param {string[]} options */
+  const install = (packages, ...options) =>
+    packages.length === 0 || asRoot('apt-get', '-qq', 'install', '--yes', ...options, ...packages);
   // Without fresh lists the packages may still be found in the old ones.
-  aptGet('update');
-  return aptGet('install', '--yes', ...names);
+  asRoot('apt-get', '-qq', 'update');
+  if (!install(names.filter((name) => !(name in peers)))) return false;
+
+  // A peer displaces nothing of this computer, such as its sound server. What was there before stays as it runs.
+  const fresh = Object.entries(peerServices).filter(
+    ([name]) => names.includes(name) && !(name === 'nginx-light' && existsSync('/usr/sbin/nginx')),
+  );
+  const isDone = install(
+    names.filter((name) => name in peers),
+    '--no-install-recommends',
+    '--no-remove',
+  );
+  if (existsSync('/run/systemd/system'))
+    for (const [, service] of fresh) asRoot('systemctl', '--quiet', 'disable', ...service);
+  return isDone;
 }
 
 /** Asks whoever sits at the terminal. A build machine wants what it needs. @param {string[]} names */

@@ -32,17 +32,17 @@ const testsAreDone = step('Tests', [
   `--outputFile=${report}`,
 ]);
 
-const { passed, failed: failedTests } = results();
+const { passed, failed: failedTests, skipped } = results();
 // A run also fails outside its tests: in a file's set-up, by an unhandled error, or without having run any.
 const failed = failedSteps + Math.max(failedTests, testsAreDone && passed > 0 ? 0 : 1);
 process.exitCode = failed === 0 ? 0 : 1;
-console.log(`\n${passed} passed, ${failed} failed`);
+console.log(`\n${passed} passed, ${failed} failed${skipped > 0 ? `, ${skipped} skipped` : ''}`);
 
 function results() {
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
-    return { passed: numPassedTests, failed: numFailedTests };
+    const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(report, 'utf8'));
+    return { passed: numPassedTests, failed: numFailedTests, skipped: numPendingTests };
   } catch {
-    return { passed: 0, failed: 0 };
+    return { passed: 0, failed: 0, skipped: 0 };
   }
 }

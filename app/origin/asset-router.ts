@@ -1,8 +1,9 @@
 import { createReadStream, type Stats } from 'node:fs';
 import { access, constants, readFile, stat } from 'node:fs/promises';
-import { basename, extname, join, resolve, sep } from 'node:path';
+import { basename, join, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import { settings } from '../settings.ts';
+import { mediaTypeOf } from '../shared/media-types.ts';
 
 /** The https origin that the interface lives under. */
 export const ORIGIN = settings.serviceOrigin;
@@ -41,25 +42,6 @@ const files = [
   /^\/shared-luts\/(catalog\.json|[0-9a-f]{64}\.cube)$/,
   /^\/(favicon\.svg|output-receiver\.html|asio\/compatible\.svg)$/,
 ];
-
-const mediaTypes: Readonly<Record<string, string>> = {
-  '.avif': 'image/avif',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.mov': 'video/quicktime',
-  '.webm': 'video/webm',
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json',
-  '.cube': 'text/plain; charset=utf-8',
-  '.wav': 'audio/wav',
-  '.mp4': 'video/mp4',
-  '.jpg': 'image/jpeg',
-  '.svg': 'image/svg+xml',
-  '.woff2': 'font/woff2',
-  '.wasm': 'application/wasm',
-};
 
 /** The installed file that an address of the service origin stands for, whether or not it exists. */
 export function localPath(address: string, folder: string): string | undefined {
@@ -122,7 +104,7 @@ const UNCACHED = /\.(js|css|woff2)$/;
 
 function fileHeaders(file: string, tag: string, request: Request): Headers {
   const headers = new Headers({
-    'Content-Type': mediaTypes[extname(file).toLowerCase()] ?? 'application/octet-stream',
+    'Content-Type': mediaTypeOf(file),
     'Accept-Ranges': 'bytes',
     'Cache-Control': UNCACHED.test(file) ? 'no-store' : 'no-cache',
     'Content-Security-Policy': basename(file) === 'person-worker.js' ? WORKER_CSP : CSP,

@@ -14,6 +14,21 @@ test.each<[string, BridgeMessage]>([
     'sound and picture',
     { kind: 'push', name: 'frame', value: { at: 7, pcm: new Uint8Array([1, 0, 255]), png: new Uint8Array(0) } },
   ],
+  ['bytes alone', { kind: 'answer', id: 4, value: new Uint8Array([7]) }],
+  [
+    'tracks deep inside, and a part of a longer array',
+    {
+      kind: 'ask',
+      id: 5,
+      name: 'multitrack',
+      value: {
+        block: {
+          tracks: [new Int16Array([-2, 3]).buffer, new ArrayBuffer(0)],
+          peaks: [{ at: 1, of: new Float32Array([9, 0.5, -1]).subarray(1) }],
+        },
+      },
+    },
+  ],
 ])('%s arrives as it was sent', (_, message) => {
   const reader = new MessageReader();
   const frames = received(message);
@@ -24,6 +39,13 @@ test.each<[string, BridgeMessage]>([
 test('binary without a head, and no JSON, are refused', () => {
   expect(() => new MessageReader().read(new ArrayBuffer(4))).toThrow();
   expect(() => new MessageReader().read('{')).toThrow();
+});
+
+test('a part is put nowhere but into its message', () => {
+  const reader = new MessageReader();
+  const parts = [{ path: ['__proto__', 'toString'], type: 'Uint8Array', pieces: 1 }];
+  reader.read(JSON.stringify({ message: { kind: 'push', name: 'frame' }, parts }));
+  expect(() => reader.read(new ArrayBuffer(1))).toThrow('A part has no place');
 });
 
 test('a long member travels in pieces, and arrives whole beside a short one', () => {

@@ -4,6 +4,7 @@ import { asRecord, type Loose } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { parseScriptureReference, versesOf, writeReference } from '../../../shared/scripture-reference.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
+import { askSettings } from '../../shell/engine/ask-settings.ts';
 import { chapterVerses, verseNumbers } from '../model/bible-chapter.ts';
 import { SWAHILI_TRANSLATION_ID } from '../model/bible-version.ts';
 import { neighbouringChapter, parseVersePosition } from '../model/verse-position.ts';
@@ -106,7 +107,7 @@ export class BibleServices {
   }
 
   async #ask(service: Address, path: string): Promise<ServiceReply> {
-    if (!this.#settings?.[service]) this.#settings = (await askService(this.#fetch, '/api/settings')).body;
+    if (!this.#settings?.[service]) this.#settings = await askSettings(this.#fetch);
     const address = this.#settings?.[service];
     if (!isText(address)) throw new Unanswered();
     const reply = await askService(this.#fetch, address + path);

@@ -1,5 +1,5 @@
 import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
-import { askService, said } from '../../shell/engine/ask-service.ts';
+import { askSettings } from '../../shell/engine/ask-settings.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -119,8 +119,7 @@ export class OutputWindows {
 
   /** Links for other devices name this computer as the network knows it. */
   async networkAddress(): Promise<string> {
-    const { body } = await askService(this.services.fetch, '/api/settings');
-    const network = said(body?.networkAddress, '');
+    const network = (await askSettings(this.services.fetch)).networkAddress;
     return network ? `${network}/` : this.page.location.href;
   }
 

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import type { InterfaceSettings } from '../../../settings.ts';
-import { askService } from '../engine/ask-service.ts';
+import { askSettings } from '../engine/ask-settings.ts';
 import { useServices } from './use-services.ts';
 
 type Settings = Pick<InterfaceSettings, 'version' | 'manualAddress'>;
@@ -25,9 +25,9 @@ export function SettingsFromService({ children }: { readonly children: ReactNode
     let timer: ReturnType<typeof setTimeout> | undefined;
     let closed = false;
     async function ask(): Promise<void> {
-      const { ok, body } = await askService(fetch, '/api/settings');
+      const { version, manualAddress } = await askSettings(fetch);
       if (closed) return;
-      if (ok && isSettings(body)) setSettings(body);
+      if (version !== undefined && manualAddress !== undefined) setSettings({ version, manualAddress });
       else timer = setTimeout(ask, RETRY_MS);
     }
     void ask();
@@ -38,9 +38,4 @@ export function SettingsFromService({ children }: { readonly children: ReactNode
   }, [fetch]);
 
   return <SettingsContext value={settings}>{children}</SettingsContext>;
-}
-
-function isSettings(body: unknown): body is Settings {
-  const { version, manualAddress } = (body ?? {}) as Record<string, unknown>;
-  return typeof version === 'string' && typeof manualAddress === 'string';
 }

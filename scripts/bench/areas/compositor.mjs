@@ -1,11 +1,20 @@
 import { readFileSync } from 'node:fs';
-import { crowd, LENGTH, tiltEachFifth } from './crowd.mjs';
-import { framesPerSecond, openOutput, picturesPerSecond, print } from './measure.mjs';
+import { crowd, LENGTH, tiltEachFifth } from '../crowd.mjs';
+import { createAccount, framesPerSecond, openOutput, picturesPerSecond, print } from '../measure.mjs';
+import { inPlainBrowser } from '../plain-browser.mjs';
 
 /** @typedef {import('playwright-core').Page} Page */
 
 /** Seconds. Long enough for layers to come and go. */
 const PLAYED = 8;
+
+export const measure = () =>
+  inPlainBrowser(async (browser, origin) => {
+    const page = await browser.newPage();
+    const empty = await framesPerSecond(page);
+    await createAccount(page, origin);
+    await crowds(page, empty);
+  });
 
 /** @param {Page} page @param {string} name */
 const press = (page, name) => page.getByRole('button', { name, exact: true }).first().click();
@@ -17,7 +26,7 @@ async function chooseFile(page, name) {
 }
 
 /** A project with a new layer of each kind. @param {Page} console */
-export async function projectOfKinds(console) {
+async function projectOfKinds(console) {
   await console.getByRole('tab', { name: 'Compositor' }).click();
   await press(console, 'Stop');
   for (const kind of ['background', 'countdown', 'lower-third', 'element', 'image', 'animated-title']) {
@@ -32,7 +41,7 @@ export async function projectOfKinds(console) {
 }
 
 /** @param {Page} console @param {any} project @param {number} stay @param {(layer: any, index: number) => object} each */
-export async function openCrowd(console, project, stay, each = () => ({})) {
+async function openCrowd(console, project, stay, each = () => ({})) {
   const opened = structuredClone(project);
   const { core } = opened.workspace.sections.workspace;
   const compositeLayers = crowd(core.compositeLayers, stay).map((layer, index) => ({
@@ -53,7 +62,7 @@ export async function openCrowd(console, project, stay, each = () => ({})) {
  * The rate while a mouse pulls something round and round, a step before each frame.
  * @param {Page} page @param {import('playwright-core').Locator} held @param {number} rise Pixels.
  */
-export async function draggingRate(page, held, rise, rateOf = picturesPerSecond) {
+async function draggingRate(page, held, rise, rateOf = picturesPerSecond) {
   await held.evaluate((element) => element.scrollIntoView({ block: 'nearest' }));
   const box = await held.boundingBox();
   if (!box) throw new Error('Nothing to take hold of');
@@ -87,7 +96,7 @@ export async function draggingRate(page, held, rise, rateOf = picturesPerSecond)
 }
 
 /** A crowded composition in the Compositor, and on an output. @param {Page} console @param {number} empty */
-export async function crowds(console, empty) {
+async function crowds(console, empty) {
   await console.setViewportSize({ width: 1440, height: 960 });
   const project = await projectOfKinds(console);
   for (const [name, stay, each] of /** @type {const} */ ([

@@ -1,0 +1,26 @@
+// What the build makes, each from its entry.
+
+/** Pages of the interface: `app/ui/<name>.html`. */
+export const pages = ['index', 'manual', 'kit', 'looks'];
+
+/**
+ * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.
+ * @type {readonly string[]}
+ */
+export const processors = [];
+
+/** Programs that Node runs, by their place in `build/`. */
+export const programs = {
+  keeper: 'app/keeper.ts',
+  main: 'app/main.ts',
+  'runtime/service/service': 'helpers/service/service.ts',
+};
+
+/** Each becomes one script that can be executed, by its place in `build/runtime`. */
+export const helpers = {
+  'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
+  'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
+};
+
+/** Native libraries stay outside the bundles. */
+export const nativePackages = ['libsql', 'abstract-socket'];
