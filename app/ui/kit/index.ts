@@ -5,6 +5,7 @@ export { Disclosure } from './disclosure.tsx';
 export { CheckBox, ColorField, Select, Slider, Switch, TextArea, TextField } from './field.tsx';
 export { FileButton } from './file-button.tsx';
 export { Icon } from './icon.tsx';
+export { ParameterKnob } from './knob.tsx';
 export { Column, Grid, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
 export { LongList } from './long-list.tsx';

@@ -3,6 +3,7 @@ import { Buttons, Fields } from './controls.tsx';
 import { Drawers, Rows, Tiles } from './lists.tsx';
 import css from './page.module.css';
 import { Popups, Signs } from './signs.tsx';
+import { SoundControls } from './sound.tsx';
 
 const colors = {
   room: '--bg',
@@ -41,6 +42,7 @@ export function KitPage() {
         <Column gap={10}>
           <Buttons />
           <Fields />
+          <SoundControls />
         </Column>
         <Column gap={10}>
           <Rows />
