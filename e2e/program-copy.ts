@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { Door, type Page, type PageTest } from './door.ts';
 import { until } from './patience.ts';
+import type { SoundServer } from './peers/sound-server.ts';
 import { type Process, processesOf, signalAll } from './processes.ts';
 import type { VirtualDesktop } from './virtual-desktop.ts';
 
@@ -56,6 +57,11 @@ export class ProgramCopy {
   /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
   openToNetwork(): void {
     this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
+  }
+
+  /** Before the start: its microphones and outputs are those of that server. */
+  connectSound({ env }: SoundServer): void {
+    Object.assign(this.#env, env);
   }
 
   /** Starts the program and waits until its page is there. */

@@ -6,6 +6,7 @@ import { CHANNELS_KEY } from '../app/ui/outputs/model/channels.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { Desktop, pictures } from './desktop.ts';
 import { longerService } from './longer-service.ts';
+import { openBoothSound, speech } from './peers/sound-server.ts';
 
 const LOOK_MS = 2000;
 
@@ -15,12 +16,15 @@ const screens = [
   { width: 1280, height: 720 },
 ];
 
-/** Opens a copy with two projectors and a whole service, and photographs its screens until it is closed. */
+/** Opens a copy with two projectors, a microphone and a whole service, and photographs its screens until it is closed. */
 export async function openSeparateCopy(name: string): Promise<void> {
   const folder = join(tmpdir(), `corvellan-${name}`);
   const isNew = !existsSync(join(folder, 'data'));
   const desktop = await Desktop.open(folder, screens);
   const { viewerSocket, env } = desktop.screens;
+  const sound = await openBoothSound();
+  sound.play('Microphone', speech);
+  desktop.connectSound(sound);
   const closing = new AbortController();
   for (const ending of ['SIGINT', 'SIGTERM'] as const) process.on(ending, () => closing.abort());
 
@@ -39,6 +43,7 @@ export async function openSeparateCopy(name: string): Promise<void> {
     await desktop.openOutput('Projection output', 'stage');
     console.log(`Pictures of its screens, taken anew every two seconds: ${pictures}/${name}-*.png`);
     console.log(`To operate it: vncviewer ${viewerSocket}, or xdotool with DISPLAY=${env.DISPLAY}. Ctrl+C ends it.`);
+    console.log(`Its sound: PULSE_SERVER=${sound.env.PULSE_SERVER} parec -d Headphones.monitor | pacat`);
     while (!closing.signal.aborted && desktop.isRunning) {
       // Ctrl+C ends a camera too.
       await desktop.photograph(name).catch((error) => closing.signal.aborted || Promise.reject(error));
@@ -46,5 +51,6 @@ export async function openSeparateCopy(name: string): Promise<void> {
     }
   } finally {
     await desktop.close();
+    await sound.close();
   }
 }
