@@ -1,6 +1,9 @@
 import { Dialog as Behaviour } from '@base-ui/react/dialog';
+import { X } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
+import { Button } from './button.tsx';
 import css from './dialog.module.css';
+import { Icon } from './icon.tsx';
 import { useOwnBody } from './own-document.ts';
 
 type DialogProps = {
@@ -8,6 +11,12 @@ type DialogProps = {
   /** Escape and a press beside the dialog ask for it. */
   readonly onClose: () => void;
   readonly title: ReactNode;
+  /** A small heading above the title. */
+  readonly overline?: string;
+  /** Its name, where the title is none. */
+  readonly label?: string;
+  /** For a dialog that asks nothing: the name of a cross in its corner. */
+  readonly closeLabel?: string;
   /** Buttons, the main one last. */
   readonly actions?: ReactNode;
   /** Pixels; 440 when absent. */
@@ -18,7 +27,9 @@ type DialogProps = {
 };
 
 /** A modal question or form. It opens in the window that holds the place where it is written. */
-export function Dialog({ open, onClose, title, actions, width, initialFocus, children }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { open, onClose, title, overline, label, closeLabel, actions, width, initialFocus, children } = props;
+  const Title = label ? 'h2' : Behaviour.Title;
   const [body, anchor] = useOwnBody();
   return (
     <>
@@ -26,10 +37,24 @@ export function Dialog({ open, onClose, title, actions, width, initialFocus, chi
       <Behaviour.Root open={open && body !== undefined} onOpenChange={(next) => next || onClose()}>
         <Behaviour.Portal container={body}>
           <Behaviour.Backdrop className={css.shade} />
-          <Behaviour.Popup aria-modal className={css.dialog} style={{ width }} initialFocus={initialFocus}>
-            <Behaviour.Title className={css.title}>{title}</Behaviour.Title>
+          <Behaviour.Popup
+            aria-modal
+            aria-label={label}
+            className={css.dialog}
+            style={{ width }}
+            initialFocus={initialFocus}
+          >
+            {overline && <p className={css.overline}>{overline}</p>}
+            <Title className={css.title}>{title}</Title>
             <div className={css.body}>{children}</div>
             {actions && <div className={css.actions}>{actions}</div>}
+            {closeLabel && (
+              <span className={css.close}>
+                <Button icon tone="quiet" aria-label={closeLabel} onClick={onClose}>
+                  <Icon of={X} />
+                </Button>
+              </span>
+            )}
           </Behaviour.Popup>
         </Behaviour.Portal>
       </Behaviour.Root>

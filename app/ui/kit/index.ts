@@ -13,6 +13,7 @@ export { Menu, MenuItem, MenuLine, MenuNote, PointerMenu } from './menu.tsx';
 export { MenuBar, MenuBarMenu } from './menu-bar.tsx';
 export { NumberField } from './number-field.tsx';
 export { Popover } from './popover.tsx';
+export { QrCode } from './qr-code.tsx';
 export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
 export { Tabs } from './tabs.tsx';

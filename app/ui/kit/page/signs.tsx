@@ -18,6 +18,7 @@ import {
   PointerMenu,
   Popover,
   Progress,
+  QrCode,
   Row,
   Spinner,
   TextField,
@@ -43,6 +44,7 @@ export function Signs() {
       <Notice tone="error" action={<Button>Try again</Button>}>
         The file could not be read.
       </Notice>
+      <QrCode text="https://example.org" label="Scan to open an example" size={116} />
       <EmptyState title="No songs yet" action={<Button tone="primary">Add a song</Button>}>
         Write one or bring in a file.
       </EmptyState>
