@@ -60,7 +60,7 @@ const switches = chromiumSwitches({
   profileFolder,
   origin: settings.serviceOrigin,
   port,
-  certificateFingerprint: await prepareCertificate(tlsFolder, new URL(settings.serviceOrigin).hostname),
+  certificateFingerprint: await prepareCertificate(tlsFolder, [new URL(settings.serviceOrigin).hostname]),
   isRoot,
   hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
 });

@@ -36,10 +36,17 @@ export const settings = {
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */
   administratorEmail: env('CORVELLAN_ADMIN_EMAIL', 'administrator@corvellan.internal'),
   /**
-   * Where phones and receivers in the building reach this computer, such as `http://192.168.1.20:19300`. The service
-   * then listens to the local network. Empty: to this computer only.
+   * Where phones and receivers in the building reach this computer, such as `http://192.168.1.20:19300`. The whole service
+   * is then open to the local network. Empty: other devices get only the Remote and guest rooms, while those are on.
    */
   networkAddress: env('CORVELLAN_NETWORK_ADDRESS', '').replace(/\/+$/, ''),
+  /** Where the service listens for other devices, with TLS. */
+  httpsPort: Number(env('CORVELLAN_HTTPS_PORT', '19301')),
+  /** The PEM files of your own certificate for that port, and of its key. Empty: one is made, and browsers warn once. */
+  httpsCertificate: env('CORVELLAN_HTTPS_CERTIFICATE', ''),
+  httpsKey: env('CORVELLAN_HTTPS_KEY', ''),
+  /** Where the router forwards that port from, for guests outside the building, such as `https://example.org:19301`. */
+  guestAddress: env('CORVELLAN_GUEST_ADDRESS', ''),
   /** STUN and TURN servers for guests outside the building, such as `stun:example.org turn:example.org`. */
   guestIceAddresses: env('CORVELLAN_GUEST_ICE', '').match(/[^\s,]+/g) ?? [],
   /** The account at those TURN servers. Every invited guest's browser learns it. */

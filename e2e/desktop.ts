@@ -33,8 +33,8 @@ export class Desktop extends ProgramCopy {
     mkdirSync(join(folder, 'data'), { recursive: true });
     // The first sign-in asks for MIDI. On this desktop somebody has answered already.
     writeFileSync(join(folder, 'data', 'permissions.json'), '{"midi":true}');
-    const [service, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort()]);
-    return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, encoder, lighting });
+    const [service, https, encoder, lighting] = await Promise.all([freePort(), freePort(), freePort(), freePort()]);
+    return new Desktop(folder, await VirtualDesktop.open(folder, sizes), { service, https, encoder, lighting });
   }
 
   /** The main window. */

@@ -22,7 +22,7 @@ const parts = {
 };
 
 /** Each copy has helpers of its own: many run on one computer. */
-type Ports = { readonly service: number; readonly encoder: number; readonly lighting: number };
+type Ports = { readonly service: number; readonly https: number; readonly encoder: number; readonly lighting: number };
 
 /** The whole program on a desktop of its own: its processes, their start and their end. */
 export class ProgramCopy {
@@ -49,6 +49,7 @@ export class ProgramCopy {
       CORVELLAN_DATA: this.data,
       CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
       PORT: String(ports.service),
+      CORVELLAN_HTTPS_PORT: String(ports.https),
       CORVELLAN_ENCODER_PORT: String(ports.encoder),
       CORVELLAN_LIGHTING_PORT: String(ports.lighting),
     };

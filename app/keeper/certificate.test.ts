@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { prepareCertificate } from './certificate.ts';
 
-const name = 'service.example';
+const name = ['service.example', '192.168.1.20'];
 let folder: string;
 
 beforeEach(() => {
@@ -21,7 +21,8 @@ test('one certificate lasts over many starts, and only its owner reads the key',
 
 test.each([
   ['that ends soon', () => prepareCertificate(folder, name, Date.now() + 330 * 24 * 60 * 60 * 1000)],
-  ['for another host name', () => prepareCertificate(folder, 'other.example')],
+  ['for another host name', () => prepareCertificate(folder, ['other.example'])],
+  ['for another address', () => prepareCertificate(folder, ['service.example', '192.168.1.21'])],
   [
     'whose key was cut short',
     () => {

@@ -1,5 +1,6 @@
 import { createHash, createPrivateKey, X509Certificate } from 'node:crypto';
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { isIP } from 'node:net';
 import { join } from 'node:path';
 import { generate } from 'selfsigned';
 
@@ -9,31 +10,41 @@ const VALID_DAYS = 365;
 const SPARE_DAYS = 60;
 
 /**
- * Sees to it that the folder holds `key.pem` and `cert.pem` for the host name, made on this computer and readable by
+ * Sees to it that the folder holds `key.pem` and `cert.pem` for the names or addresses, made on this computer and readable by
  * their owner only. Gives the fingerprint by which the browser trusts them: SHA-256 of the public key, in base64.
  */
-export async function prepareCertificate(folder: string, hostname: string, now = Date.now()): Promise<string> {
-  const certificate = read(folder, hostname, now) ?? (await make(folder, hostname, now));
+export async function prepareCertificate(folder: string, names: readonly string[], now = Date.now()): Promise<string> {
+  const certificate = read(folder, names, now) ?? (await make(folder, names, now));
   const publicKey = certificate.publicKey.export({ type: 'spki', format: 'der' });
   return createHash('sha256').update(publicKey).digest('base64');
 }
 
-function read(folder: string, hostname: string, now: number): X509Certificate | undefined {
+function read(folder: string, names: readonly string[], now: number): X509Certificate | undefined {
   try {
     const key = createPrivateKey(readFileSync(join(folder, 'key.pem')));
     const certificate = new X509Certificate(readFileSync(join(folder, 'cert.pem')));
     const lasts = Date.parse(certificate.validTo) - now > SPARE_DAYS * DAY_MS;
-    return lasts && certificate.checkHost(hostname) && certificate.checkPrivateKey(key) ? certificate : undefined;
+    const fits = names.every((name) => (isIP(name) ? certificate.checkIP(name) : certificate.checkHost(name)));
+    return lasts && fits && certificate.checkPrivateKey(key) ? certificate : undefined;
   } catch {
     // Not made yet, or cut short while it was written.
     return undefined;
   }
 }
 
-async function make(folder: string, hostname: string, now: number): Promise<X509Certificate> {
-  const pair = await generate([{ name: 'commonName', value: hostname }], {
+async function make(folder: string, names: readonly string[], now: number): Promise<X509Certificate> {
+  const pair = await generate([{ name: 'commonName', value: names[0] }], {
     keyType: 'ec',
     algorithm: 'sha256',
+    extensions: [
+      { name: 'basicConstraints', cA: false, critical: true },
+      { name: 'keyUsage', digitalSignature: true, critical: true },
+      { name: 'extKeyUsage', serverAuth: true },
+      {
+        name: 'subjectAltName',
+        altNames: names.map((value) => (isIP(value) ? { type: 7, ip: value } : { type: 2, value })),
+      },
+    ],
     // An hour of grace for a clock that is set back.
     notBeforeDate: new Date(now - 60 * 60 * 1000),
     notAfterDate: new Date(now + VALID_DAYS * DAY_MS),

@@ -1,10 +1,19 @@
 import { isOneOf, isOptional, isRecordOf, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
+import type { NetworkReach } from './network-reach.ts';
 import type { RemoteScope } from './remote-command.ts';
 import type { RemoteStateSnapshot } from './remote-state.ts';
 
 // Phone and computer never speak to each other. Both post to the service, which relays.
 
 export const REMOTE_CONTROL_PATH = '/api/remote-control';
+
+/** For so long a pairing link admits phones. */
+export const INVITATION_MS = 10 * 60_000;
+/** From the look at the phone to the computer. A TAKE that arrives later than this is no longer the one that was meant. */
+export const COMMAND_LIFETIME_MS = 8000;
+
+export const COMMAND_EXPIRED = 'Command expired; nothing replayed';
+export const COMMAND_UNKNOWN = 'The action may have applied. Check the computer before retrying.';
 
 export type RemoteHostSession = { readonly id: string; readonly hostToken: string; readonly joinToken: string };
 
@@ -53,7 +62,14 @@ export const isRemoteMediaFile = isRecordOf<Omit<RemoteMediaFile, 'parts'>>({
 type InSession =
   | { readonly action: 'invite' | 'close' | 'media-list' }
   | { readonly action: 'host-poll'; readonly state?: RemoteStateSnapshot }
-  | { readonly action: 'ack'; readonly id: string; readonly ok: boolean; readonly message: string }
+  | {
+      readonly action: 'ack';
+      readonly id: string;
+      readonly ok: boolean;
+      readonly message: string;
+      /** What the command left: its phone must not go on from the state before it. */
+      readonly state?: RemoteStateSnapshot;
+    }
   | { readonly action: 'approve'; readonly device: string; readonly scopes: readonly RemoteScope[] }
   | { readonly action: 'revoke'; readonly device: string }
   | { readonly action: 'media-read'; readonly id: string; readonly part: number }
@@ -71,10 +87,27 @@ type Replies = {
     readonly commands: readonly PendingRemoteCommand[];
     /** The service has started anew: the next poll must carry the state, changed or not. */
     readonly needsState: boolean;
+    readonly reach: NetworkReach;
   };
   readonly 'media-list': { readonly files: readonly RemoteMediaFile[] };
   /** Base64, and the hexadecimal digest of the bytes that it stands for. */
   readonly 'media-read': { readonly data: string; readonly sha256: string };
+};
+
+/** What became of a command or a file that a phone sent. */
+export type PhoneResult = { readonly id: string; readonly ok: boolean; readonly message: string };
+
+export type PhonePollReply = {
+  /** None until the phone is approved. */
+  readonly scopes: readonly RemoteScope[];
+  /** Whether the computer polls. */
+  readonly connected: boolean;
+  /** Absent when the phone has named its tag as `known`. */
+  readonly state?: RemoteStateSnapshot;
+  readonly stateTag: string;
+  /** The name of the queue that takes its commands, a full stop, and the time. */
+  readonly ticket: string;
+  readonly results: readonly PhoneResult[];
 };
 
 export type RemoteControlReply<Action> = Action extends keyof Replies ? Replies[Action] : unknown;

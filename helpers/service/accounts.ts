@@ -4,6 +4,7 @@ import type { Database } from 'libsql';
 import { settings } from '../../app/settings.ts';
 import { passwordPolicyMessage } from '../../app/shared/password-policy.ts';
 import type { Attempts } from './attempts.ts';
+import type { Network } from './network/network.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import { atMost, connection, emailOf, type Fields, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
@@ -17,11 +18,12 @@ export type AccountServices = {
   readonly sessions: Sessions;
   readonly attempts: Attempts;
   readonly setupLinks: SetupLinks;
+  readonly network: Network;
   readonly now: () => number;
 };
 
 /** Accounts, their passwords, and who is signed in to the workspace. */
-export function accountRoutes({ database, sessions, attempts, setupLinks, now }: AccountServices): Hono {
+export function accountRoutes({ database, sessions, attempts, setupLinks, network, now }: AccountServices): Hono {
   const columns = 'id, email, name, password, created_at AS createdAt';
   const byId = database.prepare(`SELECT ${columns} FROM accounts WHERE id = ?`);
   const byEmail = database.prepare(`SELECT ${columns} FROM accounts WHERE email = ?`);
@@ -85,7 +87,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, now }:
     const account = withEmail(emailOf(fields.email));
     if (!account) throw new Refusal(404, 'No account has this e-mail address.');
     attempts.take(`setup ${device} ${account.email}`);
-    setupLinks.write(account, settings.networkAddress || ownAddress);
+    setupLinks.write(account, network.isWhollyOpen ? network.origin : ownAddress);
     const place = isThisComputer ? setupLinks.file : 'a file that only the owner of the Corvellan computer can read';
     return `Nothing is mailed: the link to choose a new password stands in ${place}. It works once, for 30 minutes.`;
   }

@@ -9,6 +9,9 @@ import { openDatabase } from './database.ts';
 import { downloadRoutes } from './downloads.ts';
 import { guestRoomRoutes } from './guest-rooms.ts';
 import { type Interference, interfere } from './interference.ts';
+import { networkGate } from './network/gate.ts';
+import { HttpsListener, type HttpsOptions } from './network/https-listener.ts';
+import { Network, type NetworkOptions } from './network/network.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
 import { platformRoutes } from './platforms.ts';
@@ -25,19 +28,22 @@ export type ServiceOptions = {
   readonly ui: string;
   /** The folder of the background packs on offer. */
   readonly packs: string;
+  /** How other devices reach it. */
+  readonly reach: NetworkOptions & HttpsOptions;
   readonly now?: () => number;
   /** For tests: what happens to a request in place of its answer. */
   readonly interfere?: (request: Request) => Interference | undefined;
 };
 
 /** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
-export function createService({ data, ui, packs, now = Date.now, interfere: choose }: ServiceOptions) {
+export function createService({ data, ui, packs, reach, now = Date.now, interfere: choose }: ServiceOptions) {
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
   const attempts = new Attempts(now);
   const setupLinks = new SetupLinks(data, database, now);
 
   const app = new Hono();
+  const network = new Network(reach, new HttpsListener(reach, join(data, 'tls'), app.fetch));
   app.onError((error, c) => {
     if (error instanceof Refusal) return c.json({ ok: false, ...error.details, error: error.message }, error.status);
     console.error(error);
@@ -48,22 +54,29 @@ export function createService({ data, ui, packs, now = Date.now, interfere: choo
     return c.json({ ok: false, error: sentence }, isFull ? 507 : 500);
   });
   if (choose) app.use(interfere(choose));
-  app.use(ownPagesOnly, fewBodiesAtOnce());
+  app.use(ownPagesOnly, fewBodiesAtOnce(), networkGate(network, ui));
   app.use('/api/*', async (c, next) => {
     await next();
     c.header('Cache-Control', 'no-store');
   });
-  app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, now }));
+  app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, network, now }));
   app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
   app.route('/api', outputRelayRoutes({ sessions, now }));
-  app.route('/api', guestRoomRoutes({ sessions, now }));
+  app.route('/api', guestRoomRoutes({ sessions, network, now }));
   app.route('/api', platformRoutes({ database, sessions }));
-  app.route('/', remoteControlRoutes({ database, sessions, now }));
+  app.route('/', remoteControlRoutes({ database, sessions, network, now }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
   app.route('/', downloadRoutes({ releases: join(data, 'releases'), packs }));
   app.route('/', pageRoutes(ui));
 
-  return { fetch: app.fetch, close: () => database.close() };
+  return {
+    fetch: app.fetch,
+    network,
+    async close(): Promise<void> {
+      await network.close();
+      database.close();
+    },
+  };
 }

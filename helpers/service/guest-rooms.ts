@@ -2,13 +2,14 @@ import { type Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
 import { type GuestPeerSignal, isGuestState, readGuestPeerSignal } from '../../app/shared/guest-room.ts';
 import { GuestRoom } from './guest-room.ts';
+import type { Network } from './network/network.ts';
 import { Places } from './places.ts';
 import { atMost, connection, type Fields, nameOf, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 const LONGEST_NAME = 80;
 
-export type GuestRoomServices = { readonly sessions: Sessions; readonly now: () => number };
+export type GuestRoomServices = { readonly sessions: Sessions; readonly network: Network; readonly now: () => number };
 
 const invalid = () => new Refusal(400, 'Invalid guest request');
 
@@ -29,7 +30,7 @@ function payloadOf({ payload }: Fields): GuestPeerSignal {
 }
 
 /** What helps host and guests to find each other. */
-function network() {
+function iceSettings() {
   const { guestIceAddresses: urls, guestRelayUser: username, guestRelayPassword: credential } = settings;
   return {
     iceServers: urls.length > 0 ? [{ urls, username, credential }] : [],
@@ -41,8 +42,9 @@ function network() {
  * Rooms for remote callers, in memory only: after a restart they have ended. A host is known by their account. A guest
  * needs none: the invitation admits them, and the token that they get for it stands for them from then on.
  */
-export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
+export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): Hono {
   const rooms = new Places<GuestRoom>((room) => room.isAbandoned);
+  network.expectWhile('guests', () => rooms.isAnyInUse);
 
   function roomOf(fields: Fields): GuestRoom {
     const room = rooms.get(text(fields.room).toLowerCase());
@@ -69,14 +71,17 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
   }
 
   const actions = new Map(
-    Object.entries<(fields: Fields, c: Context) => Fields | undefined>({
-      create(_, c) {
+    Object.entries<(fields: Fields, c: Context) => Fields | undefined | Promise<Fields | undefined>>({
+      async create(_, c) {
         const room = new GuestRoom({ account: signedIn(c), browser: sessions.browser(c) }, now);
         rooms.set(room.id, room, connection(c));
-        return { id: room.id, invite: room.newInvite(), ...network() };
+        return { id: room.id, invite: room.newInvite(), ...iceSettings(), reach: await network.reach('guests') };
       },
-      close: (fields, c) => void rooms.delete(hosted(c, fields).id),
-      rotate: (fields, c) => ({ invite: hosted(c, fields).newInvite() }),
+      async close(fields, c) {
+        rooms.delete(hosted(c, fields).id);
+        return void (await network.follow());
+      },
+      rotate: async (fields, c) => ({ invite: hosted(c, fields).newInvite(), reach: await network.reach('guests') }),
       poll: (fields, c) => hosted(c, fields).poll(cursorOf(fields), pageOf(fields)),
       state(fields, c) {
         const room = hosted(c, fields);
@@ -94,7 +99,7 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
         if (name === '' || name.length > LONGEST_NAME) {
           throw new Refusal(400, `Enter your name, in at most ${LONGEST_NAME} characters.`);
         }
-        return { ...room.join(text(fields.invite), name), ...network() };
+        return { ...room.join(text(fields.invite), name), ...iceSettings() };
       },
       'guest-poll'(fields) {
         const { room, guestId } = joined(fields);
@@ -116,6 +121,6 @@ export function guestRoomRoutes({ sessions, now }: GuestRoomServices): Hono {
     const action = actions.get(text(fields.action));
     if (!action) throw invalid();
     rooms.forgetAbandoned();
-    return c.json({ ok: true, ...action(fields, c) });
+    return c.json({ ok: true, ...(await action(fields, c)) });
   });
 }

@@ -14,6 +14,10 @@ export class Places<T> {
     this.#isAbandoned = isAbandoned;
   }
 
+  get isAnyInUse(): boolean {
+    return [...this.#taken.values()].some(({ value }) => !this.#isAbandoned(value));
+  }
+
   get(key: string): T | undefined {
     return this.#taken.get(key)?.value;
   }

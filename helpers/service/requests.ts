@@ -44,10 +44,12 @@ export type Asker = { readonly device: string; readonly isThisComputer: boolean 
 
 /** Who asks, and where. What the desktop program passes on comes from this computer. */
 export function connection(c: Context) {
-  const { remoteAddress = '', localPort } = (c.env as HttpBindings).incoming.socket;
+  const { socket } = (c.env as HttpBindings).incoming;
+  const { remoteAddress = '', localPort } = socket;
   return {
     device: remoteAddress,
     isThisComputer: /^(::ffff:)?127\.|^::1$/.test(remoteAddress),
+    isEncrypted: 'encrypted' in socket,
     ownAddress: `http://127.0.0.1:${localPort}`,
   };
 }

@@ -6,23 +6,24 @@ import { createService, type ServiceOptions } from './app.ts';
 export type ListenOptions = {
   /** 0 takes a free one. */
   readonly port: number;
-  /** Whether other devices may connect. */
-  readonly openToNetwork?: boolean;
 };
 
 /** Starts the service; fails when the port is taken. */
-export async function startService({ port, openToNetwork = false, ...options }: ServiceOptions & ListenOptions) {
+export async function startService({ port, ...options }: ServiceOptions & ListenOptions) {
   const service = createService(options);
   const server = createAdaptorServer({ fetch: service.fetch }) as Server;
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
-      server.listen(port, openToNetwork ? undefined : '127.0.0.1', resolve);
+      server.listen(port, service.network.isWhollyOpen ? undefined : '127.0.0.1', resolve);
     });
   } catch (error) {
-    service.close();
+    await service.close();
     throw error;
   }
+  // Without the second listener this computer can still run its service.
+  const problem = await service.network.follow();
+  if (problem) console.error(problem);
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** Answers without the network. */
@@ -32,7 +33,7 @@ export async function startService({ port, openToNetwork = false, ...options }: 
         server.close(resolve);
         server.closeAllConnections();
       });
-      service.close();
+      await service.close();
     },
   };
 }

@@ -14,7 +14,7 @@ const service = await startService({
   ui: fileURLToPath(new URL('../../ui', import.meta.url)),
   packs: fileURLToPath(new URL('../../background-packs', import.meta.url)),
   port,
-  openToNetwork: settings.networkAddress !== '',
+  reach: settings,
 }).catch((error: NodeJS.ErrnoException) => {
   const problem = portProblems[error.code ?? ''];
   if (!problem) throw error;

@@ -1,21 +1,19 @@
 import { randomUUID } from 'node:crypto';
-import type { PendingRemoteCommand } from '../../../app/shared/remote-relay.ts';
+import {
+  COMMAND_EXPIRED,
+  COMMAND_LIFETIME_MS,
+  COMMAND_UNKNOWN,
+  type PendingRemoteCommand,
+  type PhoneResult,
+} from '../../../app/shared/remote-relay.ts';
 import { Refusal } from '../requests.ts';
 
-/** From the look at the phone to the computer. A TAKE that arrives later than this is no longer the one that was meant. */
-const LIFETIME_MS = 8000;
 /** A command may take this long on the computer: it may wait for a Bible service. */
 const ANSWER_MS = 60_000;
 const REMEMBERED_MS = 2 * ANSWER_MS;
 const MOST_WAITING = 64;
 /** Of all phones. Five faders that never rest stay below it. */
 const MOST_REMEMBERED = 10_000;
-
-const EXPIRED = 'Command expired; nothing replayed';
-const UNKNOWN = 'The action may have applied. Check the computer before retrying.';
-
-/** What became of something that a phone sent. */
-export type Result = { readonly id: string; readonly ok: boolean; readonly message: string };
 
 type Entry = {
   readonly id: string;
@@ -25,7 +23,7 @@ type Entry = {
   readonly command: string;
   readonly expiresAt: number;
   isHandedOut: boolean;
-  answer?: Omit<Result, 'id'>;
+  answer?: Omit<PhoneResult, 'id'>;
 };
 
 /**
@@ -52,14 +50,14 @@ export class CommandQueue {
     if (known?.command === command) return;
     if (known) throw new Refusal(409, 'Request ID already used for a different action');
     const [name, issuedAt] = ticket.split('.');
-    if (name !== this.#name) throw new Refusal(409, UNKNOWN);
+    if (name !== this.#name) throw new Refusal(409, COMMAND_UNKNOWN);
     const age = this.#now() - Number(issuedAt);
-    if (!(age >= 0 && age < LIFETIME_MS)) throw new Refusal(409, EXPIRED);
+    if (!(age >= 0 && age < COMMAND_LIFETIME_MS)) throw new Refusal(409, COMMAND_EXPIRED);
     const waiting = own.filter((entry) => this.#isWaiting(entry));
     if (waiting.length >= MOST_WAITING || this.#entries.length >= MOST_REMEMBERED) {
       throw new Refusal(429, 'Too many pending actions');
     }
-    const expiresAt = Number(issuedAt) + LIFETIME_MS;
+    const expiresAt = Number(issuedAt) + COMMAND_LIFETIME_MS;
     this.#entries.push({ id: randomUUID(), device, requestId, command, expiresAt, isHandedOut: false });
   }
 
@@ -76,17 +74,17 @@ export class CommandQueue {
   }
 
   /** The first answer stands. */
-  acknowledge({ id, ...answer }: Result): void {
+  acknowledge({ id, ...answer }: PhoneResult): void {
     const entry = this.#entries.find((one) => one.id === id && one.isHandedOut);
     if (entry) entry.answer ??= answer;
   }
 
   /** By the phone's request ids. What is still under way has none yet. */
-  results(device: string): readonly Result[] {
+  results(device: string): readonly PhoneResult[] {
     return this.#of(device).flatMap(({ requestId: id, answer, isHandedOut, expiresAt }) => {
       if (answer) return { id, ...answer };
       if (this.#now() < expiresAt + (isHandedOut ? ANSWER_MS : 0)) return [];
-      return { id, ok: false, message: isHandedOut ? UNKNOWN : EXPIRED };
+      return { id, ok: false, message: isHandedOut ? COMMAND_UNKNOWN : COMMAND_EXPIRED };
     });
   }
 

@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'libsql';
 import { isRemoteScope, type RemoteScope } from '../../../app/shared/remote-command.ts';
-import type { RemoteDevice, RemoteHostSession } from '../../../app/shared/remote-relay.ts';
+import { INVITATION_MS, type RemoteDevice, type RemoteHostSession } from '../../../app/shared/remote-relay.ts';
 import { Refusal } from '../requests.ts';
 import { hashToken, isToken, newToken } from '../tokens.ts';
 
-const INVITATION_MS = 10 * 60_000;
 /** A console that lost its record never closes its session: older ones make room. */
 const SESSIONS_AN_ACCOUNT = 10;
 const PHONES_A_SESSION = 32;

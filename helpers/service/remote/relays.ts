@@ -27,6 +27,11 @@ export class Relays {
     this.#now = now;
   }
 
+  /** A session whose console has gone for good keeps nothing open. */
+  get isAnyInUse(): boolean {
+    return this.#relays.isAnyInUse;
+  }
+
   /** Until its computer polls, an empty one that is not kept. */
   of(session: string): Relay {
     this.#relays.forgetAbandoned();
@@ -45,6 +50,11 @@ export class Relays {
     const relay = { ...before, state: state ?? before.state, polledAt: this.#now(), isThisComputer: by.isThisComputer };
     this.#relays.set(session, relay, by);
     return relay;
+  }
+
+  /** What the computer shows after a command, between two polls. */
+  changed(session: string, state: RemoteStateSnapshot, by: Asker): void {
+    if (this.#relays.get(session)) this.polled(session, state, by);
   }
 
   /** What the computer shows; nothing while it is away. */

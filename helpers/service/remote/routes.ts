@@ -12,32 +12,49 @@ import {
 } from '../../../app/shared/remote-command.ts';
 import {
   isRemoteMediaFile,
+  type PhonePollReply,
   REMOTE_CONTROL_PATH,
   type RemoteControlMessage,
   type RemoteControlReply,
 } from '../../../app/shared/remote-relay.ts';
 import { validateRemoteState } from '../../../app/shared/remote-state.ts';
+import type { Network } from '../network/network.ts';
 import { type Asker, atMost, connection, type Fields, nameOf, Refusal, readFields, text } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
+import { hashToken } from '../tokens.ts';
 import { Pairings, type Phone } from './pairings.ts';
 import { Relays } from './relays.ts';
 
 type HostAction = Exclude<RemoteControlMessage['action'], 'create'>;
 type HostActions = {
-  readonly [Action in HostAction]: (session: string, fields: Fields, by: Asker) => RemoteControlReply<Action>;
+  readonly [Action in HostAction]: (
+    session: string,
+    fields: Fields,
+    by: Asker,
+  ) => RemoteControlReply<Action> | Promise<RemoteControlReply<Action>>;
 };
 type PhoneActions = Readonly<Record<string, (session: string, phone: Phone, fields: Fields) => unknown>>;
 
-function hostActions(pairings: Pairings, relays: Relays): HostActions {
+function hostActions(pairings: Pairings, relays: Relays, network: Network): HostActions {
   return {
     invite: (session) => ({ joinToken: pairings.invite(session) }),
-    'host-poll'(session, { state }, by) {
+    async 'host-poll'(session, { state }, by) {
       if (state !== undefined) validateRemoteState(state);
       const relay = relays.polled(session, state, by);
-      return { devices: pairings.devices(session), commands: relay.commands.handOut(), needsState: !relay.state };
+      const reach = await network.reach('remote');
+      return {
+        devices: pairings.devices(session),
+        commands: relay.commands.handOut(),
+        needsState: !relay.state,
+        reach,
+      };
     },
-    ack: (session, { id, ok, message }) =>
-      relays.of(session).commands.acknowledge({ id: text(id), ok: ok === true, message: text(message).slice(0, 300) }),
+    ack(session, { id, ok, message, state }, by) {
+      relays.of(session).commands.acknowledge({ id: text(id), ok: ok === true, message: text(message).slice(0, 300) });
+      if (state === undefined) return;
+      validateRemoteState(state);
+      relays.changed(session, state, by);
+    },
     approve(session, { device, scopes }) {
       if (!isListOf(isRemoteScope)(scopes) || scopes.length === 0) throw new Refusal(400, 'Choose valid permissions');
       pairings.approve(session, text(device), scopes);
@@ -48,9 +65,10 @@ function hostActions(pairings: Pairings, relays: Relays): HostActions {
       relays.of(session).commands.forget(text(device));
       relays.of(session).uploads.forget(text(device));
     },
-    close(session) {
+    async close(session) {
       pairings.close(session);
       relays.close(session);
+      await network.follow();
     },
     'media-list': (session) => ({ files: relays.of(session).uploads.offer() }),
     'media-read': (session, { id, part }) => relays.of(session).uploads.read(text(id), part),
@@ -75,13 +93,16 @@ const textOf = (command: RemoteCommand): string =>
 
 function phoneActions(relays: Relays): PhoneActions {
   return {
-    'phone-poll'(session, { id, scopes }) {
+    'phone-poll'(session, { id, scopes }, { known }): PhonePollReply {
       const { commands, uploads } = relays.of(session);
       const state = relays.state(session);
+      const shown = Object.fromEntries(scopes.map((scope) => [scope, state?.[scope]]));
+      const stateTag = hashToken(JSON.stringify(shown));
       return {
         scopes,
         connected: state !== undefined,
-        state: Object.fromEntries(scopes.map((scope) => [scope, state?.[scope]])),
+        state: known === stateTag ? undefined : shown,
+        stateTag,
         ticket: commands.ticket(),
         results: [...commands.results(id), ...uploads.results(id)],
       };
@@ -108,13 +129,19 @@ function phoneActions(relays: Relays): PhoneActions {
   };
 }
 
-export type RemoteServices = { readonly database: Database; readonly sessions: Sessions; readonly now: () => number };
+export type RemoteServices = {
+  readonly database: Database;
+  readonly sessions: Sessions;
+  readonly network: Network;
+  readonly now: () => number;
+};
 
 /** Between the computer that runs the show and the phones that its operator has approved. */
-export function remoteControlRoutes({ database, sessions, now }: RemoteServices): Hono {
+export function remoteControlRoutes({ database, sessions, network, now }: RemoteServices): Hono {
   const pairings = new Pairings(database, now);
   const relays = new Relays(now);
-  const ofHosts = new Map(Object.entries(hostActions(pairings, relays)));
+  network.expectWhile('remote', () => relays.isAnyInUse);
+  const ofHosts = new Map(Object.entries(hostActions(pairings, relays, network)));
   const ofPhones = new Map(Object.entries(phoneActions(relays)));
 
   function answer(c: Context, fields: Fields): unknown {
@@ -136,7 +163,7 @@ export function remoteControlRoutes({ database, sessions, now }: RemoteServices)
   return new Hono().post(REMOTE_CONTROL_PATH, atMost(2), async (c) => {
     const fields = await readFields(c);
     try {
-      return c.json(answer(c, fields) ?? { ok: true });
+      return c.json((await answer(c, fields)) ?? { ok: true });
     } catch (problem) {
       throw problem instanceof RuleRefusal ? new Refusal(400, problem.message) : problem;
     }

@@ -1,7 +1,11 @@
 import { createHash } from 'node:crypto';
-import { MEDIA_PART_BYTES, type RemoteControlReply, type RemoteMediaFile } from '../../../app/shared/remote-relay.ts';
+import {
+  MEDIA_PART_BYTES,
+  type PhoneResult,
+  type RemoteControlReply,
+  type RemoteMediaFile,
+} from '../../../app/shared/remote-relay.ts';
 import { Refusal } from '../requests.ts';
-import type { Result } from './command-queue.ts';
 
 const MOST_BYTES = 200 * 2 ** 20;
 const MOST_FILES = 20;
@@ -79,7 +83,7 @@ export class Uploads {
     if (upload) Object.assign(upload, { isSaved, parts: [], touchedAt: this.#now() });
   }
 
-  results(device: string): readonly Result[] {
+  results(device: string): readonly PhoneResult[] {
     return this.#all().flatMap(({ file: { id }, device: sender, isSaved: ok }) =>
       sender === device && ok !== undefined
         ? { id, ok, message: ok ? 'Saved on computer' : 'The computer could not use this file' }

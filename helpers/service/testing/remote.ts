@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { RemoteScope } from '../../../app/shared/remote-command.ts';
 import { REMOTE_CONTROL_PATH } from '../../../app/shared/remote-relay.ts';
+import type { ServiceOptions } from '../app.ts';
 import { openService } from './service.ts';
 
 export const ruth = { action: 'create', email: 'ruth@example.org', name: 'Ruth', password: 'Sunday-2026' };
 
 /** A service on which Ruth has enabled Remote, and as many phones as a test wants. */
-export async function openRemote() {
-  const service = await openService();
+export async function openRemote(options?: Partial<ServiceOptions>) {
+  const service = await openService(options);
   const computer = service.browser();
   await computer.post('/api/accounts', ruth);
   const { body } = await computer.post(REMOTE_CONTROL_PATH, { action: 'create' });

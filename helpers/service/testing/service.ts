@@ -5,6 +5,10 @@ import { onTestFinished } from 'vitest';
 import type { ServiceOptions } from '../app.ts';
 import { startService } from '../server.ts';
 
+/** As on a computer that nobody has set up for other devices. */
+export const closedReach = { networkAddress: '', guestAddress: '', httpsPort: 0, httpsCertificate: '', httpsKey: '' };
+const openReach = { ...closedReach, networkAddress: 'http://127.0.0.1' };
+
 /** A listening service with its own data folder and a clock that tests turn. Ends with its test. */
 export async function openService(options: Partial<ServiceOptions> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'service-'));
@@ -12,7 +16,7 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
   mkdirSync(ui);
   writeFileSync(join(ui, 'index.html'), '<title>Console</title>');
   const clock = { now: Date.UTC(2026, 2, 1, 9) };
-  const start = () => startService({ data, ui, packs, port: 0, now: () => clock.now, ...options });
+  const start = () => startService({ data, ui, packs, reach: openReach, port: 0, now: () => clock.now, ...options });
   let service = await start();
   onTestFinished(async () => {
     await service.close();
@@ -21,14 +25,17 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
   return {
     folder,
     data,
+    ui,
     packs,
     clock,
     port: () => Number(new URL(service.address).port),
     /** On this computer, unless the address of another device is given. */
-    browser: (remoteAddress?: string) =>
+    browser: (remoteAddress?: string, by: 'https' | 'http' = 'https') =>
       new TestBrowser(async (path, init) =>
         remoteAddress
-          ? service.fetch(new Request(service.address + path, init), { incoming: { socket: { remoteAddress } } })
+          ? service.fetch(new Request(service.address + path, init), {
+              incoming: { socket: { remoteAddress, ...(by === 'https' && { encrypted: true }) } },
+            })
           : fetch(service.address + path, init),
       ),
     async restart() {
