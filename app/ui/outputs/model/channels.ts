@@ -14,6 +14,8 @@ export const INDEPENDENT = 'independent';
 /** In place of a cue's id: the stream takes its camera's picture and no Program at all. */
 export const DIRECT_CAMERA = 'direct-camera';
 
+export const OWN_PICTURE = 'This feed keeps its own picture.';
+
 export const MOST_CHANNELS = 6;
 
 export const streamChannel: OutputChannel = { id: 'output-stream', label: 'Live stream output', feed: 'program' };

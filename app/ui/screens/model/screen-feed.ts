@@ -36,6 +36,8 @@ export type ScreenFeed = ScreenRehearsalCue & {
   readonly nextTitle: string;
   readonly blackout: boolean;
   readonly clean: boolean;
+  /** It doesn't follow Program. */
+  readonly keepsOwnPicture?: boolean;
 };
 
 const END = 'End of rundown';
@@ -63,7 +65,7 @@ function feedOf(channel: OutputChannel, message: ProgramMessage, playlists: read
   const { id, label, feed: treatment, content, contentCueId } = channel;
   const { state } = outputContent(message, { channel: id, receiver: null });
   const clean = state.streamClean || state.graphicsCleared;
-  const feed = { id, label, treatment, blackout: state.blackout, clean };
+  const feed = { id, label, treatment, blackout: state.blackout, clean, ...(content && { keepsOwnPicture: true }) };
   if (!content && contentCueId && contentCueId !== FOLLOW_MAIN && !message.channelCues[contentCueId]) {
     return { ...feed, title: 'Missing assigned content', nextTitle: 'Unavailable', content: '', unsupported: true };
   }

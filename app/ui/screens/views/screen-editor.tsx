@@ -1,5 +1,6 @@
 import { isWithin } from '../../../shared/check.ts';
 import { CheckBox, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
+import { OwnPictureNotice } from '../../outputs/views/own-picture-notice.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -67,6 +68,7 @@ export function ScreenEditor({ screen }: EditorProps) {
         chosen={screen.outputId}
         onChoice={(outputId) => edit({ outputId })}
       />
+      <OwnPictureNotice channelId={screen.outputId} />
       <Assignment
         label={displayState.mode === 'virtual' ? 'Virtual display' : 'Physical display'}
         none="Unassigned"
