@@ -1,5 +1,5 @@
-import { defaultConsoleWorkspace } from './console-workspace.ts';
-import { newLightingShow } from './lighting-show.ts';
+import { defaultConsoleWorkspace } from '../../../shared/lighting/console-workspace.ts';
+import { newLightingShow } from '../../../shared/lighting/show.ts';
 
 /** The console's part of a snapshot while nothing was patched or played. */
 export const emptyLighting = () => ({

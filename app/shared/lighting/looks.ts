@@ -1,0 +1,78 @@
+import { discreteAttribute, isDiscreteAttribute } from './attributes.ts';
+import type { LightingCueList } from './collections.ts';
+import { fadeLevel } from './fade.ts';
+import { patchedLights } from './fixtures.ts';
+import { isDiscreteChoiceValue } from './named-ranges.ts';
+import { profileHomes } from './profiles.ts';
+import type { LightingLook, LightingShow, ShowPatch } from './show.ts';
+
+/** The higher priority wins; within one, the higher stamp is the later. */
+export type LookLayer = {
+  readonly id: string;
+  readonly priority: number;
+  readonly stamp: number;
+  readonly look: LightingLook;
+};
+
+/** Later looks replace the attributes that they name. The result shares nothing with them. */
+export function mergeLooks(...looks: readonly LightingLook[]): LightingLook {
+  const merged = new Map<string, LightingLook[string]>();
+  for (const look of looks) {
+    for (const [id, levels] of Object.entries(look)) merged.set(id, { ...merged.get(id), ...levels });
+  }
+  return Object.fromEntries(merged);
+}
+
+/** With the scene's palettes over it. */
+export function sceneLook(show: LightingShow, sceneId: string): LightingLook {
+  const scene = show.scenes.find(({ id }) => id === sceneId);
+  const palettes = scene?.paletteIds?.map((id) => show.palettes.find((palette) => palette.id === id)?.look ?? {});
+  return mergeLooks(scene?.look ?? {}, ...(palettes ?? []));
+}
+
+export function trackedCueLook(show: LightingShow, cueList: LightingCueList, index: number): LightingLook {
+  const cues = cueList.cues.slice(0, Math.max(0, index + 1));
+  const first = cues.findLastIndex(({ block }) => block || !cueList.tracking);
+  return mergeLooks(...cues.slice(Math.max(0, first)).map(({ sceneId }) => sceneLook(show, sceneId)));
+}
+
+/** The complete look of every fixture. Within a priority the highest intensity wins, and of all else the latest. */
+export function resolveLooks(show: ShowPatch, layers: readonly LookLayer[]): LightingLook {
+  const ranked = layers.toSorted((a, b) => b.priority - a.priority || b.stamp - a.stamp || b.id.localeCompare(a.id));
+  const resolved = patchedLights(show).map(({ fixture: { id }, profile }) => {
+    const levels: Record<string, number> = {};
+    for (const [attribute, home] of profileHomes(profile)) {
+      const winner = ranked.find(({ look }) => look[id]?.[attribute] !== undefined);
+      levels[attribute] = winner?.look[id]?.[attribute] ?? home;
+      if (!winner || attribute !== 'intensity') continue;
+      const equals = ranked.filter(({ priority }) => priority === winner.priority);
+      levels[attribute] = Math.max(...equals.map(({ look }) => look[id]?.[attribute] ?? 0));
+    }
+    for (const slot of profile.discreteSlots ?? []) {
+      const attribute = discreteAttribute(slot.slot);
+      const offered = ranked.map(({ look }) => look[id]?.[attribute]);
+      levels[attribute] = offered.find((level) => isDiscreteChoiceValue(slot, level)) ?? slot.home / 255;
+    }
+    return [id, levels] as const;
+  });
+  return Object.fromEntries(resolved);
+}
+
+/** One look by itself, with whatever it leaves out at home. */
+export function completeLook(show: ShowPatch, look: LightingLook): LightingLook {
+  return resolveLooks(show, [{ id: 'stage', priority: 0, stamp: 0, look }]);
+}
+
+/** A named choice changes when the fade is over: the bytes between two choices may be a strobe. */
+export function crossfadeLooks(show: ShowPatch, from: LightingLook, to: LightingLook, progress: number): LightingLook {
+  const end = completeLook(show, to);
+  return Object.fromEntries(
+    Object.entries(completeLook(show, from)).map(([id, start]) => {
+      const levels = Object.entries(start).map(([attribute, level]) => {
+        const share = isDiscreteAttribute(attribute) ? Math.floor(progress) : progress;
+        return [attribute, fadeLevel(level, end[id]?.[attribute] ?? level, share)] as const;
+      });
+      return [id, Object.fromEntries(levels)];
+    }),
+  );
+}

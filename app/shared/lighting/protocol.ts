@@ -1,0 +1,104 @@
+// What a console says to an engine, and what it hears. The simulation and the companion speak the same.
+import type { LightingWorkspaceState } from './console-workspace.ts';
+import type { FadeCurve } from './fade.ts';
+import type { GroupLevels } from './fixtures.ts';
+import type { LightingLook, LightingScene, LightingShow } from './show.ts';
+
+export type LightingEngineCommand =
+  /** Starts afresh: only master, blackout, speed and tempo stay. */
+  | { readonly type: 'show'; readonly show: LightingShow }
+  | { readonly type: 'global-snapshot'; readonly data: LightingSnapshotData }
+  | { readonly type: 'scene-library-add'; readonly scene: LightingScene }
+  | { readonly type: 'programmer'; readonly look: LightingLook }
+  | { readonly type: 'scene'; readonly id: string }
+  /** With a list: only while that one plays. */
+  | { readonly type: 'release'; readonly listId?: string }
+  | {
+      readonly type: 'cue';
+      readonly listId: string;
+      readonly operation: 'go' | 'back' | 'jump';
+      readonly index?: number;
+    }
+  /** Without a value it toggles. */
+  | { readonly type: 'pause'; readonly listId?: string; readonly value?: boolean }
+  | { readonly type: 'effect'; readonly id: string; readonly active: boolean }
+  | { readonly type: 'tempo'; readonly value: number | null }
+  | { readonly type: 'speed'; readonly value: number }
+  | { readonly type: 'group-master'; readonly group: string; readonly value: number }
+  | { readonly type: 'master'; readonly value: number }
+  | { readonly type: 'blackout'; readonly value: boolean };
+
+/** All that is needed to go on playing elsewhere. Times are milliseconds from now. */
+export type LightingPlaybackState = {
+  /** Where the running fade stands: complete. */
+  readonly baseLook: LightingLook;
+  readonly target: LightingLook;
+  readonly delayRemaining: number;
+  readonly fadeRemaining: number;
+  readonly fadeCurve: FadeCurve;
+  readonly followRemaining: number | null;
+  readonly paused: boolean;
+  readonly activeScene: string;
+  /** Empty while no list plays; the index is -1 then. */
+  readonly listId: string;
+  readonly cueIndex: number;
+  /** In cycles, in the order of starting. */
+  readonly effectPhases: readonly (readonly [id: string, phase: number])[];
+  readonly speed: number;
+  readonly tempo: number | null;
+};
+
+/** Where a list stands that runs by itself. */
+export type TimelineClock = {
+  /** `<engine>:<counter>`; the counter grows with each command that changes playback. */
+  readonly generation: string;
+  readonly sequence: number;
+  /** Wall-clock time. */
+  readonly sentAt: number;
+  /** With the loops that are done. */
+  readonly elapsedMs: number;
+  readonly durationMs: number;
+  readonly listId: string;
+  readonly loop: boolean;
+  readonly paused: boolean;
+};
+
+export type EngineTelemetry = {
+  readonly frames: number;
+  readonly missed: number;
+  readonly maximumLateMs: number;
+  readonly intervalMs: number;
+  readonly uptimeMs: number;
+};
+
+export type LightingEngineSnapshot = {
+  readonly playback: LightingPlaybackState;
+  readonly timelineClock?: TimelineClock;
+  /** Fade, effects and programmer, before any master. */
+  readonly look: LightingLook;
+  readonly groupMasters: GroupLevels;
+  /** 512 bytes for each universe that has a light. */
+  readonly universes: Readonly<Record<number, readonly number[]>>;
+  readonly activeScene: string;
+  readonly blackout: boolean;
+  /** As it acts: it rises for half a second after a blackout. */
+  readonly master: number;
+  readonly masterTarget: number;
+  readonly listId: string;
+  readonly cueIndex: number;
+  readonly paused: boolean;
+  readonly activeEffects: readonly string[];
+  readonly speed: number;
+  readonly tempo: number | null;
+  readonly telemetry: EngineTelemetry;
+};
+
+/** What the simulation posts: its state, or why a command was refused. */
+export type LightingEngineReport = LightingEngineSnapshot | { readonly error: string };
+
+/** The lights' part of a global snapshot. */
+export type LightingSnapshotData = {
+  readonly show: LightingShow;
+  readonly workspace: LightingWorkspaceState;
+  readonly playback?: LightingPlaybackState;
+};

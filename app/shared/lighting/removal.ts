@@ -1,0 +1,92 @@
+// Taking a light or one of its faders out of a show, with everything that referred to it.
+import { type LightingEffect, profileCanPlay } from './collections.ts';
+import { pruneEffectGroupTargets } from './effect-groups.ts';
+import { patchedLights, profilesByFixture } from './fixtures.ts';
+import { type FixtureProfile, isManualProfileName, manualProfileName, profileHasAttribute } from './profiles.ts';
+import type { LightingLook, LightingShow, PatchedFixture } from './show.ts';
+import { checkedShow } from './validate-show.ts';
+import { omit } from './values.ts';
+
+/** After a change of the patch: effects keep the lights that can still play them, and what is left empty goes. */
+function withoutLooseEnds(show: LightingShow, clean: (look: LightingLook) => LightingLook): LightingShow {
+  const profiles = profilesByFixture(show);
+  const canPlay = ({ attribute, waveform }: LightingEffect, id: string): boolean => {
+    const profile = profiles.get(id);
+    return profile !== undefined && profileHasAttribute(profile, attribute) && profileCanPlay(profile, waveform);
+  };
+  const effects = show.effects
+    .map((effect) => ({ ...effect, fixtureIds: effect.fixtureIds.filter((id) => canPlay(effect, id)) }))
+    .filter(({ fixtureIds }) => fixtureIds.length > 0);
+  return {
+    ...show,
+    ...(show.effectGroups && { effectGroups: pruneEffectGroupTargets(show) }),
+    scenes: show.scenes.map((scene) => ({ ...scene, look: clean(scene.look) })),
+    palettes: show.palettes.map((palette) => ({ ...palette, look: clean(palette.look) })),
+    effects,
+    midiBindings: show.midiBindings.filter(
+      ({ action }) => action.kind !== 'effect' || effects.some(({ id }) => id === action.target),
+    ),
+  };
+}
+
+export function removeFixtureFromShow(show: LightingShow, fixtureId: string): LightingShow {
+  const fixtures = show.fixtures.filter(({ id }) => id !== fixtureId);
+  return withoutLooseEnds({ ...show, fixtures }, (look) => omit(look, fixtureId));
+}
+
+export function dropAttributeFromLook(
+  look: LightingLook,
+  fixtureIds: readonly string[],
+  attribute: string,
+  existing: ReadonlySet<string>,
+): LightingLook {
+  return Object.fromEntries(
+    Object.entries(look)
+      .filter(([id]) => existing.has(id))
+      .map(([id, levels]) => [id, fixtureIds.includes(id) ? omit(levels, attribute) : levels]),
+  );
+}
+
+/** Nothing when nothing would be left to control. The footprint ends at the last slot that is still used. */
+function profileWithout(profile: FixtureProfile, attribute: string, newId: () => string): FixtureProfile | undefined {
+  const { name, faders, fixedSlots = [], discreteSlots = [] } = profile;
+  const channels = profile.channels.filter((channel) => channel.attribute !== attribute);
+  if (channels.length === 0 && discreteSlots.length === 0) return undefined;
+  const footprint = Math.max(
+    ...channels.flatMap(({ coarse, fine = 1 }) => [coarse, fine]),
+    ...[...fixedSlots, ...discreteSlots].map(({ slot }) => slot),
+  );
+  return {
+    ...profile,
+    id: newId(),
+    name: isManualProfileName(name) ? manualProfileName(footprint) : name,
+    footprint,
+    virtualIntensity: profile.virtualIntensity && attribute !== 'intensity',
+    ...(faders && { faders: omit(faders, attribute) }),
+    channels,
+  };
+}
+
+/** Each light that loses the attribute gets a profile of its own. No address changes. */
+export function removeChannelFromFixtures(
+  show: LightingShow,
+  fixtureIds: readonly string[],
+  attribute: string,
+  newId: () => string,
+): LightingShow {
+  const profiles = [...show.profiles];
+  const fixtures = patchedLights(show).flatMap(({ fixture, profile }): PatchedFixture[] => {
+    if (!fixtureIds.includes(fixture.id) || !profileHasAttribute(profile, attribute)) return [fixture];
+    const own = profileWithout(profile, attribute, newId);
+    if (!own) return [];
+    profiles.push(own);
+    const { groupIntensityAttribute, ...undimmed } = fixture;
+    return [{ ...(groupIntensityAttribute === attribute ? undimmed : fixture), profileId: own.id }];
+  });
+  const existing = new Set(fixtures.map(({ id }) => id));
+  return checkedShow(
+    withoutLooseEnds({ ...show, profiles, fixtures }, (look) =>
+      dropAttributeFromLook(look, fixtureIds, attribute, existing),
+    ),
+  );
+}

@@ -1,0 +1,74 @@
+import { discreteAttribute } from './attributes.ts';
+import { fadeLevel } from './fade.ts';
+import { type PatchedLight, patchedLights } from './fixtures.ts';
+import { profileHomes } from './profiles.ts';
+import type { LightingLook, ShowPatch } from './show.ts';
+
+/** A complete look as one row of numbers: a cell for each attribute of each light. */
+export type Levels = Float64Array;
+
+export type RiggedLight = PatchedLight & { readonly cells: ReadonlyMap<string, number> };
+
+/**
+ * A patch laid out flat. Forty times a second, 8000 levels are too many to build records of; looks are turned into
+ * rows when a command brings them, and back when somebody asks.
+ */
+export class Rig {
+  readonly lights: ReadonlyMap<string, RiggedLight>;
+  private readonly homes: Levels;
+  private readonly discreteCells: number[] = [];
+
+  constructor(show: ShowPatch) {
+    const homes: number[] = [];
+    this.lights = new Map(
+      patchedLights(show).map((light) => {
+        const cells = new Map<string, number>();
+        for (const [attribute, home] of profileHomes(light.profile)) cells.set(attribute, homes.push(home) - 1);
+        for (const { slot, home } of light.profile.discreteSlots ?? []) {
+          this.discreteCells.push(homes.length);
+          cells.set(discreteAttribute(slot), homes.push(home / 255) - 1);
+        }
+        return [light.fixture.id, { ...light, cells }];
+      }),
+    );
+    this.homes = Float64Array.from(homes);
+  }
+
+  /** The cells that a look sets, each with its level. */
+  cellsOf(look: LightingLook): Map<number, number> {
+    const set = new Map<number, number>();
+    for (const [id, levels] of Object.entries(look)) {
+      for (const [attribute, cell] of this.lights.get(id)?.cells ?? []) {
+        const level = levels[attribute];
+        if (level !== undefined) set.set(cell, level);
+      }
+    }
+    return set;
+  }
+
+  /** With whatever the look leaves out at home. */
+  levelsOf(look: LightingLook): Levels {
+    const levels = this.homes.slice();
+    for (const [cell, level] of this.cellsOf(look)) levels[cell] = level;
+    return levels;
+  }
+
+  lookOf(levels: Levels): LightingLook {
+    const look: Record<string, Record<string, number>> = {};
+    for (const [id, { cells }] of this.lights) {
+      const entry: Record<string, number> = {};
+      for (const [attribute, cell] of cells) entry[attribute] = levels[cell] ?? 0;
+      look[id] = entry;
+    }
+    return look;
+  }
+
+  /** Named choices wait for the end of the fade. */
+  crossfade(from: Levels, to: Levels, progress: number): Levels {
+    const levels = to.slice();
+    if (progress >= 1) return levels;
+    for (let cell = 0; cell < levels.length; cell++) levels[cell] = fadeLevel(from[cell] ?? 0, to[cell] ?? 0, progress);
+    for (const cell of this.discreteCells) levels[cell] = from[cell] ?? 0;
+    return levels;
+  }
+}

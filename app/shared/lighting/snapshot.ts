@@ -1,0 +1,65 @@
+import { sameContent } from '../keep.ts';
+import { asRecord } from '../record.ts';
+import { refuseUnless } from '../refusal.ts';
+import { restoreConsoleWorkspace } from './console-workspace.ts';
+import { maxCueDurationMs } from './durations.ts';
+import { isFadeCurve } from './fade.ts';
+import { mergeLooks } from './looks.ts';
+import { readLightingShow } from './parse-show.ts';
+import type { LightingPlaybackState, LightingSnapshotData } from './protocol.ts';
+import type { LightingShow } from './show.ts';
+import { isLookOf } from './validate-show.ts';
+import { isList, isNumberInRange } from './values.ts';
+
+export const isSpeed = (value: unknown): value is number => isNumberInRange(value, 0, 4);
+
+export const isTempo = (value: unknown): value is number | null => value === null || isNumberInRange(value, 30, 240);
+
+/** A cue's longest delay, fade and follow together. */
+const LONGEST_FOLLOW_MS = 60_000 + 60_000 + maxCueDurationMs;
+
+function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackState {
+  const { baseLook, target, delayRemaining, fadeRemaining, fadeCurve, followRemaining } = asRecord(value);
+  const { paused, activeScene, listId, cueIndex, effectPhases, speed, tempo } = asRecord(value);
+  const isPhase = (pair: unknown): pair is readonly [string, number] =>
+    isList(pair) && show.effects.some(({ id }) => id === pair[0]) && isNumberInRange(pair[1], 0, Number.MAX_VALUE);
+  refuseUnless(
+    Boolean(baseLook && target) &&
+      isNumberInRange(delayRemaining, 0, maxCueDurationMs) &&
+      isNumberInRange(fadeRemaining, 0, maxCueDurationMs) &&
+      (followRemaining === null || isNumberInRange(followRemaining, 0, LONGEST_FOLLOW_MS)) &&
+      typeof paused === 'boolean' &&
+      typeof activeScene === 'string' &&
+      typeof listId === 'string' &&
+      typeof cueIndex === 'number' &&
+      Number.isInteger(cueIndex) &&
+      isFadeCurve(fadeCurve) &&
+      isSpeed(speed) &&
+      isTempo(tempo) &&
+      isList(effectPhases) &&
+      effectPhases.every(isPhase) &&
+      (listId === '' || show.cueLists.find(({ id }) => id === listId)?.cues[cueIndex] !== undefined),
+    'Lighting playback snapshot is invalid',
+  );
+  refuseUnless(isLookOf(show, baseLook) && isLookOf(show, target), 'Invalid lighting snapshot look');
+  return {
+    ...{ baseLook: mergeLooks(baseLook), target: mergeLooks(target) },
+    ...{ delayRemaining, fadeRemaining, fadeCurve, followRemaining, paused, activeScene, listId, cueIndex },
+    ...{ effectPhases: effectPhases.map(([id, phase]) => [id, phase] as const), speed, tempo },
+  };
+}
+
+/** A form's field may fall back to its default. What lights the stage must come back as it was, or not at all. */
+export function validateLightingSnapshot(data: unknown): LightingSnapshotData {
+  const given = asRecord(data);
+  refuseUnless(Boolean(given.show && given.workspace), 'Lighting snapshot is incomplete');
+  const show = readLightingShow(given.show);
+  const workspace = restoreConsoleWorkspace(given.workspace, show);
+  refuseUnless(
+    (['master', 'blackout', 'programmer', 'groupLevels'] as const).every((name) =>
+      sameContent(workspace[name], asRecord(given.workspace)[name]),
+    ),
+    'Invalid lighting workspace values',
+  );
+  return { show, workspace, ...(given.playback !== undefined && { playback: checkedPlayback(given.playback, show) }) };
+}
