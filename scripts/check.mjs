@@ -9,6 +9,8 @@ const checks = [
   ['typescript/bin/tsc', '--noEmit'],
   // The pure floors, without the types of a browser or of Node.
   ['typescript/bin/tsc', '-p', 'tsconfig.pure.json'],
+  // The audio thread has globals of its own, and no page.
+  ['typescript/bin/tsc', '-p', 'tsconfig.audio.json'],
 ];
 const failed = checks.filter(
   ([tool, ...rest]) =>
