@@ -7,7 +7,7 @@ export const pages = ['index', 'manual', 'kit', 'looks'];
  * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.
  * @type {readonly string[]}
  */
-export const processors = [];
+export const processors = ['studio-dynamics', 'studio-restoration'];
 
 /** Programs that Node runs, by their place in `build/`. */
 export const programs = {

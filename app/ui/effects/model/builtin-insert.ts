@@ -1,43 +1,79 @@
-import { isFlag, isListOf, isOneOf, isRecordOf, isTextUpTo, isWithin } from '../../../shared/check.ts';
+import { isFlag, isListOf, isOneOf, isRecordOf, isTextLike, isTextUpTo, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { type EffectKind, effectCatalog, isEffectKind } from './effect-catalog.ts';
+import { type EffectKind, isEffectKind, parametersOf } from './effect-catalog.ts';
+import { isSwitch } from './effect-parameter.ts';
+
+export type EffectValues = Readonly<Record<string, number>>;
 
 /** The room's noise as Music Denoise has learnt it: the mean power of each bin of a 2048-point spectrum. */
-type NoiseProfile = { readonly version: 1; readonly rate: number; readonly power: readonly number[] };
+export type NoiseProfile = { readonly version: 1; readonly rate: number; readonly power: readonly number[] };
 
 /** One of the program's own effects on a strip. */
 export type BuiltinInsert = {
   readonly id: string;
   readonly kind: EffectKind;
   readonly bypass: boolean;
-  readonly values: Readonly<Record<string, number>>;
+  readonly values: EffectValues;
   readonly profile?: NoiseProfile;
 };
 
 export type BuiltinChains = Readonly<Record<string, readonly BuiltinInsert[]>>;
 
+/** As they are stored. `eqBypass`: the strips whose own equaliser is switched off. */
+export type BuiltinInsertState = {
+  readonly chains: BuiltinChains;
+  readonly eqBypass: Readonly<Record<string, boolean>>;
+};
+
 export function newBuiltinInsert(kind: EffectKind, newId: () => string): BuiltinInsert {
-  const defaults = Object.entries(effectCatalog[kind].parameters).map(([key, { value }]) => [key, value]);
-  return { id: newId(), kind, bypass: false, values: Object.fromEntries(defaults) };
+  return { id: newId(), kind, bypass: false, values: effectValues({ kind, values: {} }) };
 }
 
-const isNoiseProfile = isRecordOf<NoiseProfile>({
+/** These count or choose, and mean nothing between two whole numbers. */
+const CODES = /(^|_)(shape|style|scale|key|mode|note|channel|type|voices|stages|slope|bits)$/;
+
+/** Every value of the insert: the default where it holds none. */
+export function effectValues({ kind, values }: Pick<BuiltinInsert, 'kind' | 'values'>): EffectValues {
+  return Object.fromEntries(
+    Object.entries(parametersOf(kind)).map(([key, parameter]) => {
+      const value = values[key] ?? parameter.value;
+      return [key, CODES.test(key) || isSwitch(parameter) ? Math.round(value) : value];
+    }),
+  );
+}
+
+export const MOST_INSERTS = 16;
+
+export const isNoiseProfile = isRecordOf<NoiseProfile>({
   version: isOneOf([1]),
   rate: isWithin(8000, 192_000),
   power: (value): value is readonly number[] => isListOf(isWithin(0, 1_000_000))(value) && value.length === 1025,
 });
 
+const isStripId = isTextLike(/^[\w-]{1,120}$/);
+
 export function validateBuiltinChains(chains: unknown): asserts chains is BuiltinChains {
   refuseUnless(isRecord(chains) && Object.keys(chains).length <= 2048, 'Invalid built-in inserts');
   for (const [stripId, chain] of Object.entries(chains)) {
     refuseUnless(
-      /^[\w-]{1,120}$/.test(stripId) && Array.isArray(chain) && chain.length <= 16,
+      isStripId(stripId) && Array.isArray(chain) && chain.length <= MOST_INSERTS,
       'Maximum 16 additional built-in inserts per strip',
     );
     const ids = new Set<string>();
     for (const insert of chain) ids.add(validateInsert(insert, ids));
   }
+}
+
+export function validateBuiltinInsertState(state: unknown): asserts state is BuiltinInsertState {
+  const { chains, eqBypass } = asRecord(state);
+  validateBuiltinChains(chains);
+  refuseUnless(
+    isRecord(eqBypass) &&
+      Object.keys(eqBypass).length <= 2048 &&
+      Object.entries(eqBypass).every(([stripId, flag]) => isStripId(stripId) && isFlag(flag)),
+    'Invalid EQ bypass state',
+  );
 }
 
 /** Answers with its id. */
@@ -47,7 +83,7 @@ function validateInsert(insert: unknown, takenIds: ReadonlySet<string>): string 
     isEffectKind(kind) && isTextUpTo(80)(id) && !takenIds.has(id) && isFlag(bypass) && isRecord(values),
     'Invalid built-in effect',
   );
-  const parameters = new Map(Object.entries(effectCatalog[kind].parameters));
+  const parameters = new Map(Object.entries(parametersOf(kind)));
   for (const [key, value] of Object.entries(values)) {
     const range = parameters.get(key);
     refuseUnless(range !== undefined && isWithin(range.min, range.max)(value), 'Invalid built-in effect parameter');

@@ -1,3 +1,4 @@
+import type { EffectParameters } from './effect-parameter.ts';
 import { spaceEffects } from './space-effects.ts';
 import { studioEffects } from './studio-effects.ts';
 import { toneEffects } from './tone-effects.ts';
@@ -9,3 +10,10 @@ export type EffectKind = keyof typeof effectCatalog;
 
 export const isEffectKind = (value: unknown): value is EffectKind =>
   typeof value === 'string' && Object.hasOwn(effectCatalog, value);
+
+/** Every parameter of the kind, by its key. */
+export type ValuesOf<Kind extends EffectKind> = Readonly<
+  Record<keyof (typeof effectCatalog)[Kind]['parameters'], number>
+>;
+
+export const parametersOf = (kind: EffectKind): EffectParameters => effectCatalog[kind].parameters;

@@ -12,7 +12,13 @@ export type EffectParameter = {
 export type EffectParameters = Readonly<Record<string, EffectParameter>>;
 
 /** `parameters`: in the order in which an editor shows them. */
-export type EffectDefinition = { readonly name: string; readonly parameters: EffectParameters };
+type EffectDefinition<Key extends string> = {
+  readonly name: string;
+  readonly parameters: Readonly<Record<Key, EffectParameter>>;
+};
+
+/** It is on or off. */
+export const isSwitch = ({ min, max, step }: EffectParameter): boolean => min === 0 && max === 1 && step === 1;
 
 export const effectParam = (name: string, min: number, max: number, value: number, step = 0.01): EffectParameter => ({
   name,
@@ -28,7 +34,10 @@ export const optionalEffectParam = (...given: Parameters<typeof effectParam>): E
 });
 
 /** Every effect ends with the two trims. */
-export const defineEffect = (name: string, own: EffectParameters): EffectDefinition => ({
+export const defineEffect = <Key extends string>(
+  name: string,
+  own: Record<Key, EffectParameter>,
+): EffectDefinition<Key | 'input' | 'output'> => ({
   name,
   parameters: {
     ...own,

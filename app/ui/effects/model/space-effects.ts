@@ -1,6 +1,6 @@
-import { defineEffect, type EffectParameters, effectParam, optionalEffectParam } from './effect-parameter.ts';
+import { defineEffect, effectParam, optionalEffectParam } from './effect-parameter.ts';
 
-const delayParameters = (time: number, feedback: number): EffectParameters => ({
+const delayParameters = (time: number, feedback: number) => ({
   time: effectParam('Time (seconds)', 0.01, 2, time),
   feedback: effectParam('Feedback', 0, 0.85, feedback),
   mix: effectParam('Wet mix', 0, 1, 0.25),

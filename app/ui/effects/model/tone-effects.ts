@@ -1,11 +1,11 @@
 import { defineEffect, type EffectParameters, effectParam, optionalEffectParam } from './effect-parameter.ts';
+import { USUAL_Q } from './eq-bands.ts';
 
 const band = (n: number): EffectParameters => ({
   [`b${n}_enabled`]: optionalEffectParam('Band enabled', 0, 1, 0, 1),
   [`b${n}_frequency`]: optionalEffectParam('Frequency (Hz)', 20, 20_000, 1000, 1),
   [`b${n}_gain`]: optionalEffectParam('Gain (dB)', -24, 24, 0, 0.1),
-  // biome-ignore lint/suspicious/noApproximativeNumericConstant: stored inserts hold the three digits
-  [`b${n}_q`]: optionalEffectParam('Q', 0.1, 24, 0.707),
+  [`b${n}_q`]: optionalEffectParam('Q', 0.1, 24, USUAL_Q),
   [`b${n}_type`]: optionalEffectParam('Filter shape', 0, 6, 0, 1),
   [`b${n}_slope`]: optionalEffectParam('Cut slope (stages)', 1, 4, 1, 1),
   [`b${n}_channel`]: optionalEffectParam('Channel mode', 0, 4, 0, 1),

@@ -1,0 +1,167 @@
+// One side of each kind of dynamics.
+import { clamp } from '../../../shared/clamp.ts';
+import { dbToGain, gainToDb } from '../../../shared/decibels.ts';
+import { compression } from '../../effects/model/compression.ts';
+import type { Settings } from './settings.ts';
+
+/** What one sample brings to a side. */
+export type Heard = {
+  sample: number;
+  /** Its share below the detector's frequency. */
+  below: number;
+  /** The size of its share above that, and the larger of that on both sides. */
+  detected: number;
+  linked: number;
+  /** The size of the louder side's sample. */
+  peak: number;
+};
+
+export type DynamicsChannel = {
+  /** Linear: 1 while nothing is turned down. */
+  readonly gain: number;
+  sample(heard: Readonly<Heard>, settings: Settings): number;
+};
+
+export const follow = (value: number, target: number, keeps: number): number => keeps * value + (1 - keeps) * target;
+
+/** Follows a level up quickly and down slowly, and a gain the other way round. */
+class Ballistics {
+  gain = 1;
+  #envelope = 0;
+
+  hear(level: number, { attack, release }: Settings): number {
+    this.#envelope = follow(this.#envelope, level, level > this.#envelope ? attack : release);
+    return this.#envelope;
+  }
+
+  aim(decibels: number, { attack, release }: Settings): number {
+    const target = decibels === 0 ? 1 : dbToGain(decibels);
+    this.gain = follow(this.gain, target, target < this.gain ? attack : release);
+    return this.gain;
+  }
+}
+
+/** A setting that would click if it jumped. It starts at its first value. */
+class Glide {
+  #value = Number.NaN;
+
+  toward(target: number, { glide }: Settings): number {
+    this.#value = Number.isNaN(this.#value) ? target : follow(this.#value, target, glide);
+    return this.#value;
+  }
+}
+
+export class Compressor extends Ballistics implements DynamicsChannel {
+  readonly #makeup = new Glide();
+
+  sample({ sample, detected, linked }: Heard, settings: Settings): number {
+    const level = detected * (1 - settings.link) + linked * settings.link;
+    const envelope = settings.isRms ? Math.sqrt(this.hear(level * level, settings)) : this.hear(level, settings);
+    const gain = this.aim(compression(gainToDb(envelope), settings), settings);
+    return sample * gain * this.#makeup.toward(settings.makeup, settings);
+  }
+}
+
+export class DeEsser extends Ballistics implements DynamicsChannel {
+  sample({ sample, below, linked }: Heard, settings: Settings): number {
+    const overshoot = gainToDb(this.hear(linked, settings)) - settings.threshold;
+    return below + (sample - below) * this.aim(-clamp(overshoot, 0, settings.range), settings);
+  }
+}
+
+export class Gate implements DynamicsChannel {
+  gain = 1;
+  #isOpen = false;
+  #hold = 0;
+
+  sample({ sample, linked }: Heard, settings: Settings): number {
+    const over = gainToDb(linked) - settings.threshold;
+    if (over > 0) {
+      this.#isOpen = true;
+      this.#hold = settings.holdSamples;
+    } else if (over < -settings.hysteresis) {
+      if (this.#hold > 0) this.#hold -= 1;
+      else this.#isOpen = false;
+    }
+    const target = this.#isOpen ? 1 : dbToGain(Math.max(-settings.range, over * (settings.ratio - 1)));
+    this.gain = follow(this.gain, target, target > this.gain ? settings.attack : settings.release);
+    return sample * this.gain;
+  }
+}
+
+export class TransientShaper implements DynamicsChannel {
+  readonly gain = 1;
+  readonly #attack = new Glide();
+  readonly #sustain = new Glide();
+  #fast = 0;
+  #slow = 0;
+
+  sample({ sample }: Heard, settings: Settings): number {
+    this.#fast = follow(this.#fast, Math.abs(sample), settings.fast);
+    this.#slow = follow(this.#slow, Math.abs(sample), settings.slow);
+    const transient = clamp((this.#fast - this.#slow) / (this.#slow + 0.001), 0, 1);
+    const attack = this.#attack.toward(settings.attackBoost, settings);
+    const sustain = this.#sustain.toward(settings.sustain, settings);
+    return sample * dbToGain(attack * transient + sustain * (1 - transient));
+  }
+}
+
+class Band extends Ballistics {
+  readonly #trim = new Glide();
+
+  sample(sample: number, trim: number, settings: Settings): number {
+    const gain = this.aim(compression(gainToDb(this.hear(Math.abs(sample), settings)), settings), settings);
+    return sample * gain * this.#trim.toward(trim, settings);
+  }
+}
+
+/** The bands are differences of two low-passes, so they add up to what came in. */
+export class ThreeBands implements DynamicsChannel {
+  readonly #low = new Band();
+  readonly #mid = new Band();
+  readonly #high = new Band();
+  #belowLow = 0;
+  #belowHigh = 0;
+
+  get gain(): number {
+    return Math.min(this.#low.gain, this.#mid.gain, this.#high.gain);
+  }
+
+  sample({ sample }: Heard, settings: Settings): number {
+    this.#belowLow = follow(this.#belowLow, sample, settings.low);
+    this.#belowHigh = follow(this.#belowHigh, sample, settings.high);
+    return (
+      this.#low.sample(this.#belowLow, settings.trims[0], settings) +
+      this.#mid.sample(this.#belowHigh - this.#belowLow, settings.trims[1], settings) +
+      this.#high.sample(sample - this.#belowHigh, settings.trims[2], settings)
+    );
+  }
+}
+
+/** Turns down as a peak comes in, and stays there until that peak has come out of the delay. */
+export class Limiter implements DynamicsChannel {
+  gain = 1;
+  readonly #ahead: Float32Array;
+  readonly #boost = new Glide();
+  #position = 0;
+  #hold = 0;
+
+  constructor(lookAhead: number) {
+    this.#ahead = new Float32Array(lookAhead);
+  }
+
+  sample({ sample, peak }: Heard, settings: Settings): number {
+    const boost = this.#boost.toward(settings.makeup, settings);
+    const target = Math.min(1, settings.thresholdGain / Math.max(peak * boost, 1e-9));
+    if (target < this.gain) {
+      this.gain = target;
+      this.#hold = this.#ahead.length;
+    } else if (this.#hold > 0) this.#hold -= 1;
+    else this.gain = follow(this.gain, target, settings.release);
+
+    const delayed = this.#ahead[this.#position] ?? 0;
+    this.#ahead[this.#position] = sample * boost;
+    this.#position = (this.#position + 1) % this.#ahead.length;
+    return clamp(delayed * this.gain, -settings.ceiling, settings.ceiling);
+  }
+}

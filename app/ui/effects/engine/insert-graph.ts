@@ -1,0 +1,138 @@
+import type { BuiltinInsert } from '../model/builtin-insert.ts';
+import { chainLatency } from '../model/latency.ts';
+import { InsertStage, type StageListener } from './insert-stage.ts';
+
+const FADE_SECONDS = 0.025;
+/** The audio thread is this far ahead of what the page knows of it: a fade that began earlier would be cut short. */
+const LEAD_SECONDS = 0.02;
+/** A room that is entered anew is empty at first. It gets this long to fill, before the old one goes. */
+const ROOM_SECONDS = 0.3;
+
+/** What lies before, between and behind the stages. Its gain is what fades. */
+type Link = { readonly from: AudioNode; readonly gain: GainNode };
+
+/**
+ * One strip's chain at work. An edit that the stages can follow glides. Any other replaces only the run of stages
+ * that it concerns: the new run is built beside the old, fed until its delay has filled, and then faded in.
+ */
+export class InsertGraph {
+  readonly input: AudioNode;
+  readonly output: GainNode;
+  readonly #listener: StageListener;
+  #stages: readonly InsertStage[] = [];
+  /** One more than the stages. */
+  #links: readonly Link[];
+  #wanted: readonly BuiltinInsert[] = [];
+  /** While a swap goes on: lets its old run go. Edits wait for that, and only the latest is built. */
+  #endSwap: (() => void) | undefined;
+
+  constructor(input: AudioNode, chain: readonly BuiltinInsert[], listener: StageListener) {
+    this.input = input;
+    this.output = new GainNode(input.context);
+    this.#listener = listener;
+    this.#links = [link(input, this.output)];
+    this.update(chain, true);
+  }
+
+  /** dB: the most that any of its processors turns down. */
+  reduction(): number {
+    return Math.max(0, ...this.#stages.map((stage) => stage.reduction));
+  }
+
+  stageOf(insertId: string): InsertStage | undefined {
+    return this.#stages.find((stage) => stage.insert.id === insertId);
+  }
+
+  /** `isUnheard`: nobody has listened yet, so nothing needs to fade. */
+  update(chain: readonly BuiltinInsert[], isUnheard = this.output.context.currentTime === 0): void {
+    const wanted = chain.filter(({ bypass }) => !bypass);
+    this.#wanted = wanted;
+    const fitting = wanted.map((insert) => this.#stages.find((stage) => stage.become(insert)));
+    if (this.#endSwap) return;
+
+    const stages = this.#stages;
+    const shorter = Math.min(stages.length, wanted.length);
+    let [before, behind] = [0, 0];
+    while (before < shorter && fitting[before] === stages[before]) before += 1;
+    while (before + behind < shorter && fitting.at(-1 - behind) === stages.at(-1 - behind)) behind += 1;
+    if (before === stages.length && before === wanted.length) return;
+    this.#swap(before, stages.length - behind, wanted.slice(before, wanted.length - behind), isUnheard);
+  }
+
+  dispose(): void {
+    this.#endSwap?.();
+    release(this.#stages, this.#links);
+    this.output.disconnect();
+  }
+
+  #swap(start: number, end: number, inserts: readonly BuiltinInsert[], isUnheard: boolean): void {
+    const { context } = this.output;
+    const [oldStages, oldLinks] = [this.#stages.slice(start, end), this.#links.slice(start, end + 1)];
+    const from = this.#stages[start - 1]?.output ?? this.input;
+    const to = this.#stages[end]?.input ?? this.output;
+    const stages = inserts.map((insert) => new InsertStage(context, insert, this.#listener));
+    const isEdge = (index: number) => index === 0 || index === stages.length;
+    const links = [...stages.map(({ input }) => input), to].map((next, index) =>
+      link(stages[index - 1]?.output ?? from, next, !isUnheard && isEdge(index) ? 0 : 1),
+    );
+    this.#stages = this.#stages.toSpliced(start, oldStages.length, ...stages);
+    this.#links = this.#links.toSpliced(start, oldLinks.length, ...links);
+    if (isUnheard) {
+      release(oldStages, oldLinks);
+      return;
+    }
+
+    // The way in fades too: a sudden beginning would come back as a click in every echo.
+    let time = context.currentTime + LEAD_SECONDS;
+    if (stages.length > 0) time = fade(links[0], 0, 1, time) + chainLatency(inserts, context.sampleRate);
+    if (hasRoom(stages) && hasRoom(oldStages)) time += ROOM_SECONDS;
+    fade(links.at(-1), 0, 1, time);
+    const alarm = silenceUntil(fade(oldLinks.at(-1), 1, 0, time), to);
+    this.#endSwap = () => {
+      this.#endSwap = undefined;
+      alarm.onended = null;
+      alarm.disconnect();
+      release(oldStages, oldLinks);
+    };
+    alarm.onended = () => {
+      this.#endSwap?.();
+      this.update(this.#wanted);
+    };
+  }
+}
+
+const hasRoom = (stages: readonly InsertStage[]): boolean => stages.some(({ insert }) => insert.kind === 'reverb');
+
+/** It carries two channels whatever comes in: a splitter would put a mono voice hard left. */
+function link(from: AudioNode, to: AudioNode, level = 1): Link {
+  const gain = new GainNode(from.context, { gain: level, channelCount: 2, channelCountMode: 'explicit' });
+  from.connect(gain).connect(to);
+  return { from, gain };
+}
+
+/** Answers with the time at which it is over. */
+function fade(link: Link | undefined, from: number, to: number, time: number): number {
+  link?.gain.gain.setValueAtTime(from, time).linearRampToValueAtTime(to, time + FADE_SECONDS);
+  return time + FADE_SECONDS;
+}
+
+/** Its end tells the time by the sound's own clock, which a timer doesn't keep to. */
+function silenceUntil(time: number, into: AudioNode): ConstantSourceNode {
+  const source = new ConstantSourceNode(into.context, { offset: 0 });
+  source.connect(into);
+  source.start();
+  source.stop(time);
+  return source;
+}
+
+function release(stages: readonly InsertStage[], links: readonly Link[]): void {
+  for (const { from, gain } of links) {
+    gain.disconnect();
+    try {
+      from.disconnect(gain);
+    } catch {
+      // The strip has let go of everything already.
+    }
+  }
+  for (const stage of stages) stage.close();
+}
