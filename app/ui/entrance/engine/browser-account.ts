@@ -1,4 +1,4 @@
-import { clearAllPairingSessions } from '../../fixtures/model/pairing-sessions.ts';
+import { clearAllPairingSessions } from '../../lighting/model/pairing.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import type { Services } from '../../shell/services.ts';
 import { AccountSession } from './account-session.ts';

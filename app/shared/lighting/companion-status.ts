@@ -1,0 +1,154 @@
+// What the companion tells of itself. Members are optional where an older companion leaves them out.
+import { asRecord } from '../record.ts';
+import { refuseUnless } from '../refusal.ts';
+import type { LightingEngineSnapshot } from './protocol.ts';
+
+/** One universe of the show, sent to one place of the network. */
+export type DmxRoute = {
+  readonly universe: number;
+  readonly protocol: 'sacn' | 'artnet';
+  /** The sACN universe, or Art-Net's port address. */
+  readonly address: number;
+  /** An address of this computer. */
+  readonly interface: string;
+  readonly destination: string;
+  readonly priority: number;
+};
+
+export const routeAddressRanges = { sacn: { min: 1, max: 63_999 }, artnet: { min: 0, max: 32_767 } } as const;
+
+export type ArtNetNode = {
+  readonly ip: string;
+  readonly port: number;
+  /** Of its firmware. */
+  readonly version: number;
+  readonly outputs: readonly number[];
+  readonly shortName: string;
+  readonly oem: number;
+};
+
+export type ArtTimecodeStatus = {
+  readonly hours: number;
+  readonly minutes: number;
+  readonly seconds: number;
+  readonly frames: number;
+  readonly drop: boolean;
+  /** Frames a second. */
+  readonly exact: number;
+  /** False while the last frame is held. */
+  readonly locked: boolean;
+  /** Seconds. */
+  readonly position: number;
+};
+
+export const usbDriverIds = ['usb-pro', 'open-dmx', 'udmx'] as const;
+export type UsbDriverId = (typeof usbDriverIds)[number];
+
+/** Every request to open an interface confirms this. */
+export const usbModel = { model: '70304', confirmModel: true } as const;
+
+export type UsbDriver = { readonly id: UsbDriverId; readonly name: string; readonly description: string };
+
+export type UsbDmxDevice = {
+  readonly path: string;
+  readonly manufacturer: string;
+  readonly serialNumber: string;
+  readonly vendorId: string;
+  readonly productId: string;
+  /** Those that fit; empty when none does. */
+  readonly drivers?: readonly UsbDriverId[];
+  readonly suggestedDriver?: UsbDriverId;
+};
+
+/** Usable while "ready" or "armed". `sent` counts frames. */
+export type UsbAdapterStatus = { readonly state: string; readonly sent: number };
+
+export type UsbPatchStatus = {
+  readonly path: string;
+  readonly device?: UsbDmxDevice;
+  readonly driver: UsbDriverId;
+  readonly universe: number;
+  readonly adapter: UsbAdapterStatus;
+};
+
+export type UsbDmxStatus = {
+  readonly available: boolean;
+  readonly hardwareAllowed: boolean;
+  readonly drivers?: readonly UsbDriver[];
+  readonly patches?: readonly UsbPatchStatus[];
+  /** With `device` and `universe`: the first patch, and an older companion's only one. */
+  readonly adapter?: UsbAdapterStatus;
+  readonly device?: UsbDmxDevice;
+  readonly universe?: number;
+  readonly error?: string;
+  readonly discoveryWarning?: string;
+};
+
+export type OscStatus = {
+  readonly oscEnabled?: boolean;
+  readonly oscApply?: boolean;
+  readonly oscPort?: number;
+  readonly oscAccepted?: number;
+  readonly oscRejected?: number;
+  readonly oscLast?: { readonly type: string };
+  readonly oscError?: string;
+};
+
+export type ArtNetInputStatus = {
+  readonly artnetNodes: readonly ArtNetNode[];
+  readonly artnetDiscoveryBusy?: boolean;
+  readonly artnetDiscoveryError?: string;
+  readonly artTimecodeEnabled?: boolean;
+  readonly artTimecodePort?: number;
+  readonly artTimecode?: ArtTimecodeStatus;
+  readonly artTimecodeError?: string;
+};
+
+export type CompanionStatus = OscStatus &
+  ArtNetInputStatus & {
+    readonly version: 1;
+    readonly armed: boolean;
+    readonly interfaces: readonly string[];
+    readonly routes: readonly DmxRoute[];
+    /** Network packets so far. */
+    readonly sent?: number;
+    readonly error?: string;
+    readonly snapshot?: LightingEngineSnapshot & { readonly error?: string };
+    readonly usb?: UsbDmxStatus;
+    /** `allowed` in bench mode, where a channel test owns the interface. */
+    readonly usbChannelTest?: { readonly allowed: boolean };
+    readonly globalSnapshotSupport?: boolean;
+    readonly manualChannelSupport?: boolean;
+    readonly manualAddressLimit?: number;
+  };
+
+/** Only the frame is checked: the companion is a part of this program. */
+export function validateCompanionStatus(value: unknown): CompanionStatus {
+  const { version, armed, interfaces, routes, artnetNodes } = asRecord(value);
+  refuseUnless(
+    version === 1 && typeof armed === 'boolean' && [interfaces, routes, artnetNodes].every(Array.isArray),
+    'Invalid lighting companion status; restart the installed companion and reconnect',
+  );
+  return value as CompanionStatus;
+}
+
+/** Also of an older companion, which has one adapter and no list. */
+export function usbPatchesOf(usb: UsbDmxStatus | undefined): readonly UsbPatchStatus[] {
+  if (usb?.patches) return usb.patches;
+  if (!usb?.adapter) return [];
+  const { device, universe = 1, adapter } = usb;
+  return [{ path: device?.path ?? 'legacy', device, driver: 'usb-pro', universe, adapter }];
+}
+
+/** There is somewhere to send to, and nothing stands in the way. */
+export function isCompanionOutputReady(status: CompanionStatus | undefined): boolean {
+  if (!status || status.usbChannelTest?.allowed || status.usb?.error) return false;
+  const patches = usbPatchesOf(status.usb);
+  if (patches.some(({ adapter }) => adapter.state !== 'ready' && adapter.state !== 'armed')) return false;
+  return status.routes.length > 0 || (status.usb?.hardwareAllowed === true && patches.length > 0);
+}
+
+/** And there is something to send. */
+export function isCompanionArmReady(status: CompanionStatus | undefined): boolean {
+  return isCompanionOutputReady(status) && !status?.error && Boolean(status?.snapshot) && !status?.snapshot?.error;
+}

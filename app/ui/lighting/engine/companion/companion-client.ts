@@ -1,0 +1,157 @@
+import type { CompanionStatus } from '../../../../shared/lighting/companion-status.ts';
+import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
+import type { CompanionPairing } from '../../model/pairing.ts';
+import {
+  askCompanion,
+  type Caller,
+  CompanionHttpError,
+  CompanionTransportError,
+  pollCompanionStatus,
+  RETRY_MS,
+  readCompanionStatus,
+  type StatusNews,
+  sleep,
+} from './requests.ts';
+
+const LONGEST_QUEUE = 64;
+const GAP_MS = 25;
+const DISCONNECTED = 'Companion disconnected';
+
+/** Of a fader only the newest value counts. */
+const isContinuous = ({ type }: LightingEngineCommand): boolean =>
+  ['programmer', 'master', 'speed', 'tempo', 'group-master'].includes(type);
+
+const controlOf = (command: LightingEngineCommand): string =>
+  command.type === 'group-master' ? `${command.type}:${command.group}` : command.type;
+
+/** A command whose answer was lost may have arrived: only what does no harm twice is sent again. GO never is. */
+function retriesFor(command: LightingEngineCommand, problem: unknown): number {
+  if (problem instanceof CompanionHttpError) {
+    return problem.status === 429 || (problem.status === 409 && problem.message.includes('change is pending')) ? 4 : 0;
+  }
+  return problem instanceof CompanionTransportError && (isContinuous(command) || command.type === 'global-snapshot')
+    ? 2
+    : 0;
+}
+
+/**
+ * The page's one connection to a companion. It fails closed: without a status, or with a command that can't be
+ * delivered, it ends, and the console no longer takes the lights for its own.
+ */
+export class CompanionClient {
+  readonly #caller: Caller;
+  readonly #changed: (status: CompanionStatus) => void;
+  readonly #failed: (message: string) => void;
+  readonly #queue: LightingEngineCommand[] = [];
+  #statusWorker: Worker | undefined;
+  #busy = false;
+  #closed = false;
+
+  constructor(pairing: CompanionPairing, changed: (status: CompanionStatus) => void, failed: (text: string) => void) {
+    this.#caller = { pairing, clientId: crypto.randomUUID() };
+    this.#changed = changed;
+    this.#failed = failed;
+  }
+
+  get commandsPending(): boolean {
+    return this.#busy || this.#queue.length > 0;
+  }
+
+  /** Its failure is the caller's: nothing is tried again, and the client stays open. */
+  async request(path: string, body?: unknown): Promise<unknown> {
+    if (this.#closed) throw new Error(DISCONNECTED);
+    return askCompanion(this.#caller, path, body);
+  }
+
+  readStatus(): Promise<CompanionStatus> {
+    return readCompanionStatus(this.#caller);
+  }
+
+  async connect(): Promise<void> {
+    this.#hear({ status: await this.readStatus() });
+    if (this.#closed) return;
+    try {
+      const worker = new Worker(new URL('./companion-status-worker.ts', import.meta.url), { type: 'module' });
+      this.#statusWorker = worker;
+      worker.onmessage = ({ data }: MessageEvent<StatusNews>) => this.#statusWorker && this.#hear(data);
+      worker.onerror = () => this.#statusWorker && this.#poll();
+      worker.postMessage(this.#caller);
+    } catch {
+      this.#poll();
+    }
+  }
+
+  /** In order. A fader's newer value takes the place of its waiting one, but never overtakes a GO or a blackout. */
+  postMessage(command: LightingEngineCommand): void {
+    if (this.#closed) return void this.#failed(DISCONNECTED);
+    const nearest = this.#queue.findLastIndex((one) => !isContinuous(one) || controlOf(one) === controlOf(command));
+    const waiting = this.#queue[nearest];
+    if (waiting && isContinuous(waiting)) this.#queue[nearest] = command;
+    else if (this.#queue.length >= LONGEST_QUEUE) this.#lose('Companion command queue full');
+    else {
+      this.#queue.push(command);
+      void this.#flush();
+    }
+  }
+
+  disconnect(): void {
+    if (this.#closed) return;
+    this.request('/disconnect', {}).catch(() => {});
+    this.#closed = true;
+    this.#queue.length = 0;
+    this.#endWorker();
+  }
+
+  #poll(): void {
+    this.#endWorker();
+    void pollCompanionStatus(
+      this.#caller,
+      (news) => this.#hear(news),
+      () => !this.#closed,
+    );
+  }
+
+  #endWorker(): void {
+    this.#statusWorker?.terminate();
+    this.#statusWorker = undefined;
+  }
+
+  #hear(news: StatusNews): void {
+    if ('error' in news) this.#lose(news.error);
+    else if (!this.#closed) this.#changed(news.status);
+  }
+
+  #lose(message: string): void {
+    if (this.#closed) return;
+    this.#failed(message);
+    this.disconnect();
+  }
+
+  async #flush(): Promise<void> {
+    if (this.#busy) return;
+    this.#busy = true;
+    try {
+      for (let command = this.#queue.shift(); command; command = this.#queue.shift()) {
+        await this.#deliver(command);
+        await sleep(GAP_MS);
+      }
+    } catch (problem) {
+      this.#lose((problem instanceof Error && problem.message) || 'Companion command failed');
+    } finally {
+      this.#busy = false;
+    }
+  }
+
+  async #deliver(command: LightingEngineCommand): Promise<unknown> {
+    for (let failures = 0; ; failures++) {
+      try {
+        return await (command.type === 'show'
+          ? this.request('/show', command.show)
+          : this.request('/command', command));
+      } catch (problem) {
+        if (failures >= retriesFor(command, problem)) throw problem;
+        await sleep(RETRY_MS);
+      }
+    }
+  }
+}

@@ -1,0 +1,91 @@
+import { type CompanionStatus, validateCompanionStatus } from '../../../../shared/lighting/companion-status.ts';
+import type { CompanionPairing } from '../../model/pairing.ts';
+
+/** The companion answered, and said no. */
+export class CompanionHttpError extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+/** No answer came. */
+export class CompanionTransportError extends Error {
+  constructor(cause: unknown) {
+    super('The network request to the lighting companion failed or timed out', { cause });
+  }
+}
+
+/** Who asks, and whom. */
+export type Caller = { readonly pairing: CompanionPairing; readonly clientId: string };
+
+export const RETRY_MS = 100;
+const POLL_MS = 400;
+
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** The first that fits. Smart lights and their makers' clouds take their time. */
+const timeLimits = [
+  ['/geeni/import-cloud', 25_000],
+  ['/geeni/', 15_000],
+  ['/smart/', 12_000],
+  ['/hue/', 45_000],
+  ['/status', 750],
+] as const;
+
+/** A GET, or with a body a POST. */
+export async function askCompanion({ pairing, clientId }: Caller, path: string, body?: unknown): Promise<unknown> {
+  const headers = { Authorization: `Bearer ${pairing.token}`, 'X-Corvellan-Client': clientId };
+  const request: RequestInit = {
+    headers,
+    cache: 'no-store',
+    signal: AbortSignal.timeout(timeLimits.find(([start]) => path.startsWith(start))?.[1] ?? 2000),
+    // The last word of a page that is being unloaded.
+    keepalive: path === '/disconnect',
+    ...(body !== undefined && {
+      method: 'POST',
+      headers: { ...headers, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    }),
+  };
+  const { ok, status, text } = await fetch(pairing.url + path, request)
+    .then(async (response) => ({ ok: response.ok, status: response.status, text: await response.text() }))
+    .catch((cause) => Promise.reject(new CompanionTransportError(cause)));
+  if (!ok) throw new CompanionHttpError(status, text.slice(0, 240) || 'Companion request failed');
+  return JSON.parse(text);
+}
+
+export async function readCompanionStatus(caller: Caller): Promise<CompanionStatus> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return validateCompanionStatus(await askCompanion(caller, '/status'));
+    } catch (problem) {
+      const passing =
+        problem instanceof CompanionTransportError ||
+        (problem instanceof CompanionHttpError && (problem.status === 429 || problem.status >= 500));
+      if (!passing || attempt === 3) throw problem;
+      await sleep(RETRY_MS);
+    }
+  }
+}
+
+export type StatusNews = { readonly status: CompanionStatus } | { readonly error: string };
+
+/** Until the first failure. These reads are also how the companion knows that its console is alive. */
+export async function pollCompanionStatus(
+  caller: Caller,
+  tell: (news: StatusNews) => void,
+  isOpen = () => true,
+): Promise<void> {
+  while (isOpen()) {
+    const news = await readCompanionStatus(caller).then(
+      (status) => ({ status }),
+      (problem: Error) => ({ error: problem.message || 'Companion unavailable' }),
+    );
+    tell(news);
+    if ('error' in news) return;
+    await sleep(POLL_MS);
+  }
+}

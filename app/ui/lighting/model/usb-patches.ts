@@ -1,0 +1,104 @@
+// The console remembers which USB interface carries which universe; the companion forgets.
+import { isOneOf, isOptional } from '../../../shared/check.ts';
+import {
+  type UsbDmxDevice,
+  type UsbDriverId,
+  usbDriverIds,
+  usbModel,
+} from '../../../shared/lighting/companion-status.ts';
+import { UNIVERSES } from '../../../shared/lighting/show.ts';
+import { isIntegerInRange, isList, isTextWithin } from '../../../shared/lighting/values.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import type { TextStore } from './pairing.ts';
+
+export type UsbPatch = typeof usbModel &
+  Pick<UsbDmxDevice, 'path' | 'serialNumber' | 'vendorId' | 'productId'> & {
+    /** Without one: "usb-pro". */
+    readonly driver?: UsbDriverId;
+    readonly universe: number;
+  };
+
+/** Holds the newest patch alone, if it is a "usb-pro" one: the form that came before the list. */
+export const usbPatchKey = (account: string): string =>
+  `corvellan-lighting-usb-v1:${encodeURIComponent(account.toLowerCase())}`;
+
+const listKey = (account: string): string => `${usbPatchKey(account)}:multi`;
+
+function checkedPatch(value: unknown): UsbPatch {
+  const { driver, path, serialNumber, vendorId, productId, universe, model, confirmModel } = asRecord(value);
+  refuseUnless(isOptional(isOneOf(usbDriverIds))(driver), 'Unknown saved USB driver');
+  refuseUnless(
+    model === usbModel.model &&
+      confirmModel === true &&
+      isTextWithin(path, 160) &&
+      path !== '' &&
+      isTextWithin(serialNumber, 160) &&
+      isTextWithin(vendorId, 160) &&
+      isTextWithin(productId, 160) &&
+      isIntegerInRange(universe, 1, UNIVERSES),
+    'Invalid saved USB selection',
+  );
+  return { ...(driver && { driver }), path, serialNumber, vendorId, productId, universe, ...usbModel };
+}
+
+export function readSavedUsbSelection(store: TextStore, account: string): UsbPatch | undefined {
+  const text = store.get(usbPatchKey(account));
+  if (!text) return undefined;
+  refuseUnless(isTextWithin(text, 2048), 'Invalid saved USB selection');
+  return checkedPatch(JSON.parse(text));
+}
+
+export function listSavedUsbPatches(store: TextStore, account: string): UsbPatch[] {
+  const text = store.get(listKey(account));
+  if (!text) {
+    const single = readSavedUsbSelection(store, account);
+    return single ? [single] : [];
+  }
+  const list: unknown = isTextWithin(text, 32_768) && JSON.parse(text);
+  refuseUnless(isList(list, UNIVERSES), 'Invalid saved USB patches');
+  return list.map(checkedPatch);
+}
+
+/** Nothing when it is in doubt. One that has a serial number is found at any path. */
+export function matchSavedUsbDevice(patch: UsbPatch, devices: readonly UsbDmxDevice[]): UsbDmxDevice | undefined {
+  const matches = devices.filter(
+    ({ vendorId, productId, serialNumber, path }) =>
+      vendorId === patch.vendorId &&
+      productId === patch.productId &&
+      (patch.serialNumber ? serialNumber === patch.serialNumber : !serialNumber && path === patch.path),
+  );
+  return matches.length === 1 ? matches[0] : undefined;
+}
+
+/**
+ * Takes the place of whatever had its path, its device or its universe. The companion has accepted the new patch, so
+ * those are stale, and one stale patch would keep all others from being restored.
+ */
+export async function saveUsbPatch(
+  store: TextStore,
+  account: string,
+  device: UsbDmxDevice,
+  universe: number,
+  driver: UsbDriverId = 'usb-pro',
+): Promise<void> {
+  const patch = checkedPatch({ ...device, universe, driver, ...usbModel });
+  const others = listSavedUsbPatches(store, account).filter(
+    (other) => other.path !== patch.path && other.universe !== universe && !matchSavedUsbDevice(other, [device]),
+  );
+  await store.set(listKey(account), JSON.stringify([...others, patch].slice(-UNIVERSES)));
+  if (driver === 'usb-pro') await store.set(usbPatchKey(account), JSON.stringify(patch));
+  else await store.delete(usbPatchKey(account));
+}
+
+/** Without a path: all of them, also a list that can't be read. */
+export async function removeUsbPatch(store: TextStore, account: string, path?: string): Promise<void> {
+  if (path === undefined) await store.delete(listKey(account));
+  else {
+    const others = listSavedUsbPatches(store, account).filter((patch) => patch.path !== path);
+    await store.set(listKey(account), JSON.stringify(others));
+  }
+  if (path === undefined || readSavedUsbSelection(store, account)?.path === path) {
+    await store.delete(usbPatchKey(account));
+  }
+}
