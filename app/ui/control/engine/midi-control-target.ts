@@ -4,6 +4,7 @@ import {
   isDisabled,
   isInput,
   isListBox,
+  midiControlDocuments,
   setControlValue,
 } from '../../shell/engine/controls.ts';
 import { isBounded, numberRangeOf } from '../../shell/model/number-range.ts';
@@ -24,9 +25,6 @@ export type MidiControlTarget = {
 };
 
 type Drive = Pick<MidiControlTarget, 'kind' | 'apply'> & { isUnchanged?(): boolean };
-
-/** Of the main window, and of popped-out ones in which a control was chosen. */
-const midiControlDocuments = new Set<Document>();
 
 const scopeOf = (element: Element): string =>
   element.closest<HTMLElement>('[data-midi-scope]')?.dataset.midiScope ?? '';

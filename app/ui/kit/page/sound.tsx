@@ -1,8 +1,12 @@
 import { useState } from 'react';
-import { Panel, ParameterKnob } from '../index.ts';
+import { Fader, Meter, Panel, ParameterKnob, Row } from '../index.ts';
 import { States, states } from './states.tsx';
 
+const steady = (db: number) => ({ get: () => db, subscribe: () => () => {} });
+const levels = [steady(-20), steady(-8), steady(-1)];
+
 export function SoundControls() {
+  const [level, setLevel] = useState(0.8);
   const [tone, setTone] = useState(1000);
   const [pan, setPan] = useState(-0.4);
   const { error: _, ...knobStates } = states.field;
@@ -30,8 +34,28 @@ export function SoundControls() {
               onChange={setPan}
             />
           ),
+          fader: (state) => (
+            <Row style={{ height: 140, alignItems: 'stretch' }}>
+              <Fader
+                {...state}
+                aria-label="Level"
+                max={1.25}
+                value={level}
+                reading={level.toFixed(2)}
+                scale={[
+                  ['0', 1],
+                  ['−6', 0.5],
+                  ['−∞', 0],
+                ]}
+                onValue={setLevel}
+              />
+            </Row>
+          ),
         }}
       />
+      {levels.map((source) => (
+        <Meter key={source.get()} aria-label="Peak" lying source={source} level={Number} />
+      ))}
     </Panel>
   );
 }

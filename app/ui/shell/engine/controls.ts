@@ -62,3 +62,6 @@ export function elementAt({ target, clientX, clientY }: Pick<MouseEvent, 'target
   };
   return [...(holder?.querySelectorAll<HTMLElement>(':disabled') ?? [])].findLast(lies) ?? holder;
 }
+
+/** The popped-out windows in which a controller finds the controls that it was taught. */
+export const midiControlDocuments = new Set<Document>();
