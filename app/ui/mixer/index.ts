@@ -1,24 +1,38 @@
 import { isNumber, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
+import { connectionDevicePrefs } from '../shell/engine/connection-device-prefs.ts';
 import { keepSection } from '../shell/engine/kept-section.ts';
 import { currentMoment } from '../shell/engine/moment.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
+import { audioDevices } from './engine/audio-devices.ts';
+import { autoReconnectDevices } from './engine/auto-reconnect.ts';
 import { followState } from './engine/follow-state.ts';
 import { mixerEngine } from './engine/mixer.ts';
+import { outputMonitor } from './engine/output-monitor.ts';
+import { routingRow, tellOfUnreadableRouting } from './engine/routing-store.ts';
+import { audioOutputSection, routingSection } from './engine/sections.ts';
+import { isSongOrTakeBusy } from './engine/song-bridge.ts';
+import { songStudio } from './engine/song-studio.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
-import { isAudioScene, isTakeActive, isViewMode } from './model/mixer-state.ts';
-import { emptyAudioOutput, newProjectInserts, newProjectRouting, noInserts, noRouting } from './model/sections.ts';
+import { isAudioScene, isViewMode } from './model/mixer-state.ts';
+import { newProjectInserts, noInserts } from './model/sections.ts';
+import { changeMixer } from './operations/change-mixer.ts';
 
 const newId = () => currentMoment().newId();
 
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
   name: 'mixer',
-  undo: { workspace: 'audio', fields: { mixer: ['channels', 'master'] }, locked: (state) => isTakeActive(state.mixer) },
+  undo: {
+    workspace: 'audio',
+    fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
+    locked: (state, engines) => isSongOrTakeBusy({ state }, engines.get(songStudio)),
+  },
   stored: [
     storedField(
       'mixer',
@@ -35,6 +49,7 @@ export const mixer: Area = {
       readStoredObject(isAudioMaster, defaultAudioMaster),
     ),
     storedField('mixer', 'scenes', 'corvellan-halvane-audio-scenes', 'computer', readStoredList(isAudioScene, [])),
+    routingRow,
   ],
   settings: [
     projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
@@ -48,13 +63,11 @@ export const mixer: Area = {
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
   start: startAll(
+    tellOfUnreadableRouting,
     (shell, _, engines) => followState(shell, engines.get(mixerEngine)),
-    keepSection({
-      key: 'audio-output',
-      phase: 1,
-      empty: emptyAudioOutput,
-      blank: (section) => ({ ...section, enabled: false }),
-    }),
+    (shell, _, engines) => engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell)),
+    (_shell, _services, engines) =>
+      engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
     keepSection({
       key: 'audio-builtin-inserts',
       phase: 1,
@@ -62,12 +75,13 @@ export const mixer: Area = {
       empty: noInserts,
       blank: () => newProjectInserts(newId),
     }),
-    keepSection({
-      key: 'audio-inserts-routing',
-      phase: 1,
-      optional: true,
-      empty: noRouting,
-      blank: () => newProjectRouting(newId),
-    }),
+    (shell, _, engines) => {
+      const prefs = engines.get(connectionDevicePrefs);
+      shell.run(changeMixer, {
+        inputDeviceId: prefs.get('audio').deviceId,
+        stereoDeviceId: prefs.get('stereo').deviceId,
+      });
+      return autoReconnectDevices(shell, engines.get(mixerEngine), engines.get(audioDevices), prefs);
+    },
   ),
 };

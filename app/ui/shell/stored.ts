@@ -12,9 +12,9 @@ export type StoredValue<T = unknown> = {
   readonly key: string;
   /**
    * `computer`: shared by every account that signs in here. `account`: its own; one that has none yet starts from what
-   * the computer kept before there were accounts.
+   * the computer kept before there were accounts. `encoded account`: the same, with the e-mail URL-encoded in the key.
    */
-  readonly scope: 'computer' | 'account';
+  readonly scope: 'computer' | 'account' | 'encoded account';
   readonly select: (state: State) => T;
   /** The state with the stored value in it; nothing when the value can't be read. */
   readonly apply: (state: State, stored: unknown) => State | undefined;
@@ -51,8 +51,10 @@ export function accountStorageKey(key: string, email: string): string {
   return `${key}:${normalizeOwner(email)}`;
 }
 
-const keyOf = (row: StoredValue, account: Account): string =>
-  row.scope === 'account' ? accountStorageKey(row.key, account.email) : row.key;
+export function keyOf({ key, scope }: Pick<StoredValue, 'key' | 'scope'>, { email }: Account): string {
+  if (scope === 'encoded account') return `${key}:${encodeURIComponent(normalizeOwner(email))}`;
+  return scope === 'account' ? accountStorageKey(key, email) : key;
+}
 
 /** Keeps a copy of what can't be read. Fails on a full disk: then nothing may take its place. */
 export function setAside(storage: KeyValueStore, key: string, value: unknown): Promise<void> {

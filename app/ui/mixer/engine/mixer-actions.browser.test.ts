@@ -33,20 +33,18 @@ const sceneOf = (name: string, ...channels: AudioScene['channels']): AudioScene 
   master: { ...defaultAudioMaster, fader: 0.5 },
 });
 
-test('whatever changes within a frame reaches the sound engine once, as it stands at the end', async () => {
+test('whatever changes within a frame reaches the sound engine once', async () => {
   const { shell, mixer } = await open();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const applied = vi.spyOn(mixer, 'applyChannelParams');
+  const applied = vi.spyOn(mixer, 'reconcileMixerGraph');
   const end = followState(shell, mixer);
   for (const fader of [0.1, 0.2, 0.3]) shell.run(updateAudioChannel, first.id, { fader });
   shell.run(updateChannelEqBand, first.id, 'air', { gain: 3 });
   shell.run(updateAudioMaster, { mute: true });
   expect(applied).not.toHaveBeenCalled();
   vi.advanceTimersByTime(16);
-  const eq = first.eq.map((band) => (band.id === 'air' ? { ...band, gain: 3 } : band));
-  const channels = [{ ...first, fader: 0.3, eq }, ...shell.state.mixer.channels.slice(1)];
-  expect(applied.mock.calls).toEqual([[channels, { ...defaultAudioMaster, mute: true }]]);
+  expect(applied).toHaveBeenCalledOnce();
 
   shell.run(updateAudioMaster, { mute: false });
   end();
@@ -161,11 +159,13 @@ test('an instrument is shown on the track that got it, but not during a take', a
   );
 });
 
-test('without their engines, mixer and song refuse and claim nothing', async () => {
+test('a song starts the real mixer without a microphone; without a song engine there is no instrument', async () => {
   const { shell, engines } = openTestProduction();
-  await expect(songMixerBridge(shell, engines.get(mixerEngine))).rejects.toThrow('Mixer could not start');
+  const asked = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+  const bridge = await songMixerBridge(shell, engines.get(mixerEngine));
+  expect(bridge.target(first.id)?.context).toBe(bridge.context);
+  expect(asked).not.toHaveBeenCalled();
   await expect(setTrackInstrument(shell, engines.get(songStudio), first.id, { name: 'Piano' })).rejects.toThrow(
     'This version has no song studio',
   );
-  expect(shell.state.mixer).toMatchObject({ running: false, status: 'This version has no audio engine' });
 });

@@ -17,13 +17,14 @@ export type SongMixerBridge = {
   target(trackId: string): AudioNode | undefined;
   /** Lets the track's live input through, or not. */
   monitor(trackId: string, on: boolean): void;
-  readonly click: AudioNode | undefined;
+  readonly click: AudioNode;
 };
 
-/** Starts the mixer where it must. */
+/** Starts the mixer where it must, and opens no microphone for it. */
 export async function songMixerBridge(shell: Shell, mixer: Mixer): Promise<SongMixerBridge> {
-  const { running, inputDeviceId, channels, master } = shell.state.mixer;
-  if (!mixer.graph || !running) await mixer.startMixer(inputDeviceId, { channels, master });
+  if (!mixer.graph) await mixer.startMixer(shell.state.mixer.inputDeviceId, { silent: true });
+  // A track that was made a moment ago has its strip at once.
+  mixer.reconcileMixerGraph();
   if (!mixer.graph) throw new Refusal('Mixer could not start');
   const { context, click } = mixer.graph;
   const strip = (trackId: string) => mixer.graph?.strips.get(trackId);
@@ -77,5 +78,5 @@ export function trackInputPatch(shell: Shell, mixer: Mixer, channelId: string) {
 }
 
 /** Tracks may not be added, grouped or deleted meanwhile. */
-export const isSongOrTakeBusy = (shell: Shell, studio: SongStudio): boolean =>
+export const isSongOrTakeBusy = (shell: Pick<Shell, 'state'>, studio: SongStudio): boolean =>
   studio.playsOrRecords || isTakeActive(shell.state.mixer);

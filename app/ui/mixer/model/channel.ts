@@ -87,6 +87,9 @@ export const inputOf = ({ inputSource, inputIndex, mode, armed }: AudioChannel):
   armed,
 });
 
+/** How many sides it has. */
+export const widthOf = ({ mode }: Pick<AudioChannel, 'mode'>): 1 | 2 => (mode === 'stereo' ? 2 : 1);
+
 /** The wanted channels, but where one's input is unavailable, the channel that had its place. */
 export const keepingUnavailable = (
   wanted: readonly AudioChannel[],

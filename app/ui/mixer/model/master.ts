@@ -60,7 +60,7 @@ export const isAudioMaster = isRecordOf<AudioMaster>({
   softClip: isFlag,
 });
 
-const QUIETEST_DB = -70;
+export const QUIETEST_DB = -70;
 
 /** For meters and fader readouts. */
 export function gainToMeterDb(gain: number): number {

@@ -1,5 +1,8 @@
 import { isListOf, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+import type { BuiltinChains, BuiltinInsert } from '../../effects/model/builtin-insert.ts';
+import type { Vst3Chains, Vst3Insert } from '../../effects/model/vst3-chains.ts';
 import { type AudioChannel, isAudioChannel, usualChannels } from './channel.ts';
+import type { AudioInputDevice } from './devices.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
 import { type AudioRouting, emptyRouting } from './routing.ts';
 
@@ -13,14 +16,34 @@ export type AudioScene = {
   readonly master: AudioMaster;
 };
 
+/** What a strip has beside its settings. */
+export type StripEffects = {
+  readonly builtin: readonly BuiltinInsert[];
+  readonly vst: readonly Vst3Insert[];
+  readonly eqBypass: boolean;
+};
+
+/** The last track that was deleted by itself, with its place and the routing that it had. */
+export type DeletedTrack = StripEffects & {
+  readonly channel: AudioChannel;
+  readonly index: number;
+  readonly routing: AudioRouting;
+};
+
 export type MixerState = {
   readonly channels: readonly AudioChannel[];
   readonly master: AudioMaster;
-  /** As the sound engine holds it. */
   readonly routing: AudioRouting;
+  /** By strip: a channel's id, a bus's, or `master`. */
+  readonly chains: BuiltinChains;
+  readonly plugins: Vst3Chains;
+  readonly eqBypass: Readonly<Record<string, boolean>>;
+  readonly deletedTrack: DeletedTrack | null;
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
+  /** The main input comes from the desktop's own capture, not from the browser's. */
+  readonly native: boolean;
   /** The sound engine's last word. */
   readonly status: string;
   /** The multitrack recorder: whether it is at work, and the channels on which it plays a take back. */
@@ -28,13 +51,16 @@ export type MixerState = {
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
-  readonly inputDevices: readonly { readonly deviceId: string; readonly label: string }[];
+  readonly stereoStatus: string;
+  readonly inputDevices: readonly AudioInputDevice[];
   /** Device ids; empty for the system's usual one. */
   readonly inputDeviceId: string;
   readonly stereoDeviceId: string;
   readonly hardwareInputs: number;
   readonly hardwareOutputs: number;
   readonly selectedChannelId: string;
+  /** The tracks that are moved, grouped or deleted together, and the one from which Shift selects. */
+  readonly selection: { readonly ids: readonly string[]; readonly anchor: string };
   readonly viewMode: 'compact' | 'expanded';
   readonly sceneName: string;
   /** The strips that a controller reaches: its bank, counted from 0, of so many. */
@@ -56,18 +82,25 @@ export const initialMixer: MixerState = {
   channels: usualChannels,
   master: defaultAudioMaster,
   routing: emptyRouting(),
+  chains: {},
+  plugins: {},
+  eqBypass: {},
+  deletedTrack: null,
   scenes: [],
   running: false,
+  native: false,
   status: 'Audio engine idle',
   take: { recording: false, playbackIds: [] },
   songPanelOpen: false,
   stereoActive: false,
+  stereoStatus: 'Stereo capture idle',
   inputDevices: [],
   inputDeviceId: '',
   stereoDeviceId: '',
   hardwareInputs: 2,
   hardwareOutputs: 2,
   selectedChannelId: 'audio-channel-1',
+  selection: { ids: [], anchor: '' },
   viewMode: 'compact',
   sceneName: 'Sunday Worship',
   midiBank: 0,
@@ -75,3 +108,18 @@ export const initialMixer: MixerState = {
 };
 
 export const isTakeActive = ({ take }: MixerState): boolean => take.recording || take.playbackIds.length > 0;
+
+export const channelOf = ({ channels }: MixerState, id: string): AudioChannel | undefined =>
+  channels.find((channel) => channel.id === id);
+
+export const effectsOf = ({ chains, plugins, eqBypass }: MixerState, stripId: string): StripEffects => ({
+  builtin: chains[stripId] ?? [],
+  vst: plugins[stripId] ?? [],
+  eqBypass: eqBypass[stripId] ?? false,
+});
+
+/** In the order of the desk, and only those that still stand on it. */
+export function selectedTracks({ channels, selection }: MixerState): readonly string[] {
+  const selected = new Set(selection.ids);
+  return channels.map(({ id }) => id).filter((id) => selected.has(id));
+}

@@ -1,4 +1,4 @@
-import { isFlag, isText, isWithin } from '../../../shared/check.ts';
+import { isFlag, isOneOf, isText, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 
@@ -42,8 +42,27 @@ export const emptyRouting = (): AudioRouting => ({ buses: [], groups: [], channe
 export const channelRole = ({ channels }: AudioRouting, channelId: string): TrackRole =>
   channels[channelId]?.role ?? 'track';
 
+export const trackRoleLabels: Readonly<Record<TrackRole, string>> = {
+  track: 'Regular track',
+  bus: 'Bus',
+  send: 'Effect send / return',
+  group: 'Group master',
+};
+
+export const isTrackRole = isOneOf<TrackRole>(['track', 'bus', 'send', 'group']);
+
+export const MOST_BUSES = 64;
+export const MOST_GROUPS = 128;
+
+const defaultRoute: ChannelRoute = { bus: 'master', group: '', sends: {} };
+
+export const channelRouteOf = ({ channels }: AudioRouting, channelId: string): ChannelRoute =>
+  channels[channelId] ?? defaultRoute;
+
+export const receivesOf = (routing: AudioRouting, channelId: string): readonly (readonly [string, Send])[] =>
+  Object.entries(routing.channels[channelId]?.receives ?? {});
+
 const isLevel = isWithin(0, 2);
-const roles: readonly unknown[] = ['track', 'bus', 'send', 'group'];
 
 export function validateRouting(value: unknown): asserts value is AudioRouting {
   const { buses, groups, channels } = asRecord(value);
@@ -51,8 +70,8 @@ export function validateRouting(value: unknown): asserts value is AudioRouting {
     Array.isArray(buses) &&
       Array.isArray(groups) &&
       isRecord(channels) &&
-      buses.length <= 64 &&
-      groups.length <= 128 &&
+      buses.length <= MOST_BUSES &&
+      groups.length <= MOST_GROUPS &&
       Object.keys(channels).length <= 2048,
     'Invalid Audio routing',
   );
@@ -98,7 +117,7 @@ function checkRoutingLoops(channels: Loose): void {
     if (finished.has(channelId)) return;
     path.add(channelId);
     const { role, receives = {} } = asRecord(channels[channelId]);
-    refuseUnless(role === undefined || roles.includes(role), 'Invalid track role');
+    refuseUnless(role === undefined || isTrackRole(role), 'Invalid track role');
     refuseUnless(isRecord(receives) && Object.keys(receives).length <= 2048, 'Invalid receives');
     for (const [source, receive] of Object.entries(receives)) {
       refuseUnless(source.length >= 1 && source.length <= 120 && isSend(receive), 'Invalid receive');

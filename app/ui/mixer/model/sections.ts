@@ -1,9 +1,7 @@
 import type { BuiltinInsert } from '../../effects/model/builtin-insert.ts';
+import type { Vst3Chains } from '../../effects/model/vst3-chains.ts';
 import { defaultMixerLayout } from './default-layout.ts';
-import { type AudioRouting, emptyRouting } from './routing.ts';
-
-/** Local listening, before an output was chosen. */
-export const emptyAudioOutput = () => ({ selected: '', feed: 'master', enabled: false, mode: 'compatibility' });
+import type { AudioRouting } from './routing.ts';
 
 /** The program's own effects, by strip. */
 type Inserts = {
@@ -12,10 +10,9 @@ type Inserts = {
 };
 
 /** Plug-ins, by strip, and where the strips go. */
-type PluginsAndRouting = { readonly plugins: Readonly<Record<string, unknown>>; readonly routing: AudioRouting };
+export type PluginsAndRouting = { readonly plugins: Vst3Chains; readonly routing: AudioRouting };
 
 export const noInserts = (): Inserts => ({ chains: {}, eqBypass: {} });
-export const noRouting = (): PluginsAndRouting => ({ plugins: {}, routing: emptyRouting() });
 
 /** Those of a new project's mixer. */
 export const newProjectInserts = (newId: () => string): Inserts => ({

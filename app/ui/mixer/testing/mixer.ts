@@ -1,5 +1,7 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { ChannelStrip } from '../engine/channel-strip.ts';
+import { inSeries } from '../engine/insert-rack.ts';
 import type { Mixer, MixerGraph } from '../engine/mixer.ts';
 import type { AudioChannel } from '../model/channel.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
@@ -37,11 +39,12 @@ export class TestMixer implements Mixer {
   async startMixer(inputDeviceId = ''): Promise<boolean> {
     await this.#delay;
     if (inputDeviceId === UNPLUGGED) return false;
-    const node = () => this.context.createGain();
+    const click = this.context.createGain();
     const { channels } = this.#shell.state.mixer;
     this.graph = {
       context: this.context,
-      strips: new Map(channels.map(({ id }) => [id, { patch: node(), liveInput: node(), trim: node() }])),
+      strips: new Map(channels.map((one) => [one.id, new ChannelStrip(this.context, one, inSeries([]), click)])),
+      click,
       router: { patch: (channel) => this.#patch(channel), mixMinus: () => this.mixMinus },
       masterStream: this.#tone(0.5, 0.25),
     };
@@ -69,7 +72,19 @@ export class TestMixer implements Mixer {
     this.#shell.run(changeMixer, { stereoActive: false });
   }
 
-  applyChannelParams(): void {}
+  reconcileMixerGraph(): void {}
+
+  watchStereoStream(): () => void {
+    return () => {};
+  }
+
+  async detectAudioDevices() {
+    return this.#shell.state.mixer.inputDevices;
+  }
+
+  detectStereoInputs() {
+    return this.detectAudioDevices();
+  }
 
   close(): void {
     void this.context.close();

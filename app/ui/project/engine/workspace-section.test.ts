@@ -30,7 +30,10 @@ const rows = { project: projectValues(areas), settings: settingValues(areas) };
 const willing = (): Mixer => ({
   startMixer: vi.fn(async () => true),
   stopMixer: vi.fn(async () => {}),
-  applyChannelParams: vi.fn(),
+  reconcileMixerGraph: vi.fn(),
+  watchStereoStream: vi.fn(),
+  detectAudioDevices: vi.fn(),
+  detectStereoInputs: vi.fn(),
   startStereoCapture: vi.fn(async () => true),
   stopStereoCapture: vi.fn(async () => {}),
   close: () => {},

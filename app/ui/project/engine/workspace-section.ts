@@ -82,14 +82,14 @@ async function restoreInput(
   previousDeviceId: string,
 ): Promise<readonly string[]> {
   const { streaming, mixer: current } = shell.state;
-  const { inputDeviceId, channels, master } = current;
+  const { inputDeviceId } = current;
   if (!running) {
     // Its sound goes out, or is being written.
     if (current.running && !isOnAir(streaming) && !isTakeActive(current)) await mixer.stopMixer();
     return [];
   }
   if (current.running && inputDeviceId === previousDeviceId) return [];
-  if (await mixer.startMixer(inputDeviceId, { channels, master })) return [];
+  if (await mixer.startMixer(inputDeviceId)) return [];
   shell.run(changeMixer, { inputDeviceId: previousDeviceId });
   return [INPUT_KEPT];
 }
@@ -102,7 +102,7 @@ async function restoreChannels(
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
   const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
   shell.run(changeMixer, { channels });
-  mixer.applyChannelParams(channels, shell.state.mixer.master);
+  mixer.reconcileMixerGraph();
   return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
 }
 

@@ -1,6 +1,7 @@
 import { keep } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
+import { usualInput } from '../../mixer/model/devices.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
@@ -60,6 +61,7 @@ export class StreamAudio implements Engine {
         (state) => state.streaming.audio,
         (settings) => this.#processor && applyStreamAudioSettings(this.#processor, settings),
       ),
+      mixer.watchStereoStream(() => this.#follow()),
       shell.watch(streamPipelineInUse, () => this.#runMeters()),
     ];
   }
@@ -115,6 +117,14 @@ export class StreamAudio implements Engine {
     }
   }
 
+  /** Looks for inputs, and starts the source on the one that it has, or else on the usual one. */
+  async redetectStreamAudioSource(kind: StreamAudioSource): Promise<void> {
+    const found = await (kind === 'stereo-input' ? this.#mixer.detectStereoInputs() : this.#mixer.detectAudioDevices());
+    const current = this.#shell.state.mixer[deviceFields[kind]];
+    const deviceId = found && (found.some((one) => one.deviceId === current) ? current : usualInput(found));
+    if (deviceId !== undefined) await this.switchStreamAudioSource(kind, deviceId);
+  }
+
   /** A guest hears the mix without themselves. A stereo input holds no guest, so they hear all of it. */
   refreshGuestReturnFeeds(channels = this.#shell.state.mixer.channels, master = this.#shell.state.mixer.master): void {
     const { state } = this.#shell;
@@ -137,10 +147,7 @@ export class StreamAudio implements Engine {
   }
 
   #start(kind: StreamAudioSource, deviceId: string): Promise<boolean> {
-    const { channels, master } = this.#shell.state.mixer;
-    return kind === 'stereo-input'
-      ? this.#mixer.startStereoCapture(deviceId)
-      : this.#mixer.startMixer(deviceId, { channels, master });
+    return kind === 'stereo-input' ? this.#mixer.startStereoCapture(deviceId) : this.#mixer.startMixer(deviceId);
   }
 
   #streamOf(kind: StreamAudioSource): MediaStream | undefined {

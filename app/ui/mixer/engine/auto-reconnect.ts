@@ -1,0 +1,76 @@
+import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
+import type { Shell } from '../../shell/shell.ts';
+import type { State } from '../../state.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
+import { deviceOfSource, isAsio } from '../model/devices.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import type { AudioDevices } from './audio-devices.ts';
+import { patchChannelInputs } from './channel-inputs.ts';
+import type { MixerEngine } from './mixer-engine.ts';
+import { isLive } from './mixer-input.ts';
+
+const CHECK_MS = 5000;
+
+/** Hiding both tabs rests the devices, unless somebody depends on them. */
+export const audioServiceNeeded = ({ workspace, streaming, mixer }: State): boolean =>
+  isTabShown(workspace, 'audio') ||
+  isTabShown(workspace, 'streaming') ||
+  isOnAir(streaming) ||
+  streaming.guests.length > 0 ||
+  streaming.guestRoomOpen ||
+  mixer.running;
+
+/** Brings back what the operator has started and not stopped, when its device is there. Ends with the returned function. */
+export function autoReconnectDevices(
+  shell: Shell,
+  mixer: MixerEngine,
+  devices: AudioDevices,
+  prefs: ConnectionDevicePrefs,
+): () => void {
+  const { platform } = devices;
+  if (!platform) return () => {};
+  let checking = false;
+  let ended = false;
+
+  async function reconnect(): Promise<void> {
+    const present = new Set((await devices.list()).map(({ deviceId }) => deviceId));
+    // Read anew after each wait, in which Stop may have been pressed.
+    const isDue = (kind: 'audio' | 'stereo') =>
+      !ended && prefs.get(kind).enabled && present.has(prefs.get(kind).deviceId);
+    if (isDue('audio') && (!mixer.graph || mixer.inputLost)) await mixer.startMixer(prefs.get('audio').deviceId);
+    if (isDue('stereo') && !isLive(mixer.stereoStream)) await mixer.startStereoCapture(prefs.get('stereo').deviceId);
+
+    if (ended || !prefs.get('audio').enabled) return;
+    const cutOff = shell.state.mixer.channels.filter(({ armed, inputSource }) => {
+      const id = deviceOfSource(inputSource) ?? '';
+      return armed && present.has(id) && !isAsio(id) && mixer.graph?.router.needsReconnect(inputSource);
+    });
+    await patchChannelInputs(shell, mixer, cutOff);
+  }
+
+  async function check(): Promise<void> {
+    if (checking || !audioServiceNeeded(shell.state)) return;
+    checking = true;
+    try {
+      await reconnect();
+    } catch (problem) {
+      const status = `Waiting for saved audio input: ${sentenceOf(problem, 'device unavailable')}`;
+      if (!ended) shell.run(changeMixer, { status });
+    } finally {
+      checking = false;
+    }
+  }
+
+  const checks = setInterval(check, CHECK_MS);
+  const stopWatching = shell.watch(audioServiceNeeded, check);
+  platform.addEventListener('devicechange', check);
+  void check();
+  return () => {
+    ended = true;
+    clearInterval(checks);
+    stopWatching();
+    platform.removeEventListener('devicechange', check);
+  };
+}

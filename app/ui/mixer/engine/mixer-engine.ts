@@ -1,0 +1,272 @@
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import type { ConnectedGuest } from '../../streaming/model/guests.ts';
+import { counted, isAsio, isNativeInput } from '../model/devices.ts';
+import type { MixerState } from '../model/mixer-state.ts';
+import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
+import { seatGuests } from '../operations/guests.ts';
+import type { AudioDevices } from './audio-devices.ts';
+import { patchChannelInputs } from './channel-inputs.ts';
+import { MixerInputRouter } from './input-router.ts';
+import type { InsertRack } from './insert-rack.ts';
+import type { Mixer } from './mixer.ts';
+import { type MixerInput, MOST_BROWSER_INPUTS, stopTracks, streamInput } from './mixer-input.ts';
+import { RunningMixer, restingMeters } from './running-mixer.ts';
+import { StereoCapture } from './stereo-capture.ts';
+import type { OpenNativeInput } from './windows-input.ts';
+
+const WAITING = 'Audio input unavailable; waiting to reconnect';
+
+export type GuestAudioFeed = ConnectedGuest & { readonly stream: MediaStream };
+
+type World = {
+  readonly devices: AudioDevices;
+  readonly prefs: ConnectionDevicePrefs;
+  readonly rack: InsertRack;
+  readonly openNativeInput: OpenNativeInput;
+};
+
+/** The one sound engine of a production. It has no context until somebody starts it. */
+export class MixerEngine implements Mixer {
+  readonly meters = new Signal(restingMeters);
+  /** Counts up whenever the graph has followed the state, or is gone. */
+  readonly revision = new Signal(0);
+  readonly stereo: StereoCapture;
+  readonly #shell: Shell;
+  readonly #world: World;
+  readonly #stopFollowingRack: () => void;
+  readonly #beforeStop = new Set<() => Promise<unknown>>();
+  #graph: RunningMixer | undefined;
+  #guests: readonly GuestAudioFeed[] = [];
+  /** By channel id: the input that it was last given. */
+  #patched = new Map<string, string>();
+  /** Only the newest start installs anything, and none after a stop. */
+  #startGeneration = 0;
+
+  constructor(shell: Shell, world: World) {
+    this.#shell = shell;
+    this.#world = world;
+    this.stereo = new StereoCapture(shell, world.devices, world.prefs);
+    this.#stopFollowingRack = world.rack.subscribe(() => queueMicrotask(() => this.reconcileMixerGraph()));
+  }
+
+  get graph(): RunningMixer | undefined {
+    return this.#graph;
+  }
+
+  /** The main input was there, and has ended. */
+  get inputLost(): boolean {
+    return this.#graph?.router.get('primary')?.alive === false;
+  }
+
+  get stereoStream(): MediaStream | undefined {
+    return this.stereo.stream.get();
+  }
+
+  watchStereoStream(listener: () => void): () => void {
+    return this.stereo.stream.subscribe(listener);
+  }
+
+  async startMixer(deviceId = this.#shell.state.mixer.inputDeviceId, how = { silent: false }): Promise<boolean> {
+    const own = how.silent ? this.#startGeneration : ++this.#startGeneration;
+    const isNewest = () => own === this.#startGeneration;
+    try {
+      if (how.silent) this.#run();
+      else if (isNativeInput(deviceId)) await this.#startNative(deviceId, isNewest);
+      else await this.#startCapture(deviceId, isNewest);
+      return isNewest();
+    } catch (problem) {
+      if (!isNewest()) return false;
+      // A driver that failed may hang the next time too: that is for the operator to try.
+      if (isAsio(deviceId)) this.#world.prefs.remember('audio', deviceId, false);
+      const kept = this.#graph?.router.get('primary')?.alive ? ' / previous input kept' : '';
+      const fallback = isNativeInput(deviceId) ? 'Windows input failed' : 'Audio engine could not start';
+      this.#tell({ status: sentenceOf(problem, fallback) + kept });
+      return false;
+    }
+  }
+
+  /** Nothing comes back afterwards until the operator starts it. */
+  async stopMixer(): Promise<void> {
+    const { prefs } = this.#world;
+    const own = ++this.#startGeneration;
+    prefs.remember('audio', prefs.get('audio').deviceId, false);
+    if (this.#graph) await Promise.allSettled([...this.#beforeStop].map((finish) => finish()));
+    if (own !== this.#startGeneration) return;
+    const closing = this.#closeGraph();
+    this.#tell({ running: false, native: false, status: 'Audio engine stopped' });
+    this.revision.set(this.revision.get() + 1);
+    await closing;
+  }
+
+  /** For what needs the graph to come to a good end, such as a take. Ends with the returned function. */
+  beforeStop(finish: () => Promise<unknown>): () => void {
+    this.#beforeStop.add(finish);
+    return () => void this.#beforeStop.delete(finish);
+  }
+
+  reconcileMixerGraph(): void {
+    const graph = this.#graph;
+    if (!graph) return;
+    const { mixer, streaming } = this.#shell.state;
+    try {
+      graph.apply(mixer, streaming.guests);
+    } catch (problem) {
+      this.#tell({ status: sentenceOf(problem, 'Audio routing failed') });
+    }
+    // An undo changes inputs too, and asks nobody.
+    const before = this.#patched;
+    this.#patched = new Map(
+      mixer.channels.map((one) => [one.id, `${one.armed} ${one.mode} ${one.inputIndex} ${one.inputSource}`]),
+    );
+    for (const id of before.keys()) if (!this.#patched.has(id)) graph.router.forget(id);
+    const changed = mixer.channels.filter(({ id }) => before.get(id) !== this.#patched.get(id));
+    void patchChannelInputs(this.#shell, this, changed);
+    this.revision.set(this.revision.get() + 1);
+  }
+
+  /** All guests whose sound has arrived. Who is on air stands in the stream's state. */
+  connectGuestAudio(guests: readonly GuestAudioFeed[]): void {
+    const gone = this.#guests.filter(({ id }) => !guests.some((guest) => guest.id === id));
+    for (const { id } of gone) this.#graph?.router.remove(`guest:${id}`);
+    this.#guests = guests;
+    this.#shell.run(seatGuests, guests);
+    this.#installGuests();
+    this.#repatch();
+  }
+
+  detectAudioDevices() {
+    return this.#world.devices.detectAudioDevices();
+  }
+
+  detectStereoInputs() {
+    return this.stereo.detect();
+  }
+
+  startStereoCapture(deviceId: string): Promise<boolean> {
+    return this.stereo.start(deviceId);
+  }
+
+  async stopStereoCapture(): Promise<void> {
+    this.stereo.stop();
+  }
+
+  close(): void {
+    this.#startGeneration += 1;
+    this.#stopFollowingRack();
+    this.stereo.close();
+    void this.#closeGraph();
+  }
+
+  async #startCapture(deviceId: string, isNewest: () => boolean): Promise<void> {
+    const { devices, prefs } = this.#world;
+    if (deviceId && devices.platform && !this.#graph) {
+      const listed = await devices.list();
+      // An empty list may only mean that the microphone isn't allowed yet: the capture asks.
+      refuseUnless(
+        listed.length === 0 || listed.some((device) => device.deviceId === deviceId),
+        'Selected audio device is unavailable to browser capture. Detect Inputs and choose an available device.',
+      );
+    }
+    if (!isNewest()) return;
+    const { audioSampleRate } = this.#shell.state.streaming.settings;
+    const stream = await devices.capture(deviceId, MOST_BROWSER_INPUTS, this.#graph ? undefined : audioSampleRate);
+    if (!isNewest()) return stopTracks(stream);
+
+    const wasRunning = this.#graph !== undefined;
+    const [track] = stream.getAudioTracks();
+    const inputDeviceId = deviceId || track?.getSettings().deviceId || 'default';
+    let input: MixerInput;
+    try {
+      input = streamInput(this.#run().context, stream, true);
+    } catch (problem) {
+      stopTracks(stream);
+      throw problem;
+    }
+    track?.addEventListener('ended', () => this.inputLost && this.#tell({ status: WAITING }));
+    prefs.remember('audio', inputDeviceId);
+    const armed = this.#shell.state.mixer.channels.filter((channel) => channel.armed).length;
+    const status = wasRunning
+      ? 'Audio input reconnected; mixer, effects, recording and streaming retained'
+      : `${track?.label || 'Audio input'} ready: ${armed} armed / ${counted(input.count, 'input channel')}`;
+    this.#takeMainInput(input, { inputDeviceId, native: false, status });
+    devices.list().catch(() => {});
+  }
+
+  async #startNative(inputDeviceId: string, isNewest: () => boolean): Promise<void> {
+    const feed = await this.#run().router.open(inputDeviceId);
+    if (!isNewest()) return;
+    if (!('sampleRate' in feed)) throw new Refusal('Selected input is not native');
+    this.#world.prefs.remember('audio', inputDeviceId);
+    const status = `Windows input ready: ${feed.count} channels at ${feed.sampleRate} Hz`;
+    this.#takeMainInput(feed, { inputDeviceId, native: true, status });
+  }
+
+  #takeMainInput(input: MixerInput, found: Pick<MixerState, 'inputDeviceId' | 'native' | 'status'>): void {
+    this.#graph?.setMainInput(input);
+    this.#tell({ ...found, hardwareInputs: input.count });
+    this.#shell.run(noteInputCount, found.inputDeviceId, input.count);
+    this.#repatch();
+  }
+
+  /** The graph that runs; a new one, without a main input, if none does. */
+  #run(): RunningMixer {
+    if (this.#graph) return this.#graph;
+    const { audioSampleRate: sampleRate, audioBufferSize } = this.#shell.state.streaming.settings;
+    const context = new AudioContext({ sampleRate, latencyHint: audioBufferSize <= 128 ? 'interactive' : 'balanced' });
+    const router = new MixerInputRouter(context, (deviceId) => this.#openDevice(context, deviceId));
+    const graph = new RunningMixer(context, this.#world.rack, router, (meters) => this.meters.set(meters));
+    this.#graph = graph;
+    // Not waited for: a plain browser holds it until the page's first click.
+    context.resume().catch(() => {});
+    this.#installGuests();
+    this.#repatch();
+    this.#tell({ running: true, status: 'Audio engine running without a main input' });
+    return graph;
+  }
+
+  async #openDevice(context: AudioContext, deviceId: string): Promise<MixerInput> {
+    const { devices, prefs, openNativeInput } = this.#world;
+    const failed = (status: string) => {
+      const main = prefs.get('audio').deviceId;
+      if (isAsio(deviceId) && deviceId === main) prefs.remember('audio', deviceId, false);
+      this.#tell({ status });
+    };
+    const input = isNativeInput(deviceId)
+      ? await openNativeInput(context, deviceId, failed)
+      : streamInput(context, await devices.capture(deviceId, MOST_BROWSER_INPUTS), true);
+    this.#shell.run(noteInputCount, deviceId, input.count);
+    return input;
+  }
+
+  #installGuests(): void {
+    const graph = this.#graph;
+    for (const { id, stream } of this.#guests) {
+      const key = `guest:${id}`;
+      if (!graph || graph.router.get(key)?.stream === stream || stream.getAudioTracks().length === 0) continue;
+      graph.router.install(key, streamInput(graph.context, stream, false));
+    }
+  }
+
+  /** A source has come or was replaced: every channel looks for its own again. */
+  #repatch(): void {
+    for (const id of this.#patched.keys()) this.#patched.set(id, '');
+    this.reconcileMixerGraph();
+  }
+
+  async #closeGraph(): Promise<void> {
+    const graph = this.#graph;
+    this.#graph = undefined;
+    this.#patched.clear();
+    const closing = graph?.close();
+    this.meters.set(restingMeters);
+    await closing;
+  }
+
+  #tell(change: Partial<MixerState>): void {
+    this.#shell.run(changeMixer, change);
+  }
+}

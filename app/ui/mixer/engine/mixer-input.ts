@@ -1,0 +1,49 @@
+import { clamp } from '../../../shared/clamp.ts';
+
+/** The browser's splitter has no more outputs. */
+export const MOST_BROWSER_INPUTS = 32;
+
+/** A source of sound for strips: a stream of the browser, or a feed of the desktop's own capture. */
+export type MixerInput = {
+  /** Its output k carries channel k. */
+  readonly splitter: AudioNode;
+  readonly count: number;
+  readonly alive: boolean;
+  readonly stream?: MediaStream;
+  close(): void;
+};
+
+export type NativeInputFeed = MixerInput & { readonly sampleRate: number };
+
+export const isLive = (stream: MediaStream | undefined): boolean =>
+  stream?.getAudioTracks().some(({ readyState }) => readyState === 'live') ?? false;
+
+export function stopTracks(stream: MediaStream | undefined): void {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
+export const channelCountOf = (stream: MediaStream): number =>
+  clamp(stream.getAudioTracks()[0]?.getSettings().channelCount ?? 2, 1, MOST_BROWSER_INPUTS);
+
+/** `owned`: its tracks end with it. A guest's go on. */
+export function streamInput(context: AudioContext, stream: MediaStream, owned: boolean): MixerInput {
+  const count = channelCountOf(stream);
+  const source = context.createMediaStreamSource(stream);
+  const splitter = new ChannelSplitterNode(context, { numberOfOutputs: count });
+  // A guest's track doesn't tell its width. If it turns out to be mono, it is heard on both sides.
+  const widened = new GainNode(context, { channelCount: count, channelCountMode: 'explicit' });
+  source.connect(widened).connect(splitter);
+  return {
+    splitter,
+    count,
+    stream,
+    get alive() {
+      return isLive(stream);
+    },
+    close() {
+      source.disconnect();
+      splitter.disconnect();
+      if (owned) stopTracks(stream);
+    },
+  };
+}

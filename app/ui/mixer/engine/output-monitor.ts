@@ -1,0 +1,254 @@
+import { keep } from '../../../shared/keep.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import { accountStorageKey } from '../../shell/stored.ts';
+import {
+  type AudioOutputSection,
+  type AudioOutputSettings,
+  type MonitorFeedName,
+  type MonitorPath,
+  readAudioOutputSettings,
+} from '../model/audio-output.ts';
+import { isUsualOutput } from '../model/devices.ts';
+import { updateAudioMaster } from '../operations/channels.ts';
+import { type AudioDevices, audioDevices } from './audio-devices.ts';
+import { audioServiceNeeded } from './auto-reconnect.ts';
+import { mixerEngine } from './mixer.ts';
+import type { MixerEngine } from './mixer-engine.ts';
+import { MonitorFeeds } from './monitor-feeds.ts';
+import { DirectMonitorRouter, SinkRouter } from './monitor-routers.ts';
+import { playTestTone } from './test-tone.ts';
+
+/** For somebody who asks to listen with the monitor's fader closed. */
+const FIRST_LEVEL = 0.25;
+const ON = 'Monitoring on the selected output.';
+const OUTPUT_GONE = 'Selected output is unavailable. Waiting for the saved output to reconnect.';
+const TESTING = 'Playing a short test tone on the selected output.';
+
+export type MonitorState = AudioOutputSettings & {
+  readonly phase: 'off' | 'connecting' | 'on';
+  readonly status: string;
+  readonly testing: boolean;
+};
+
+type OutputChooser = { selectAudioOutput?(current: { deviceId: string }): Promise<MediaDeviceInfo> };
+
+/** What the operator hears on this computer. What the system takes away, it brings back; what the operator stops, not. */
+export class OutputMonitor implements Engine {
+  readonly state: Signal<MonitorState>;
+  readonly feeds: MonitorFeeds;
+  readonly #shell: Shell;
+  readonly #devices: AudioDevices;
+  readonly #storage: KeyValueStore;
+  readonly #key: string;
+  readonly #sink = new SinkRouter();
+  readonly #testSink = new SinkRouter();
+  readonly #direct = new DirectMonitorRouter(() => this.#pause(OUTPUT_GONE));
+  readonly #endings: readonly (() => void)[];
+  #playing: MediaStream | undefined;
+  #requests = 0;
+
+  constructor(shell: Shell, mixer: MixerEngine, devices: AudioDevices, storage: KeyValueStore) {
+    this.#shell = shell;
+    this.#devices = devices;
+    this.#storage = storage;
+    this.#key = accountStorageKey('corvellan-audio-output', shell.account.email);
+    this.feeds = new MonitorFeeds(shell, mixer);
+    this.state = new Signal<MonitorState>({
+      ...readAudioOutputSettings(storage.get(this.#key)),
+      phase: 'off',
+      status: 'Monitoring is off. Choose an output, then start monitoring.',
+      testing: false,
+    });
+    this.#endings = [
+      mixer.revision.subscribe(() => this.#follow()),
+      devices.outputs.subscribe(() => this.#follow()),
+      shell.watch(
+        ({ mixer }) => mixer.master.monitorVolume,
+        (level) => {
+          this.#sink.level(level);
+          this.#direct.level(level);
+        },
+      ),
+    ];
+  }
+
+  /** The operator's choice: it starts what it must, and is heard. */
+  async selectMonitorOutput(deviceId: string): Promise<void> {
+    this.#testSink.stop();
+    this.#prefer({ deviceId });
+    if (this.#level === 0 && this.#now.phase !== 'on') {
+      this.#shell.run(updateAudioMaster, { monitorVolume: FIRST_LEVEL });
+    }
+    await this.#start(ON, (problem) => this.stopOutputMonitoring(sentenceOf(problem, 'Output switch failed.')));
+  }
+
+  stopOutputMonitoring(status = 'Monitoring stopped.'): void {
+    this.#prefer({ enabled: false });
+    this.#pause(status);
+  }
+
+  changeMonitorFeed(feed: MonitorFeedName): Promise<void> {
+    return this.#change({ feed });
+  }
+
+  changeMonitorPath(mode: MonitorPath): Promise<void> {
+    const { feed } = this.#now;
+    return this.#change({ mode, feed: feed === 'dry' && mode === 'compatibility' ? 'channels' : feed });
+  }
+
+  async refreshMonitorOutputs(): Promise<void> {
+    await this.#devices.list().catch(() => {
+      this.#set({ status: 'Output discovery failed. Check audio-device permission, then refresh outputs.' });
+    });
+  }
+
+  async chooseMonitorOutput(): Promise<void> {
+    const chooser: object & OutputChooser = this.#devices.platform ?? {};
+    const choosing = chooser.selectAudioOutput?.({ deviceId: this.#now.deviceId });
+    const chosen = await choosing?.catch(() => undefined);
+    await this.refreshMonitorOutputs();
+    if (chosen) return this.selectMonitorOutput(chosen.deviceId);
+    this.#set({
+      status: choosing
+        ? 'No output was selected. Your current output preference is unchanged.'
+        : 'Select a listed output. If it is missing, allow audio input access with Detect, then refresh outputs.',
+    });
+  }
+
+  async playMonitorTestTone(): Promise<void> {
+    this.#set({ testing: true });
+    try {
+      const onSound = () => this.#set({ status: TESTING });
+      await playTestTone(this.#testSink, this.#now.deviceId, this.#level || FIRST_LEVEL, onSound);
+      const { status, phase } = this.#now;
+      if (status === TESTING)
+        this.#set({ status: `Output test finished. Monitoring is ${phase === 'on' ? 'on' : 'off'}.` });
+    } catch (problem) {
+      this.#set({ status: sentenceOf(problem, 'Output test failed.') });
+    }
+    this.#set({ testing: false });
+  }
+
+  captureAudioOutputSection(): AudioOutputSection {
+    const { deviceId, feed, mode, phase } = this.#now;
+    return { selected: deviceId, feed, mode, enabled: phase === 'on' };
+  }
+
+  async restoreAudioOutputSection(section: AudioOutputSection): Promise<readonly string[]> {
+    const { selected: deviceId, feed, enabled, mode = 'compatibility' } = section;
+    const warnings: string[] = [];
+    this.#prefer({ deviceId, feed, enabled, mode });
+    if (!enabled) this.#pause('Global snapshot / monitoring off');
+    else {
+      await this.#start('Global snapshot / monitoring restored', () => {
+        this.#pause('Saved output is unavailable');
+        warnings.push('Audio monitoring: saved output unavailable');
+      });
+    }
+    return warnings;
+  }
+
+  close(): void {
+    for (const end of this.#endings) end();
+    this.#pause('');
+    this.#testSink.stop();
+  }
+
+  get #now(): MonitorState {
+    return this.state.get();
+  }
+
+  get #level(): number {
+    return this.#shell.state.mixer.master.monitorVolume;
+  }
+
+  async #change(settings: Partial<AudioOutputSettings>): Promise<void> {
+    this.#prefer(settings);
+    if (this.#now.enabled || this.#now.phase !== 'off') await this.#resume(ON);
+  }
+
+  #resume(status: string): Promise<void> {
+    return this.#start(status, (problem) => this.#pause(sentenceOf(problem, 'Monitoring could not start.')));
+  }
+
+  async #start(status: string, onFailure: (problem: unknown) => void): Promise<void> {
+    const own = ++this.#requests;
+    const { feed, mode, deviceId } = this.#now;
+    this.#set({ phase: 'connecting', status: 'Preparing the audio monitor…' });
+    try {
+      const stream = await this.feeds.prepare(feed);
+      if (own !== this.#requests) return;
+      (mode === 'direct' ? this.#sink : this.#direct).stop();
+      await (mode === 'direct'
+        ? this.#direct.route(this.feeds.prepareDirectMonitorFeeds(feed), deviceId, this.#level)
+        : this.#sink.route(stream, deviceId, this.#level));
+      if (own !== this.#requests) return;
+      this.#playing = stream;
+      this.#set({ phase: 'on', status });
+      this.#prefer({ enabled: true });
+      // Fader, feed or sources may have changed while the output opened.
+      this.#sink.level(this.#level);
+      this.#followFeed();
+    } catch (problem) {
+      if (own === this.#requests) onFailure(problem);
+    }
+  }
+
+  #follow(): void {
+    const { phase, enabled, feed, deviceId } = this.#now;
+    const isThere = isUsualOutput(deviceId) || this.#devices.outputs.get().some((one) => one.deviceId === deviceId);
+    if (!isThere) {
+      this.#testSink.stop();
+      if (phase === 'on') this.#pause(OUTPUT_GONE);
+    } else if (phase === 'on') this.#followFeed();
+    else if (phase === 'off' && enabled && this.#hasSound(feed) && audioServiceNeeded(this.#shell.state)) {
+      void this.#resume(ON);
+    }
+  }
+
+  #hasSound(feed: MonitorFeedName): boolean {
+    if (!this.feeds.streamOf(feed)) return false;
+    return this.#now.mode !== 'direct' || this.feeds.prepareDirectMonitorFeeds(feed).sources.length > 0;
+  }
+
+  #followFeed(): void {
+    const { feed, mode, deviceId } = this.#now;
+    const stream = this.feeds.streamOf(feed);
+    if (!stream) {
+      this.#pause('Waiting for the saved audio feed to reconnect.');
+      return;
+    }
+    const holds =
+      mode === 'direct'
+        ? this.#direct.update(this.feeds.prepareDirectMonitorFeeds(feed), deviceId, this.#level)
+        : stream === this.#playing;
+    if (!holds) void this.#resume('Monitoring the selected audio feed.');
+  }
+
+  /** Silent, and still wanted if it was. */
+  #pause(status: string): void {
+    this.#requests += 1;
+    this.#sink.stop();
+    this.#direct.stop();
+    this.#set({ phase: 'off', status });
+  }
+
+  #prefer(change: Partial<AudioOutputSettings>): void {
+    this.#set(change);
+    const { deviceId, feed, enabled, mode } = this.#now;
+    this.#storage.set(this.#key, { deviceId, feed, enabled, mode }).catch(() => {
+      this.#set({ status: 'Output selected for this session; preferences could not be saved.' });
+    });
+  }
+
+  #set(change: Partial<MonitorState>): void {
+    this.state.set(keep(this.#now, { ...this.#now, ...change }));
+  }
+}
+
+export const outputMonitor: EngineMaker<OutputMonitor> = (shell, { storage }, engines) =>
+  new OutputMonitor(shell, engines.get(mixerEngine), engines.get(audioDevices), storage);

@@ -1,0 +1,46 @@
+import { isNumber } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { counted, isAsio, isNativeInput } from '../model/devices.ts';
+import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
+import type { AudioDevices } from './audio-devices.ts';
+import type { Mixer } from './mixer.ts';
+import { channelCountOf, MOST_BROWSER_INPUTS, stopTracks } from './mixer-input.ts';
+
+type Finding = { readonly count: number; readonly status: string };
+
+/** Finds out how many inputs the chosen device has. */
+export async function probeAudioHardware(shell: Shell, mixer: Mixer, devices: AudioDevices): Promise<void> {
+  const deviceId = shell.state.mixer.inputDeviceId;
+  const asio = isAsio(deviceId);
+  // A shared native input tells it only by running.
+  if (!asio && isNativeInput(deviceId)) return void (await mixer.startMixer(deviceId));
+  try {
+    const { count, status } = await (asio ? askDriver(devices, deviceId) : askBrowser(shell, devices, deviceId));
+    shell.run(noteInputCount, deviceId, count);
+    shell.run(changeMixer, { hardwareInputs: count, status });
+  } catch (problem) {
+    shell.run(changeMixer, { status: sentenceOf(problem, asio ? 'ASIO driver unavailable' : 'Hardware probe failed') });
+  }
+}
+
+async function askDriver(devices: AudioDevices, deviceId: string): Promise<Finding> {
+  const { channels, sampleRate } = asRecord(await devices.probeAsio(deviceId));
+  refuseUnless(isNumber(channels), 'ASIO driver unavailable');
+  return { count: channels, status: `ASIO driver: ${channels} inputs at ${sampleRate} Hz; capture has not started` };
+}
+
+async function askBrowser(shell: Shell, devices: AudioDevices, deviceId: string): Promise<Finding> {
+  refuseUnless(devices.platform !== undefined, 'This browser cannot probe audio hardware');
+  const stream = await devices.capture(deviceId, MOST_BROWSER_INPUTS, shell.state.streaming.settings.audioSampleRate);
+  try {
+    const count = channelCountOf(stream);
+    const label = stream.getAudioTracks()[0]?.label || 'Selected hardware';
+    await devices.list();
+    return { count, status: `${label} reports ${counted(count, 'input channel')} to the browser` };
+  } finally {
+    stopTracks(stream);
+  }
+}

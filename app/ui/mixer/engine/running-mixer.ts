@@ -1,0 +1,97 @@
+import type { ConnectedGuest } from '../../streaming/model/guests.ts';
+import { QUIETEST_DB } from '../model/master.ts';
+import { Desk, type DeskSetup } from './desk.ts';
+import type { MixerInputRouter } from './input-router.ts';
+import type { InsertRack } from './insert-rack.ts';
+import { METER_MS, METER_WINDOW, peakOf } from './levels.ts';
+import { type MixerInput, stopTracks } from './mixer-input.ts';
+
+/** A timer, not an animation frame: in a minimised console a closed microphone would stay closed on air. */
+const GATE_MS = 17;
+
+/** Peaks in dBFS: of the main input's channels, of the strips by channel id, and of the master. */
+export type MixerMeters = {
+  readonly inputs: readonly number[];
+  readonly channels: ReadonlyMap<string, number>;
+  readonly master: number;
+};
+
+export const restingMeters: MixerMeters = { inputs: [], channels: new Map(), master: QUIETEST_DB };
+
+/** What exists from a start to the next stop. Inputs come and go; its strips and streams stay. */
+export class RunningMixer {
+  readonly context: AudioContext;
+  readonly desk: Desk;
+  readonly router: MixerInputRouter;
+  readonly masterStream: MediaStream;
+  /** The channels that are on MON. */
+  readonly monitorStream: MediaStream;
+  readonly #ticking: ReturnType<typeof setInterval>;
+  #inputMeters: { readonly input: MixerInput; readonly analysers: readonly AnalyserNode[] } | undefined;
+
+  constructor(context: AudioContext, rack: InsertRack, router: MixerInputRouter, show: (meters: MixerMeters) => void) {
+    this.context = context;
+    this.router = router;
+    this.desk = new Desk(context, rack);
+    this.masterStream = this.#streamOf(this.desk.master.output);
+    this.monitorStream = this.#streamOf(this.desk.monitorSum);
+    let shownAt = Number.NEGATIVE_INFINITY;
+    this.#ticking = setInterval(() => {
+      this.desk.runGates();
+      if (performance.now() - shownAt < METER_MS) return;
+      shownAt = performance.now();
+      show(this.#readMeters());
+    }, GATE_MS);
+  }
+
+  get strips(): Desk['strips'] {
+    return this.desk.strips;
+  }
+
+  /** Where the metronome plays into: the players hear it, the stream doesn't. */
+  get click(): AudioNode {
+    return this.desk.monitorSum;
+  }
+
+  apply(setup: DeskSetup, guests: readonly ConnectedGuest[]): void {
+    this.desk.applyChannelParams(setup, guests);
+    this.router.updateReturns(setup.channels, this.strips, setup.master, setup.routing);
+  }
+
+  setMainInput(input: MixerInput): void {
+    const before = this.#inputMeters;
+    if (before?.input === input) return;
+    // A native input stays open for the channels that name it.
+    if (before?.input.alive) for (const analyser of before.analysers) before.input.splitter.disconnect(analyser);
+    this.router.install('primary', input);
+    const analysers = Array.from({ length: input.count }, (_, channel) => {
+      const analyser = new AnalyserNode(this.context, { fftSize: METER_WINDOW });
+      input.splitter.connect(analyser, channel);
+      return analyser;
+    });
+    this.#inputMeters = { input, analysers };
+  }
+
+  async close(): Promise<void> {
+    clearInterval(this.#ticking);
+    this.router.close();
+    this.desk.close();
+    stopTracks(this.masterStream);
+    stopTracks(this.monitorStream);
+    await this.context.close().catch(() => {});
+  }
+
+  #streamOf(node: AudioNode): MediaStream {
+    const destination = this.context.createMediaStreamDestination();
+    node.connect(destination);
+    return destination.stream;
+  }
+
+  #readMeters(): MixerMeters {
+    return {
+      inputs: this.#inputMeters?.analysers.map(peakOf) ?? [],
+      channels: new Map([...this.strips].map(([id, { peak }]) => [id, peak])),
+      master: peakOf(this.desk.master.output),
+    };
+  }
+}

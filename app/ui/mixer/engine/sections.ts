@@ -1,0 +1,31 @@
+import { asRecord } from '../../../shared/record.ts';
+import { validateVst3Chains } from '../../effects/model/vst3-chains.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
+import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { type AudioOutputSection, validateAudioOutputSection } from '../model/audio-output.ts';
+import { validateRouting } from '../model/routing.ts';
+import { newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import type { OutputMonitor } from './output-monitor.ts';
+
+export const routingSection = (shell: Shell): SnapshotParticipant<PluginsAndRouting> => ({
+  phase: 1,
+  optional: true,
+  capture: () => ({ plugins: shell.state.mixer.plugins, routing: shell.state.mixer.routing }),
+  validate(section) {
+    validateVst3Chains(asRecord(section).plugins);
+    validateRouting(asRecord(section).routing);
+  },
+  blank: () => newProjectRouting(currentMoment().newId),
+  // A track that was deleted from another setup has no place in this one.
+  restore: ({ plugins, routing }) => void shell.run(changeMixer, { plugins, routing, deletedTrack: null }),
+});
+
+export const audioOutputSection = (monitor: OutputMonitor): SnapshotParticipant<AudioOutputSection> => ({
+  phase: 1,
+  capture: () => monitor.captureAudioOutputSection(),
+  validate: validateAudioOutputSection,
+  blank: (section) => ({ ...section, enabled: false }),
+  restore: (section) => monitor.restoreAudioOutputSection(section),
+});

@@ -1,0 +1,112 @@
+import { keep } from '../../../shared/keep.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import { streamAudioContextOptions } from '../../streaming/model/stream-audio.ts';
+import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../model/devices.ts';
+import { QUIETEST_DB } from '../model/master.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import type { AudioDevices } from './audio-devices.ts';
+import { METER_MS, METER_WINDOW, peakOf } from './levels.ts';
+import { channelCountOf, stopTracks, streamInput } from './mixer-input.ts';
+
+/** Peaks in dBFS. */
+export type StereoLevels = { readonly left: number; readonly right: number };
+
+const silence: StereoLevels = { left: QUIETEST_DB, right: QUIETEST_DB };
+
+/** The two sides of a desk that does the mixing itself. It runs whatever the mixer does. */
+export class StereoCapture {
+  readonly levels = new Signal(silence);
+  /** Another one after every change of device. It is told before the last one ends. */
+  readonly stream = new Signal<MediaStream | undefined>(undefined);
+  readonly #shell: Shell;
+  readonly #devices: AudioDevices;
+  readonly #prefs: ConnectionDevicePrefs;
+  #release: (() => void) | undefined;
+  #generation = 0;
+
+  constructor(shell: Shell, devices: AudioDevices, prefs: ConnectionDevicePrefs) {
+    this.#shell = shell;
+    this.#devices = devices;
+    this.#prefs = prefs;
+  }
+
+  async detect(): Promise<readonly AudioInputDevice[] | undefined> {
+    const tell = (stereoStatus: string) => void this.#shell.run(changeMixer, { stereoStatus });
+    if (!this.#devices.platform) return tell('Audio device detection is not available');
+    const listed = await this.#devices.askAndList().catch(() => undefined);
+    if (!listed) return tell('Allow audio permission, then detect stereo inputs again');
+    const inputs = listed.filter(({ deviceId }) => !isNativeInput(deviceId));
+    const stereoDeviceId = this.#shell.state.mixer.stereoDeviceId || (usualInput(inputs) ?? '');
+    this.#shell.run(changeMixer, { stereoDeviceId });
+    tell(
+      inputs.length > 0 ? `${counted(inputs.length, 'stereo audio input')} available` : 'No stereo audio inputs found',
+    );
+    return inputs;
+  }
+
+  async start(deviceId: string): Promise<boolean> {
+    const own = ++this.#generation;
+    let stream: MediaStream | undefined;
+    try {
+      refuseUnless(this.#devices.platform !== undefined, 'Stereo capture is not available in this browser');
+      const options = streamAudioContextOptions(this.#shell.state.streaming.settings.audioSampleRate);
+      stream = await this.#devices.capture(deviceId, 2, options.sampleRate);
+      if (own === this.#generation) this.#install(stream, deviceId, new AudioContext(options));
+      else stopTracks(stream);
+      return own === this.#generation;
+    } catch (problem) {
+      stopTracks(stream);
+      if (own !== this.#generation) return false;
+      const kept = this.#release ? ' / previous input kept' : '';
+      this.#shell.run(changeMixer, { stereoStatus: sentenceOf(problem, 'Stereo capture could not start') + kept });
+      return false;
+    }
+  }
+
+  stop(): void {
+    this.#prefs.remember('stereo', this.#prefs.get('stereo').deviceId, false);
+    this.close();
+    this.#shell.run(changeMixer, { stereoActive: false, stereoStatus: 'Stereo capture stopped' });
+  }
+
+  close(): void {
+    this.#generation += 1;
+    this.#release?.();
+    this.#release = undefined;
+    this.stream.set(undefined);
+    this.levels.set(silence);
+  }
+
+  #install(stream: MediaStream, stereoDeviceId: string, context: AudioContext): void {
+    const [track] = stream.getAudioTracks();
+    const input = streamInput(context, stream, true);
+    const analyserOf = (side: number) => {
+      const analyser = new AnalyserNode(context, { fftSize: METER_WINDOW });
+      input.splitter.connect(analyser, Math.min(side, input.count - 1));
+      return analyser;
+    };
+    const [left, right] = [analyserOf(0), analyserOf(1)];
+    const read = () => this.levels.set(keep(this.levels.get(), { left: peakOf(left), right: peakOf(right) }));
+    const metering = setInterval(read, METER_MS);
+    track?.addEventListener('ended', () =>
+      this.#shell.run(changeMixer, { stereoStatus: 'Stereo input disconnected; waiting to reconnect' }),
+    );
+
+    const releasePrevious = this.#release;
+    this.#release = () => {
+      clearInterval(metering);
+      input.close();
+      context.close().catch(() => {});
+    };
+    this.#prefs.remember('stereo', stereoDeviceId || track?.getSettings().deviceId || 'default');
+    this.stream.set(stream);
+    const sides = channelCountOf(stream) > 1 ? 'L/R' : 'mono on L/R';
+    const stereoStatus = `${track?.label || 'Stereo input'} receiving ${sides}`;
+    this.#shell.run(changeMixer, { stereoActive: true, stereoDeviceId, stereoStatus });
+    releasePrevious?.();
+  }
+}

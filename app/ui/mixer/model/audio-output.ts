@@ -1,0 +1,44 @@
+import { isFlag, isOneOf, isOptional, isText } from '../../../shared/check.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+
+/** `channels`: those on MON. `dry`: the same from before their effects, which only the direct path can play. */
+export type MonitorFeedName = 'master' | 'program' | 'channels' | 'dry';
+
+/** `direct` plays from the mixer's own context, without the buffer of an audio element. */
+export type MonitorPath = 'compatibility' | 'direct';
+
+/** What an account listens to on this computer. */
+export type AudioOutputSettings = {
+  /** Empty for the system's usual output. */
+  readonly deviceId: string;
+  readonly feed: MonitorFeedName;
+  readonly mode: MonitorPath;
+  /** Wanted: it comes back by itself. */
+  readonly enabled: boolean;
+};
+
+/** The same in a snapshot. */
+export type AudioOutputSection = Pick<AudioOutputSettings, 'feed' | 'enabled'> & {
+  readonly selected: string;
+  readonly mode?: MonitorPath;
+};
+
+export const isMonitorFeed = isOneOf<MonitorFeedName>(['master', 'program', 'channels', 'dry']);
+export const isMonitorPath = isOneOf<MonitorPath>(['compatibility', 'direct']);
+
+export function readAudioOutputSettings(stored: unknown): AudioOutputSettings {
+  const { deviceId, feed, mode, enabled } = asRecord(stored);
+  return {
+    deviceId: isText(deviceId) ? deviceId : '',
+    feed: isMonitorFeed(feed) && (feed !== 'dry' || mode === 'direct') ? feed : 'master',
+    mode: mode === 'direct' ? mode : 'compatibility',
+    enabled: enabled === true,
+  };
+}
+
+export function validateAudioOutputSection(section: unknown): asserts section is AudioOutputSection {
+  const { selected, feed, enabled, mode } = asRecord(section);
+  refuseUnless(isText(selected) && isMonitorFeed(feed) && isFlag(enabled), 'Invalid monitor output snapshot');
+  refuseUnless(isOptional(isMonitorPath)(mode) && (feed !== 'dry' || mode === 'direct'), 'Invalid monitor mode');
+}
