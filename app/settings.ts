@@ -17,6 +17,8 @@ const dataHome =
 /** Names the folder in which an installed copy checks itself, apart from the operator's data and helpers. */
 const selfCheckFolder = env('CORVELLAN_DESKTOP_AUDIT', '');
 
+const aiKey = env('CORVELLAN_AI_KEY', '');
+
 export const settings = {
   isSelfCheck: selfCheckFolder !== '',
   /** The https origin that the interface lives under. `.internal` is reserved for private use: nobody else owns it. */
@@ -56,6 +58,13 @@ export const settings = {
   biblePassageAddress: env('CORVELLAN_BIBLE_PASSAGES', '/api/bible/passages').replace(/\/+$/, ''),
   /** Who answers with whole chapters, which the Swahili translation is read from. */
   bibleChapterAddress: env('CORVELLAN_BIBLE_CHAPTERS', '/api/bible/chapters').replace(/\/+$/, ''),
+  /** The key of the provider that paints the AI Studio's pictures, at its owner's cost. Empty: nothing is generated. */
+  aiKey,
+  hasAiKey: aiKey !== '',
+  /** That provider, or another one that answers `/images/generations` as it does. */
+  aiAddress: env('CORVELLAN_AI_ADDRESS', 'https://api.openai.com/v1').replace(/\/+$/, ''),
+  /** It has to know the sizes 1536x1024, 1024x1024 and 1024x1536. */
+  aiModel: env('CORVELLAN_AI_MODEL', 'gpt-image-1'),
 } as const;
 
 /** What the interface may know of the settings. */
@@ -68,6 +77,7 @@ const toldToInterface = [
   'lightingPort',
   'biblePassageAddress',
   'bibleChapterAddress',
+  'hasAiKey',
 ] as const;
 
 export type InterfaceSettings = Pick<typeof settings, (typeof toldToInterface)[number]>;

@@ -8,6 +8,7 @@ const mediaTypes = new Map(
     png: 'image/png',
     svg: 'image/svg+xml',
     webp: 'image/webp',
+    avi: 'video/x-msvideo',
     m4v: 'video/mp4',
     mkv: 'video/x-matroska',
     mov: 'video/quicktime',

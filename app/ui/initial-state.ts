@@ -1,3 +1,4 @@
+import { initialStudio } from './ai-studio/model/studio-state.ts';
 import { initialCompositor } from './compositor/model/compositor-state.ts';
 import { initialControl } from './control/model/control-state.ts';
 import { initialLibrary } from './library/model/library-state.ts';
@@ -22,6 +23,7 @@ export function initialState({ now, newId }: Moment): State {
     program: initialProgram(now),
     outputs: initialOutputs(newId),
     library: initialLibrary(newId),
+    aiStudio: initialStudio,
     compositor: initialCompositor,
     mixer: initialMixer,
     streaming: initialStreaming,

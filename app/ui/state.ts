@@ -1,3 +1,4 @@
+import type { StudioState } from './ai-studio/model/studio-state.ts';
 import type { CompositorState } from './compositor/model/compositor-state.ts';
 import type { ControlState } from './control/model/control-state.ts';
 import type { LibraryState } from './library/model/library-state.ts';
@@ -20,6 +21,7 @@ export interface State {
   readonly outputs: OutputState;
   readonly library: LibraryState;
   readonly compositor: CompositorState;
+  readonly aiStudio: StudioState;
   readonly mixer: MixerState;
   readonly streaming: StreamingState;
   readonly control: ControlState;

@@ -1,5 +1,7 @@
 import { join } from 'node:path';
 import { Hono } from 'hono';
+import { except } from 'hono/combine';
+import { settings } from '../../app/settings.ts';
 import { accountRoutes } from './accounts.ts';
 import { adminRoutes } from './admin.ts';
 import { Attempts } from './attempts.ts';
@@ -7,6 +9,7 @@ import { bibleRoutes } from './bible.ts';
 import { BibleTexts } from './bible-texts.ts';
 import { openDatabase } from './database.ts';
 import { downloadRoutes } from './downloads.ts';
+import { generationRoutes } from './generation.ts';
 import { guestRoomRoutes } from './guest-rooms.ts';
 import { type Interference, interfere } from './interference.ts';
 import { networkGate } from './network/gate.ts';
@@ -14,12 +17,15 @@ import { HttpsListener, type HttpsOptions } from './network/https-listener.ts';
 import { Network, type NetworkOptions } from './network/network.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
+import type { PictureProvider } from './picture-provider.ts';
 import { platformRoutes } from './platforms.ts';
 import { remoteControlRoutes } from './remote/routes.ts';
 import { fewBodiesAtOnce, ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
 import { SetupLinks } from './setup-links.ts';
+import { UPLOADS_PATH, uploadRoutes } from './uploads/routes.ts';
+import { UploadStore } from './uploads/store.ts';
 
 export type ServiceOptions = {
   /** The folder of the database and of the files for the owner of this computer. */
@@ -31,16 +37,22 @@ export type ServiceOptions = {
   /** How other devices reach it. */
   readonly reach: NetworkOptions & HttpsOptions;
   readonly now?: () => number;
+  /** Otherwise that of the settings. */
+  readonly provider?: PictureProvider;
+  /** For tests: how much room the disk has. */
+  readonly freeBytes?: () => number;
   /** For tests: what happens to a request in place of its answer. */
   readonly interfere?: (request: Request) => Interference | undefined;
 };
 
 /** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
-export function createService({ data, ui, packs, reach, now = Date.now, interfere: choose }: ServiceOptions) {
+export function createService({ data, ui, packs, reach, now = Date.now, interfere: choose, ...more }: ServiceOptions) {
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
   const attempts = new Attempts(now);
   const setupLinks = new SetupLinks(data, database, now);
+  const uploads = new UploadStore({ folder: join(data, 'uploads'), database, now, freeBytes: more.freeBytes });
+  const provider = more.provider ?? { key: settings.aiKey, address: settings.aiAddress, model: settings.aiModel };
 
   const app = new Hono();
   const network = new Network(reach, new HttpsListener(reach, join(data, 'tls'), app.fetch));
@@ -54,7 +66,8 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
     return c.json({ ok: false, error: sentence }, isFull ? 507 : 500);
   });
   if (choose) app.use(interfere(choose));
-  app.use(ownPagesOnly, fewBodiesAtOnce(), networkGate(network, ui));
+  // An upload goes straight to the disk, and its sender's console must go on working meanwhile.
+  app.use(ownPagesOnly, except(UPLOADS_PATH, fewBodiesAtOnce()), networkGate(network, ui));
   app.use('/api/*', async (c, next) => {
     await next();
     c.header('Cache-Control', 'no-store');
@@ -65,6 +78,8 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', guestRoomRoutes({ sessions, network, now }));
   app.route('/api', platformRoutes({ database, sessions }));
   app.route('/', remoteControlRoutes({ database, sessions, network, now }));
+  app.route('/', uploadRoutes({ uploads, sessions }));
+  app.route('/api', generationRoutes({ uploads, sessions, provider }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));

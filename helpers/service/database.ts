@@ -23,6 +23,9 @@ const steps = [
   `CREATE TABLE platform_connections (
      account TEXT NOT NULL, platform TEXT NOT NULL, name TEXT NOT NULL, PRIMARY KEY (account, platform)
    ) STRICT;`,
+  `CREATE TABLE uploads (
+     key TEXT PRIMARY KEY, account TEXT NOT NULL, name TEXT NOT NULL, size INTEGER NOT NULL, uploaded_at TEXT NOT NULL
+   ) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

@@ -2,6 +2,7 @@ import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { createService, type ServiceOptions } from './app.ts';
+import { LONGEST_REQUEST_MS } from './uploads/form.ts';
 
 export type ListenOptions = {
   /** 0 takes a free one. */
@@ -12,6 +13,7 @@ export type ListenOptions = {
 export async function startService({ port, ...options }: ServiceOptions & ListenOptions) {
   const service = createService(options);
   const server = createAdaptorServer({ fetch: service.fetch }) as Server;
+  server.requestTimeout = LONGEST_REQUEST_MS;
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);

@@ -19,5 +19,6 @@ export { QrCode } from './qr-code.tsx';
 export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
 export { Tabs } from './tabs.tsx';
+export { Thumbnail } from './thumbnail.tsx';
 export { Tile } from './tile.tsx';
 export { Tooltip } from './tooltip.tsx';

@@ -5,6 +5,7 @@ import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import type { State } from '../state.ts';
+import { userUploads } from './engine/user-uploads.ts';
 import { bibleVersionList, isBibleVersion } from './model/bible-version.ts';
 import { isItemType, isLibraryItem } from './model/library-item.ts';
 import { ALL_FOLDERS, isNewItem, isNewTranslation } from './model/library-state.ts';
@@ -79,7 +80,8 @@ export const library: Area = {
     projectValue('library', 'aiSize', isText, 'aiGenerationSize'),
     projectValue('library', 'aiVideoDuration', isNumber, 'aiVideoDuration'),
   ],
-  start(shell) {
+  start(shell, _services, engines) {
+    engines.get(userUploads);
     // A folder is gone with its last item.
     const isGone = (state: State) => !libraryView(state, shell.account).folders.includes(state.library.folder);
     const leave = (gone: boolean) => gone && shell.run(changeLibrary, { folder: ALL_FOLDERS });

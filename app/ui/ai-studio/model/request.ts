@@ -11,3 +11,6 @@ export const sizesOf = (kind: MediaKind): Readonly<Record<string, string>> =>
 
 /** Seconds. */
 export const videoLengths: readonly number[] = [4, 8, 12];
+
+export const NO_VIDEO_CREATION =
+  'Video creation is unavailable. The provider has retired its video service. Choose a Shared Gallery background or import a video.';

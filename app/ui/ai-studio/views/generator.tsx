@@ -1,11 +1,13 @@
 import { Film, Image, type LucideIcon, Wallpaper, Wind } from 'lucide-react';
 import { buildLayerFromPrompt } from '../../compositor/operations/add-layers.ts';
-import { Button, Icon, Notice, Panel, Row, Select, TextArea } from '../../kit/index.ts';
+import { Badge, Button, Icon, Notice, Panel, Row, Select, Spinner, TextArea } from '../../kit/index.ts';
 import { changeRequest } from '../../library/operations/change-request.ts';
 import { Choice } from '../../program/views/timer-controls.tsx';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { useSettings } from '../../shell/views/settings.tsx';
+import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { mediaGenerator } from '../engine/media-generator.ts';
 import { type MediaKind, mediaKinds, sizesOf, videoLengths } from '../model/request.ts';
 import { chooseMediaKind } from '../operations/request.ts';
 import css from './studio.module.css';
@@ -20,8 +22,15 @@ const icons: Readonly<Record<MediaKind, LucideIcon>> = {
 export function Generator() {
   const shell = useShell();
   const { aiKind, aiPrompt, aiStyle, aiSize, aiVideoDuration } = useSelected((state) => state.library);
+  const { aiBusy } = useSelected((state) => state.aiStudio);
+  const { hasAiKey } = useSettings();
+  const Action = hasAiKey ? Generation : WithoutProvider;
   return (
-    <Panel overline="AI Studio" title="Generate Media From Prompts">
+    <Panel
+      overline="AI Studio"
+      title="Generate Media From Prompts"
+      tools={hasAiKey && <Badge>{aiBusy ? 'Working' : 'Ready'}</Badge>}
+    >
       <div className={css.form}>
         <fieldset aria-label="Kind of media" className={css.kinds}>
           {mediaKinds.map((kind) => (
@@ -67,7 +76,7 @@ export function Generator() {
             </Select>
           )}
         </div>
-        {aiKind === 'video' ? <NoVideo /> : <Generation isBlank={aiPrompt.trim() === ''} />}
+        {aiKind === 'video' ? <NoVideo /> : <Action isBlank={aiPrompt.trim() === ''} />}
       </div>
     </Panel>
   );
@@ -92,10 +101,33 @@ function NoVideo() {
   );
 }
 
+type ActionProps = { readonly isBlank: boolean };
+
+function Generation({ isBlank }: ActionProps) {
+  const generator = useEngine(mediaGenerator);
+  const { aiBusy, aiStatus, hasFailed } = useSelected((state) => state.aiStudio);
+  return (
+    <>
+      <Row>
+        <Button
+          tone="primary"
+          size="large"
+          disabled={aiBusy || isBlank}
+          onClick={() => void generator.generateAiMedia()}
+        >
+          {aiBusy ? 'Generating' : 'Generate'}
+        </Button>
+      </Row>
+      <div aria-live="polite" className={css.status}>
+        {aiBusy ? <Spinner>{aiStatus}</Spinner> : <Notice tone={hasFailed ? 'error' : 'info'}>{aiStatus}</Notice>}
+      </div>
+    </>
+  );
+}
+
 /** Without a generator the words still make a layer, from the shipped catalogues. */
-function Generation({ isBlank }: { readonly isBlank: boolean }) {
+function WithoutProvider({ isBlank }: ActionProps) {
   const shell = useShell();
-  if (useSlotIsFilled('ai-generation')) return <Slot name="ai-generation" />;
   const build = (): void => {
     shell.run((state) => changeWorkspace(state, { active: 'compositor' }));
     shell.run(buildLayerFromPrompt, shell.account);
@@ -107,7 +139,10 @@ function Generation({ isBlank }: { readonly isBlank: boolean }) {
           Create From Prompt
         </Button>
       </Row>
-      <Notice>No media generator is connected: the prompt builds a layer from the built-in designs.</Notice>
+      <Notice>
+        No media generator is connected: the prompt builds a layer from the built-in designs. To connect one, start the
+        program with your provider’s key in CORVELLAN_AI_KEY.
+      </Notice>
     </>
   );
 }

@@ -1,7 +1,9 @@
 import { Clapperboard, FolderDown, type LucideIcon, Wind } from 'lucide-react';
-import { EmptyState, Icon, Panel } from '../../kit/index.ts';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { UserUploadsPanel } from '../../compositor/views/uploads/user-uploads-panel.tsx';
+import { Icon, Panel } from '../../kit/index.ts';
 import { Generator } from './generator.tsx';
+import { Jobs } from './jobs.tsx';
+import { SavedResults } from './saved-results.tsx';
 import css from './studio.module.css';
 
 const cards: readonly (readonly [icon: LucideIcon, title: string, text: string])[] = [
@@ -23,7 +25,6 @@ const cards: readonly (readonly [icon: LucideIcon, title: string, text: string])
 ];
 
 export default function StudioWorkspace() {
-  const hasLibrary = useSlotIsFilled('ai-library');
   return (
     <section aria-label="AI media generation workspace" className={css.studio}>
       <Generator />
@@ -35,18 +36,11 @@ export default function StudioWorkspace() {
             <p>{text}</p>
           </article>
         ))}
-        <Slot name="ai-jobs" />
+        <Jobs />
       </Panel>
       <aside className={css.library}>
-        <Panel overline="AI Library" title="Saved Results">
-          <Slot name="ai-library" />
-          {!hasLibrary && (
-            <EmptyState title="No generated media yet">
-              Generate or upload media to build your reusable library.
-            </EmptyState>
-          )}
-        </Panel>
-        <Slot name="user-uploads" />
+        <SavedResults />
+        <UserUploadsPanel />
       </aside>
     </section>
   );

@@ -4,6 +4,7 @@ import css from './compositor.module.css';
 import { PreviewPanel } from './preview-panel.tsx';
 import { SelectedLayerPanel } from './selected-layer/selected-layer-panel.tsx';
 import { TimelinePanel } from './timeline/timeline-panel.tsx';
+import { UserUploadsPanel } from './uploads/user-uploads-panel.tsx';
 
 /** From left to right as the work goes: add a layer, give it its time, set what it shows. */
 export default function CompositorWorkspace() {
@@ -11,7 +12,7 @@ export default function CompositorWorkspace() {
     <section aria-label="Compositor workspace" className={css.workspace}>
       <div className={css.sources}>
         <AddLayerPanel />
-        <Slot name="user-uploads" />
+        <UserUploadsPanel />
       </div>
       <div className={css.middle}>
         <PreviewPanel />

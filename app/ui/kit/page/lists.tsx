@@ -14,6 +14,7 @@ import {
   Slider,
   Switch,
   Tabs,
+  Thumbnail,
   Tile,
 } from '../index.ts';
 import css from './page.module.css';
@@ -101,6 +102,7 @@ export function Tiles() {
     >
       <Grid least={90} gap={8}>
         <Tile title="At rest" picture={sky(260)} />
+        <Tile title="Thumbnail" picture={<Thumbnail src="/favicon.svg" isVideo={false} />} />
         <Tile title="Chosen" picture={sky(220)} chosen />
         <div data-show="hover" className={css.cell}>
           <Tile title="Hover" picture={sky(160)} />

@@ -1,3 +1,4 @@
+import { UserUploadsPanel } from '../../compositor/views/uploads/user-uploads-panel.tsx';
 import { Slot } from '../../shell/views/slot.tsx';
 import { giveKeysBack } from './keys-back.ts';
 import { LayerStack } from './layer-stack.tsx';
@@ -19,6 +20,7 @@ export default function LiveWorkspace() {
         </div>
         <div className={css.side}>
           <LayerStack />
+          <UserUploadsPanel />
           <WirelessOutputs />
           <Slot name="live-panels" />
         </div>

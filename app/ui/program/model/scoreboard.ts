@@ -38,7 +38,7 @@ const scoreOf = (value: unknown): number =>
 
 /** A logo comes from the web or from the uploads, never from elsewhere on this computer. */
 const isLogo = (value: unknown): value is string =>
-  typeof value === 'string' && /^(https?:\/\/|\/api\/user-assets\/|\/remote-media\/)/i.test(value);
+  typeof value === 'string' && /^(https?:\/\/|\/api\/user-assets\/|\/uploads\/|\/remote-media\/)/i.test(value);
 
 export function normalizeTeam(value: unknown, side: ScoreboardTeam): ScoreboardTeam {
   const team = asRecord(value);

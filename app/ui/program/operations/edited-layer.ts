@@ -12,7 +12,7 @@ import { updateLiveLayer } from './live-layers.ts';
 type Patch = Operation<[id: string, fields: Partial<CompositeLayer>]>;
 
 /** In the Compositor the operator sees the timeline's copy, whatever Quick Edit was opened on last. */
-function isOnTimeline({ queue: { quickEditTarget: target }, workspace }: State, id: string): boolean {
+export function isOnTimeline({ queue: { quickEditTarget: target }, workspace }: State, id: string): boolean {
   if (workspace.active === 'compositor') return true;
   return target.type === 'composition-layer' && target.timeline && target.layerId === id;
 }

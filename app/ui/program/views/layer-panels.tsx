@@ -3,7 +3,7 @@ import { useShell } from '../../shell/views/use-shell.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { waitingCountdown } from '../model/new-layer.ts';
 import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';
-import { bumpScore, normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
+import { bumpScore, normalizeScoreboard, type ScoreboardSide, type ScoreboardState } from '../model/scoreboard.ts';
 import { type TimerState, timerOrDefault } from '../model/timer.ts';
 import { updateEditedLayer } from '../operations/edited-layer.ts';
 import {
@@ -36,7 +36,9 @@ export function QuizLayerPanel({ layer }: LayerPanelProps) {
   );
 }
 
-export function ScoreboardLayerPanel({ layer }: LayerPanelProps) {
+type ScoreboardPanelProps = LayerPanelProps & { readonly logo: (side: ScoreboardSide, file: File) => Promise<void> };
+
+export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
   const shell = useShell();
   const { id, timer = waitingCountdown } = layer;
   const edit = (board: ScoreboardState): void => {
@@ -62,6 +64,7 @@ export function ScoreboardLayerPanel({ layer }: LayerPanelProps) {
         value={layer.scoreboard}
         owner={shell.account.email}
         change={edit}
+        logo={logo}
         score={(side, step) => shell.run(updateScoreboardEverywhere, id, (board) => bumpScore(board, side, step), true)}
       />
       <TimerControls

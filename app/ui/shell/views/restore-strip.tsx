@@ -7,7 +7,7 @@ import { useEngines } from './use-engine.ts';
 import { useSelected, useShell } from './use-shell.ts';
 
 /** Panels that are only there once an area fills their slot. */
-const slotOf: Readonly<Record<string, SlotName>> = { 'user-uploads': 'user-uploads', 'live-midi': 'live-panels' };
+const slotOf: Readonly<Record<string, SlotName>> = { 'live-midi': 'live-panels' };
 
 /** Brings back the panels of this workspace that were put away. */
 export function RestoreStrip() {

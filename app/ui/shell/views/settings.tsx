@@ -3,14 +3,14 @@ import type { InterfaceSettings } from '../../../settings.ts';
 import { askSettings } from '../engine/ask-settings.ts';
 import { useServices } from './use-services.ts';
 
-type Settings = Pick<InterfaceSettings, 'version' | 'manualAddress'>;
+type Settings = Pick<InterfaceSettings, 'version' | 'manualAddress' | 'hasAiKey'>;
 
 /** Until the service has answered: no version, and the manual where it usually stands. */
-const unknownSettings: Settings = { version: '', manualAddress: '/manual' };
+const unknownSettings: Settings = { version: '', manualAddress: '/manual', hasAiKey: false };
 
 const SettingsContext = createContext(unknownSettings);
 
-/** What this installation sets: the version, and the manual's address. */
+/** What this installation sets: the version, the manual's address, and whether pictures can be generated. */
 export function useSettings(): Settings {
   return useContext(SettingsContext);
 }
@@ -25,9 +25,9 @@ export function SettingsFromService({ children }: { readonly children: ReactNode
     let timer: ReturnType<typeof setTimeout> | undefined;
     let closed = false;
     async function ask(): Promise<void> {
-      const { version, manualAddress } = await askSettings(fetch);
+      const { version, manualAddress, hasAiKey = false } = await askSettings(fetch);
       if (closed) return;
-      if (version !== undefined && manualAddress !== undefined) setSettings({ version, manualAddress });
+      if (version !== undefined && manualAddress !== undefined) setSettings({ version, manualAddress, hasAiKey });
       else timer = setTimeout(ask, RETRY_MS);
     }
     void ask();

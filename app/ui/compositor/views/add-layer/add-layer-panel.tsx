@@ -3,7 +3,8 @@ import { names } from '../../../kit/names.ts';
 import { changeRequest } from '../../../library/operations/change-request.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
-import { Slot, useSlotIsFilled } from '../../../shell/views/slot.tsx';
+import { useSettings } from '../../../shell/views/settings.tsx';
+import { Slot } from '../../../shell/views/slot.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
@@ -39,7 +40,7 @@ export function AddLayerPanel() {
 function PromptCreator() {
   const shell = useShell();
   const prompt = useSelected((state) => state.library.aiPrompt);
-  const generates = useSlotIsFilled('ai-generation');
+  const { hasAiKey } = useSettings();
   return (
     <section aria-label="Prompt layer creator" className={names(css.group, css.prompt)}>
       <TextArea
@@ -52,7 +53,7 @@ function PromptCreator() {
       <Button onClick={useRun(buildLayerFromPrompt, shell.account)}>Create From Prompt</Button>
       <p className={css.note}>
         Quick local layer builder.
-        {generates && ' Open AI Studio for real OpenAI image, animation, background, and video generation.'}
+        {hasAiKey && ' Open AI Studio for real OpenAI image, animation, background, and video generation.'}
       </p>
     </section>
   );

@@ -21,7 +21,6 @@ import { Button, Grid, Icon, Row, Tile } from '../../../kit/index.ts';
 import type { CompositeLayerKind } from '../../../program/model/layer.ts';
 import { motions } from '../../../program/model/layer-choices.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
-import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { openUserUploads, pickerLabel, selectNewLayerKind } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
@@ -51,7 +50,6 @@ export function KindPicker() {
   const shell = useShell();
   const isOpen = useSelected((state) => state.compositor.layerPickerOpen);
   const chosen = useSelected((state) => state.compositor.newLayer.kind);
-  const hasUploads = useSlotIsFilled('user-uploads');
   const showsUploads = useSelected((state) => !state.workspace.hiddenWindows.includes('user-uploads'));
   const section = useRef<HTMLElement>(null);
   /** What was pressed is gone then: eye and keyboard go on from what stands in its place. */
@@ -75,15 +73,14 @@ export function KindPicker() {
                 onClick={turn(() => shell.run(selectNewLayerKind, kind))}
               />
             ))}
-            {hasUploads && (
-              <Kind
-                icon={FolderOpen}
-                title="User"
-                detail="Saved uploads"
-                chosen={showsUploads}
-                onClick={turn(() => shell.run(openUserUploads))}
-              />
-            )}
+
+            <Kind
+              icon={FolderOpen}
+              title="User"
+              detail="Saved uploads"
+              chosen={showsUploads}
+              onClick={turn(() => shell.run(openUserUploads))}
+            />
           </Grid>
         ) : (
           <Row style={{ justifyContent: 'space-between' }}>

@@ -5,12 +5,13 @@ import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { updateCompositeLayer } from '../../../program/operations/composition.ts';
-import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
+import { QuizLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import type { State } from '../../../state.ts';
 import { selectedLayer } from '../../model/timeline.ts';
+import { ScoreboardWithLogos } from '../uploads/scoreboard-with-logos.tsx';
 import { KeyframeEditor } from './keyframe-editor.tsx';
 import { LookFields, TitleFields, WordFields } from './look-fields.tsx';
 import { TimingFields, TransformFields } from './placement-fields.tsx';
@@ -19,7 +20,7 @@ import { ImageTools, SourceFields, VideoTrim } from './source-fields.tsx';
 
 const ownControls = {
   quiz: QuizLayerPanel,
-  scoreboard: ScoreboardLayerPanel,
+  scoreboard: ScoreboardWithLogos,
   countdown: TimerLayerPanel,
   timer: TimerLayerPanel,
 } as const;

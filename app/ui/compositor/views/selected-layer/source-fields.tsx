@@ -16,6 +16,7 @@ import { trimVideoFrom } from '../../operations/timeline.ts';
 import { CameraSelect } from '../camera-select.tsx';
 import css from '../compositor.module.css';
 import type { LayerFieldsProps } from '../layer-fields.tsx';
+import { ImportFile } from '../uploads/import-file.tsx';
 import { ReadOnlyNumber } from './placement-fields.tsx';
 import { Section } from './section.tsx';
 
@@ -32,6 +33,7 @@ export function SourceFields(fields: FieldsProps) {
         value={layer.importedSource ?? ''}
         onChange={({ target }) => onChange(withSource(layer, target.value))}
       />
+      <ImportFile layerId={layer.id} />
       {layer.kind === 'background' && layer.importedSource && (
         <Choice
           label="Background media type"

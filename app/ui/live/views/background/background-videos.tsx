@@ -1,17 +1,24 @@
 import { useState } from 'react';
-import { Column, Disclosure, EmptyState, Grid, Tile } from '../../../kit/index.ts';
+import { Button, Column, Disclosure, EmptyState, Grid, Row, Thumbnail, Tile } from '../../../kit/index.ts';
+import { userUploads } from '../../../library/engine/user-uploads.ts';
+import { formatByteSize } from '../../../library/model/user-asset.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
+import { UploadButton, UploadStatus } from '../../../library/views/upload-controls.tsx';
+import { isVideoAsset } from '../../../program/model/live-background.ts';
 import { backgroundPreset } from '../../../program/model/program-background.ts';
 import { restoreProceduralBackground, setLiveVideoBackground } from '../../../program/operations/background.ts';
-import { Slot } from '../../../shell/views/slot.tsx';
+import { restorePanel } from '../../../shell/operations/panels.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
-import { layerVideos } from '../../model/background-videos.ts';
+import { accountVideos } from '../../model/background-videos.ts';
 
 /** The account's own videos. None of them is loaded while the drawer is shut. */
 export function BackgroundVideos() {
   const shell = useShell();
   const [open, setOpen] = useState(false);
-  const videos = layerVideos(useSelected(({ compositor }) => compositor.layers));
+  const uploads = useSelected(({ library }) => library.userAssets);
+  const layers = useSelected(({ compositor }) => compositor.layers);
+  const videos = accountVideos(uploads, layers);
   const { mode, asset, presetId } = useSelected(({ program }) => program.liveBackgroundSelection);
   return (
     <Disclosure
@@ -22,7 +29,7 @@ export function BackgroundVideos() {
     >
       {open && (
         <Column gap={8}>
-          <Slot name="background-uploads" />
+          <UploadTools />
           <Grid least={118}>
             <Tile
               title="Motion Library"
@@ -34,8 +41,8 @@ export function BackgroundVideos() {
               <Tile
                 key={video.key}
                 title={video.name}
-                detail={video.sourceLabel}
-                picture={<video src={video.url} preload="metadata" muted playsInline />}
+                detail={video.sourceLabel ?? formatByteSize(video.size)}
+                picture={<Thumbnail src={video.url} isVideo />}
                 chosen={mode === 'user-video' && asset?.url === video.url}
                 onClick={() => shell.run(setLiveVideoBackground, video)}
               />
@@ -49,5 +56,27 @@ export function BackgroundVideos() {
         </Column>
       )}
     </Disclosure>
+  );
+}
+
+function UploadTools() {
+  const shell = useShell();
+  const uploads = useEngine(userUploads);
+  const add = async (file: File): Promise<void> => {
+    const asset = await uploads.uploadUserAsset(file);
+    if (asset && isVideoAsset(asset)) shell.run(setLiveVideoBackground, asset);
+  };
+  const open = (): void => {
+    shell.run((state, moment) => ({ ...restorePanel(state, moment, 'user-uploads'), say: 'Account uploads opened' }));
+  };
+  return (
+    <Row wrap>
+      <UploadButton accept="video/*" upload={add}>
+        Add Video
+      </UploadButton>
+      <Button onClick={open}>Open Uploads</Button>
+      <Button onClick={() => void uploads.loadUserAssets()}>Refresh</Button>
+      <UploadStatus />
+    </Row>
   );
 }

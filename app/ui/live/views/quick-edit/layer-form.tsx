@@ -5,11 +5,12 @@ import {
   LayerNumber,
   MotionSelect,
 } from '../../../compositor/views/layer-fields.tsx';
+import { ScoreboardWithLogos } from '../../../compositor/views/uploads/scoreboard-with-logos.tsx';
 import { CheckBox, Column, Grid, Row, TextArea, TextField } from '../../../kit/index.ts';
 import type { CompositeLayer, CompositeLayerKind } from '../../../program/model/layer.ts';
 import { isScreenCapture } from '../../../program/model/new-layer.ts';
 import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
-import { QuizLayerPanel, ScoreboardLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
+import { QuizLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
 import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -43,7 +44,7 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
         />
       </Row>
       {kind === 'quiz' && <QuizLayerPanel layer={layer} />}
-      {kind === 'scoreboard' && <ScoreboardLayerPanel layer={layer} />}
+      {kind === 'scoreboard' && <ScoreboardWithLogos layer={layer} />}
       {(kind === 'countdown' || kind === 'timer') && <TimerLayerPanel layer={layer} />}
       {!pictureKinds.includes(kind) && (
         <TextArea

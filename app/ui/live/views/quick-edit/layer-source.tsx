@@ -11,6 +11,7 @@ import { ScreenCaptureControls } from '../../../program/views/screen-capture-con
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import css from '../parts.module.css';
+import { LayerUpload, SavedMedia } from './layer-media.tsx';
 
 type SourceProps = LayerFieldsProps<CompositeLayer>;
 
@@ -47,6 +48,10 @@ function Media(fields: SourceProps) {
   const { imageFit = 'cover', videoTrimStart: from = 0, videoTrimEnd: to = from + layer.duration } = layer;
   return (
     <>
+      <Grid least={130} style={{ alignItems: 'end' }}>
+        <SavedMedia {...fields} />
+        <LayerUpload layer={layer}>{layer.kind === 'video' ? 'Upload video' : 'Upload image'}</LayerUpload>
+      </Grid>
       <Address {...fields} label="Media URL" />
       <Grid least={130} style={{ alignItems: 'end' }}>
         <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
@@ -86,6 +91,7 @@ function Background(fields: SourceProps) {
       />
       {layer.backgroundStyle === 'imported' && (
         <>
+          <LayerUpload layer={layer}>Upload background image/video</LayerUpload>
           <Address {...fields} label="Background media URL" />
           <Choice
             label="Background media type"

@@ -1,0 +1,80 @@
+import { Trash2 } from 'lucide-react';
+import { type MouseEvent, memo } from 'react';
+import { Button, CheckBox, Icon, Thumbnail, withDeleteConfirmation } from '../../../kit/index.ts';
+import { useIsInView } from '../../../kit/use-is-in-view.ts';
+import { userUploads } from '../../../library/engine/user-uploads.ts';
+import { formatByteSize } from '../../../library/model/user-asset.ts';
+import { isVideoAsset, type UserAsset } from '../../../program/model/live-background.ts';
+import { setLiveVideoBackground } from '../../../program/operations/background.ts';
+import type { SelectionModifiers } from '../../../shell/model/selection.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
+import { addAssetAsLayer, applyAssetToSelectedLayer } from '../../operations/assets.ts';
+import css from './uploads.module.css';
+
+type CardProps = {
+  readonly asset: UserAsset;
+  readonly isSelected: boolean;
+  readonly onSelect: (modifiers: SelectionModifiers) => void;
+};
+
+/** Pixels around what is seen, so that the wheel and the Tab key find cards there. */
+const NEAR = 400;
+
+/** Far from sight it is an empty box: an account may have hundreds. */
+export function UserAssetCard({ asset, isSelected, onSelect }: CardProps) {
+  const [card, isNear] = useIsInView<HTMLLIElement>(NEAR);
+  const select = ({ target, shiftKey, ctrlKey, metaKey }: MouseEvent): void => {
+    if (target instanceof Element && !target.closest('button, label, input')) onSelect({ shiftKey, ctrlKey, metaKey });
+  };
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard selects by the check box
+    <li ref={card} className={css.card} data-selected={isSelected || undefined} onClick={select}>
+      {isNear && (
+        <>
+          <Content asset={asset} />
+          <div className={css.mark}>
+            <CheckBox
+              title="Select"
+              aria-label={`Select media ${asset.name}`}
+              checked={isSelected}
+              readOnly
+              onClick={({ shiftKey }) => onSelect({ toggle: true, shiftKey })}
+            />
+          </div>
+        </>
+      )}
+    </li>
+  );
+}
+
+const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
+  const shell = useShell();
+  const uploads = useEngine(userUploads);
+  const isVideo = isVideoAsset(asset);
+  const remove = withDeleteConfirmation(() => void uploads.deleteUserAsset(asset), `Delete ${asset.name}`);
+  return (
+    <>
+      <Thumbnail src={asset.url} isVideo={isVideo} />
+      <div className={css.words}>
+        <h3 title={asset.name}>{asset.name}</h3>
+        <p>
+          {isVideo ? 'Video' : 'Image'} / {formatByteSize(asset.size)}
+        </p>
+      </div>
+      <div className={css.actions}>
+        <Button onClick={() => shell.run(addAssetAsLayer, shell.account, asset)}>Add Layer</Button>
+        <Button
+          title="Apply to the Compositor’s selected layer"
+          onClick={() => shell.run(applyAssetToSelectedLayer, asset)}
+        >
+          Apply
+        </Button>
+        {isVideo && <Button onClick={() => shell.run(setLiveVideoBackground, asset)}>Use as Live BG</Button>}
+        <Button icon tone="quiet" title="Delete" aria-label="Delete" onClick={remove}>
+          <Icon of={Trash2} />
+        </Button>
+      </div>
+    </>
+  );
+});

@@ -1,0 +1,47 @@
+import { replaceLayerMedia } from '../../../compositor/engine/layer-uploads.ts';
+import { sourceFields } from '../../../compositor/model/asset-layers.ts';
+import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
+import { Select } from '../../../kit/index.ts';
+import { userUploads } from '../../../library/engine/user-uploads.ts';
+import { UploadButton } from '../../../library/views/upload-controls.tsx';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { isVideoAsset } from '../../../program/model/live-background.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
+
+export function LayerUpload({ layer, children }: { readonly layer: CompositeLayer; readonly children: string }) {
+  const shell = useShell();
+  const uploads = useEngine(userUploads);
+  return (
+    <UploadButton
+      accept={layer.kind === 'background' ? undefined : `${layer.kind}/*`}
+      upload={(file) => replaceLayerMedia(shell, uploads, layer, file)}
+    >
+      {children}
+    </UploadButton>
+  );
+}
+
+/** The uploads of the layer's own sort. */
+export function SavedMedia({ layer, onChange }: LayerFieldsProps<CompositeLayer>) {
+  const all = useSelected(({ library }) => library.userAssets);
+  const assets = all.filter((asset) => isVideoAsset(asset) === (layer.kind === 'video'));
+  const at = (address: string | undefined) => assets.find(({ url }) => url === address);
+  return (
+    <Select
+      label="Saved account media"
+      value={at(layer.importedSource)?.url ?? ''}
+      onChange={({ target }) => {
+        const asset = at(target.value);
+        if (asset) onChange(sourceFields(asset));
+      }}
+    >
+      <option value="">Choose saved media</option>
+      {assets.map(({ key, name, url }) => (
+        <option key={key} value={url}>
+          {name}
+        </option>
+      ))}
+    </Select>
+  );
+}
