@@ -41,12 +41,12 @@ type ControlMenuRegionProps = ComponentProps<'div'> & {
   readonly actions: readonly MenuAction[];
 };
 
-/** Adds its own entries to the menu of whatever is right-clicked inside it. Fields keep theirs above them. */
-export function ControlMenuRegion({ label, detail, actions, ...box }: ControlMenuRegionProps) {
+/** The `onContextMenu` of a region that can't be a box of its own, as a table's row. */
+export function useRegionMenu(label: string, actions: readonly MenuAction[], detail?: string) {
   const { openContextMenu } = useEngine(contextMenus);
   const menuAt = useControlMenu();
 
-  const open = (click: MouseEvent) => {
+  return (click: MouseEvent): void => {
     const element = elementAt(click);
     if (click.defaultPrevented || !element) return;
     const menu = menuAt(element, element.closest('input, select') !== null);
@@ -54,6 +54,10 @@ export function ControlMenuRegion({ label, detail, actions, ...box }: ControlMen
     const byLabel = new Map([...(menu?.actions ?? []), ...actions].map((action) => [action.label, action]));
     openContextMenu(click, label, [...byLabel.values()], detail);
   };
+}
+
+/** Adds its own entries to the menu of whatever is right-clicked inside it. Fields keep theirs above them. */
+export function ControlMenuRegion({ label, detail, actions, ...box }: ControlMenuRegionProps) {
   // biome-ignore lint/a11y/noStaticElementInteractions: as the host
-  return <div {...box} onContextMenu={open} />;
+  return <div {...box} onContextMenu={useRegionMenu(label, actions, detail)} />;
 }
