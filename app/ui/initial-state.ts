@@ -2,6 +2,7 @@ import { initialStudio } from './ai-studio/model/studio-state.ts';
 import { initialCompositor } from './compositor/model/compositor-state.ts';
 import { initialControl } from './control/model/control-state.ts';
 import { initialLibrary } from './library/model/library-state.ts';
+import { initialLighting } from './lighting/model/lighting-state.ts';
 import { initialMixer } from './mixer/model/mixer-state.ts';
 import { initialOutputs } from './outputs/model/initial.ts';
 import { initialProgram } from './program/model/initial.ts';
@@ -27,6 +28,7 @@ export function initialState({ now, newId }: Moment): State {
     compositor: initialCompositor,
     mixer: initialMixer,
     streaming: initialStreaming,
+    lighting: initialLighting,
     control: initialControl,
   };
 }

@@ -2,6 +2,7 @@ import type { StudioState } from './ai-studio/model/studio-state.ts';
 import type { CompositorState } from './compositor/model/compositor-state.ts';
 import type { ControlState } from './control/model/control-state.ts';
 import type { LibraryState } from './library/model/library-state.ts';
+import type { LightingState } from './lighting/model/lighting-state.ts';
 import type { MixerState } from './mixer/model/mixer-state.ts';
 import type { OutputState } from './outputs/model/output-channel.ts';
 import type { ProgramSlice } from './program/model/program-state.ts';
@@ -24,5 +25,6 @@ export interface State {
   readonly aiStudio: StudioState;
   readonly mixer: MixerState;
   readonly streaming: StreamingState;
+  readonly lighting: LightingState;
   readonly control: ControlState;
 }

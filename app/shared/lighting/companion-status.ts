@@ -116,7 +116,7 @@ export type CompanionStatus = OscStatus &
     readonly snapshot?: LightingEngineSnapshot & { readonly error?: string };
     readonly usb?: UsbDmxStatus;
     /** `allowed` in bench mode, where a channel test owns the interface. */
-    readonly usbChannelTest?: { readonly allowed: boolean };
+    readonly usbChannelTest?: { readonly allowed: boolean; readonly active?: boolean };
     readonly globalSnapshotSupport?: boolean;
     readonly manualChannelSupport?: boolean;
     readonly manualAddressLimit?: number;

@@ -11,10 +11,11 @@ import { seekPlayhead } from '../operations/playhead.ts';
 const LONGEST_FRAME = 100;
 const SHORTEST_STEP = 33;
 
-function shouldRun({ compositor, workspace }: State): boolean {
+function shouldRun({ compositor, lighting, workspace }: State): boolean {
   const { playing, looping, origin, time } = compositor;
   const hasEnded = !looping && origin === null && time >= timelineExtent(compositor);
-  return playing && !hasEnded && isTabShown(workspace, 'compositor');
+  // The lights may follow the playhead while nobody looks at it.
+  return playing && !hasEnded && (isTabShown(workspace, 'compositor') || lighting.active);
 }
 
 /**

@@ -1,14 +1,3 @@
-import { defaultConsoleWorkspace } from '../../../shared/lighting/console-workspace.ts';
-import { newLightingShow } from '../../../shared/lighting/show.ts';
-
-/** The console's part of a snapshot while nothing was patched or played. */
-export const emptyLighting = () => ({
-  data: { show: newLightingShow(), workspace: defaultConsoleWorkspace() },
-  enabled: false,
-  outputWanted: false,
-  setupDraft: {},
-});
-
 /** The forms of the playback panel, as they start. */
 export const emptyLightingPlayback = () => ({
   listId: '',
@@ -35,8 +24,6 @@ export const emptyLightingPlayback = () => ({
   timelineScene: '',
   timelineTime: 0,
 });
-
-export const newProjectLighting = (section: object) => ({ ...section, ...emptyLighting() });
 
 /** The forms keep what was typed; whatever belonged to the old show is gone. */
 export const newProjectPlayback = (section: ReturnType<typeof emptyLightingPlayback>) => ({

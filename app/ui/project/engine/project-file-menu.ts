@@ -88,7 +88,8 @@ export class ProjectFileMenu {
 
   /** Whether the program may be replaced now: nothing goes out or is being written, and the project is in its file. */
   async prepareForUpdate(): Promise<boolean> {
-    return this.isAtRest() && (await this.save()) && this.isAtRest();
+    const isIdle = () => this.isAtRest() && !this.world.shell.state.lighting.active;
+    return isIdle() && (await this.save()) && isIdle();
   }
 
   /** Whether the command went through. */

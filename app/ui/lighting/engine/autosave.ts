@@ -1,0 +1,47 @@
+import { Signal } from '../../shell/signal.ts';
+import { messageOf } from './message-of.ts';
+
+/** Writes each change at once. While the disk is at work only the newest one waits: a fader makes sixty a second. */
+export class Autosave {
+  readonly text = new Signal('Loading saved lighting workspace…');
+  readonly #write: () => Promise<void>;
+  readonly #report: (text: string) => void;
+  #writing = false;
+  #due = false;
+
+  constructor(write: () => Promise<void>, report: (text: string) => void) {
+    this.#write = write;
+    this.#report = report;
+  }
+
+  changed(): void {
+    this.#due = true;
+    if (!this.#writing) void this.#catchUp();
+  }
+
+  /** Doesn't wait for its turn. Gives the failure's sentence, if it failed. */
+  async now(): Promise<string | undefined> {
+    this.#due = false;
+    try {
+      await this.#write();
+      this.text.set('Autosaved on this computer');
+      return undefined;
+    } catch (problem) {
+      const failure = messageOf(problem, 'storage unavailable');
+      this.text.set(`Autosave failed: ${failure}`);
+      this.#report(this.text.get());
+      return failure;
+    }
+  }
+
+  /** For a page that is about to go. */
+  readonly flush = (): void => {
+    if (this.#due) void this.now();
+  };
+
+  async #catchUp(): Promise<void> {
+    this.#writing = true;
+    while (this.#due) await this.now();
+    this.#writing = false;
+  }
+}

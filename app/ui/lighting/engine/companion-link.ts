@@ -1,0 +1,216 @@
+import { keep } from '../../../shared/keep.ts';
+import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
+import type { Services } from '../../shell/services.ts';
+import { Signal } from '../../shell/signal.ts';
+import {
+  type CompanionPairing,
+  clearPairingSession,
+  readPairingSession,
+  savePairingSession,
+} from '../model/pairing.ts';
+import { CompanionArmController } from './companion/arm-controller.ts';
+import { CompanionClient } from './companion/companion-client.ts';
+import { describeCompanionError, discoverCompanion } from './companion/discovery.ts';
+import { sleep } from './companion/requests.ts';
+import { restoreUsbPatches } from './companion/restore-usb-patches.ts';
+import { messageOf } from './message-of.ts';
+
+type LinkState = {
+  /** Once it is paired. */
+  readonly client: CompanionClient | undefined;
+  /** For MIDI / Connections. */
+  readonly message: string;
+  /** A search or a pairing is under way. */
+  readonly busy: boolean;
+};
+
+/** What the link needs of the console. */
+type Desk = {
+  report(text: string): void;
+  stopEngine(): void;
+};
+
+/** The companion starts beside the page, and on a busy morning long after it. */
+const FIRST_SEARCHES = 30;
+const SEARCH_PAUSE_MS = 1000;
+/** A page that was reloaded may find the lease of its former self. */
+const CONNECT_ATTEMPTS = 4;
+const CONNECT_PAUSE_MS = 1000;
+
+const REMEMBERED =
+  'Connected. This computer remembers pairing and USB patches. Output turns on automatically when your interface and show are ready, unless you choose Output Off.';
+const NOT_REMEMBERED = 'Paired for this page only. Browser session storage is unavailable; import again after refresh.';
+
+/** Finds the companion, pairs with it, and keeps the one client and its arm controller. */
+export class CompanionLink {
+  readonly state = new Signal<LinkState>({ client: undefined, message: '', busy: false });
+  readonly status = new Signal<CompanionStatus | undefined>(undefined);
+  readonly #desk: Desk;
+  readonly #services: Services;
+  readonly #account: string;
+  /** Whatever was begun under an earlier number is void. */
+  #generation = 0;
+  #pending: CompanionClient | undefined;
+  #arming: CompanionArmController | undefined;
+  #userDisconnected = false;
+  #searchesLeft = FIRST_SEARCHES;
+  #nextSearch: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(desk: Desk, services: Services, account: string) {
+    this.#desk = desk;
+    this.#services = services;
+    this.#account = account;
+  }
+
+  /** Looks for the companion, unless there is one, a search is under way, or the operator has sent it away. */
+  async connectCompanion(): Promise<void> {
+    const { client, busy } = this.state.get();
+    if (client || busy || this.#userDisconnected) return;
+    const generation = this.#generation;
+    clearTimeout(this.#nextSearch);
+    this.#change({ busy: true, message: 'Finding local DMX interfaces…' });
+    try {
+      const address = await askHelperAddress(this.#services.fetch, 'lighting');
+      const pairing = await discoverCompanion(this.#savedPairing(), address, this.#services.fetch);
+      if (generation === this.#generation) await this.pair(pairing);
+    } catch (problem) {
+      if (generation === this.#generation) this.#failed(problem);
+    }
+  }
+
+  /** Output is off when it ends, whatever it was before. */
+  readonly pair = async (pairing: CompanionPairing): Promise<void> => {
+    if (this.state.get().client) this.#desk.stopEngine();
+    this.drop();
+    const generation = this.#generation;
+    const isCurrent = () => generation === this.#generation;
+    this.#change({ busy: true, message: 'Connecting to local lighting companion…' });
+    const client = new CompanionClient(
+      pairing,
+      (status) => isCurrent() && this.#hear(status),
+      (loss) => isCurrent() && this.#lose(loss),
+    );
+    this.#pending = client;
+    try {
+      await connectPatiently(client, isCurrent);
+      await client.request('/disarm', {});
+      const usb = await restoreUsbPatches(client, this.#services.storage, this.#account).then(
+        (restored) => (restored ? ' / saved USB interface reconnected' : ''),
+        (problem) => ` / ${messageOf(problem, 'USB reconnect failed')}`,
+      );
+      const status = await client.readStatus();
+      refuseUnless(!status.armed, 'Companion did not confirm disarmed output; reconnect before continuing');
+      if (!isCurrent()) return;
+      // Only now: a search that finds nothing leaves a simulation running.
+      this.#desk.stopEngine();
+      this.#adopt(client, status);
+      this.#desk.report(`Local companion paired / output disarmed${usb}`);
+      const message = await savePairingSession(this.#services.storage, this.#account, pairing).then(
+        () => REMEMBERED,
+        () => NOT_REMEMBERED,
+      );
+      if (isCurrent()) this.#change({ message });
+    } catch (problem) {
+      client.disconnect();
+      if (!isCurrent()) return;
+      this.drop();
+      this.#failed(problem);
+      this.#desk.report('Companion pairing failed / output off');
+    }
+  };
+
+  /** The operator's: the pairing is forgotten, and nothing is looked for until `reconnect`. */
+  readonly disconnect = (): void => {
+    this.#userDisconnected = true;
+    clearPairingSession(this.#services.storage, this.#account).catch(() => {});
+    this.#desk.stopEngine();
+    this.drop();
+    this.#change({ message: 'Companion disconnected and saved tab pairing forgotten.' });
+  };
+
+  readonly reconnect = (): void => {
+    this.#userDisconnected = false;
+    void this.connectCompanion();
+  };
+
+  /** Output that is no longer wanted ends at once. */
+  setWanted(wanted: boolean): void {
+    this.#arming?.setWanted(wanted);
+  }
+
+  /** Arms when all is ready. */
+  tick(ready: boolean): void {
+    this.#arming?.tick(ready, this.status.get()?.armed ?? false);
+  }
+
+  /** Behind an `/arm` that may be on its way. */
+  disarm(): void {
+    this.#arming?.off();
+  }
+
+  /** Ends what is paired or pairing. The companion goes dark when its console leaves. */
+  readonly drop = (): void => {
+    this.#generation += 1;
+    clearTimeout(this.#nextSearch);
+    this.#arming?.stop();
+    this.#pending?.disconnect();
+    this.state.get().client?.disconnect();
+    this.#arming = this.#pending = undefined;
+    this.#change({ client: undefined, busy: false });
+    this.status.set(undefined);
+  };
+
+  #savedPairing(): CompanionPairing | undefined {
+    try {
+      return readPairingSession(this.#services.storage, this.#account);
+    } catch {
+      return undefined;
+    }
+  }
+
+  #adopt(client: CompanionClient, status: CompanionStatus): void {
+    this.#pending = undefined;
+    this.#searchesLeft = 0;
+    this.#arming = new CompanionArmController(client, (text) => this.#desk.report(text));
+    this.status.set(status);
+    this.#change({ client, busy: false });
+  }
+
+  #hear(status: CompanionStatus): void {
+    // Always another object, also when nothing in it is: every status is a moment to start or to arm.
+    this.status.set({ ...keep(this.status.get() ?? status, status) });
+    if (status.error) this.#desk.report(status.error);
+  }
+
+  #lose(loss: string): void {
+    this.#desk.stopEngine();
+    this.drop();
+    this.#change({ message: describeCompanionError(loss) });
+    this.#desk.report('Companion connection lost / lighting engine disabled');
+  }
+
+  #failed(problem: unknown): void {
+    this.#change({ busy: false, message: describeCompanionError(problem) });
+    this.#searchesLeft -= 1;
+    if (this.#searchesLeft > 0) this.#nextSearch = setTimeout(() => void this.connectCompanion(), SEARCH_PAUSE_MS);
+  }
+
+  #change(change: Partial<LinkState>): void {
+    this.state.set(keep(this.state.get(), { ...this.state.get(), ...change }));
+  }
+}
+
+async function connectPatiently(client: CompanionClient, isWanted: () => boolean): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await client.connect();
+    } catch (problem) {
+      if (attempt === CONNECT_ATTEMPTS || !messageOf(problem, '').includes('Another lighting console owns'))
+        throw problem;
+      await sleep(CONNECT_PAUSE_MS);
+      if (!isWanted()) throw problem;
+    }
+  }
+}

@@ -1,0 +1,293 @@
+import { keep, remembered, sameContent } from '../../../shared/keep.ts';
+import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
+import { seekTimelinePlayback } from '../../../shared/lighting/cue-timeline.ts';
+import type { LightingEngineCommand, LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
+import {
+  type LightingLook,
+  type LightingScene,
+  type LightingShow,
+  newLightingShow,
+} from '../../../shared/lighting/show.ts';
+import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
+import { checkedShow } from '../../../shared/lighting/validate-show.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { type StoreWriter, storeWriter } from '../../shell/engine/store-writer.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import { Signal } from '../../shell/signal.ts';
+import {
+  type DeskState,
+  fittedWorkspace,
+  newDesk,
+  redone,
+  undone,
+  withProfileText,
+  withShownSection,
+  withStep,
+} from '../model/desk-state.ts';
+import { stageLookOf } from '../model/programmer.ts';
+import { carryPlayback } from '../model/running-playback.ts';
+import { withScenes } from '../model/show-edits.ts';
+import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../model/show-labels.ts';
+import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
+import { Autosave } from './autosave.ts';
+import { CompanionLink } from './companion-link.ts';
+import { EngineHost } from './engine-host.ts';
+import { messageOf } from './message-of.ts';
+import { SavedLightingWorkspace } from './saved-workspace.ts';
+
+export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';
+
+/** The account's one show, and every way to change or play it. It goes on whichever workspace is in front. */
+export class LightingConsole implements Engine {
+  readonly state: Signal<DeskState>;
+  readonly statusText = new Signal('Lighting disabled');
+  readonly saved: SavedLightingWorkspace;
+  readonly autosave: Autosave;
+  readonly link: CompanionLink;
+  readonly engine = new EngineHost(this);
+  readonly #writer: StoreWriter;
+  readonly #outputKey: string;
+  readonly #stageLook = remembered(stageLookOf);
+
+  constructor(account: string, services: Services, writer: StoreWriter) {
+    this.#writer = writer;
+    this.#outputKey = autoOutputKey(account);
+    this.state = new Signal(newDesk(services.storage.get(this.#outputKey) !== 'off'));
+    this.saved = new SavedLightingWorkspace(services.storage, consoleStorageKey(account));
+    this.autosave = new Autosave(() => this.#write(), this.report);
+    this.link = new CompanionLink(this, services, account);
+    this.load();
+  }
+
+  get show(): LightingShow {
+    return this.state.get().show;
+  }
+
+  get workspace(): LightingWorkspaceState {
+    return this.state.get().workspace;
+  }
+
+  /** Every attribute of every light, before the masters. The same object until it changes. */
+  get stageLook(): LightingLook {
+    return this.#stageLook(this.show, this.engine.snapshot.get()?.look, this.workspace.programmer);
+  }
+
+  /** The status line. */
+  readonly report = (text: string): void => this.statusText.set(text);
+
+  /** Whether the work went through. Why it didn't stands in the status line. */
+  attempt(fallback: string, work: () => unknown): boolean {
+    try {
+      return work() !== false;
+    } catch (problem) {
+      this.report(messageOf(problem, fallback));
+      return false;
+    }
+  }
+
+  /** Begins with what is stored, and with the engine stopped. */
+  load(): void {
+    const fresh = newDesk(this.state.get().outputWanted);
+    try {
+      const saved = this.saved.read();
+      this.#put({ ...fresh, ...(saved && { show: saved.show, workspace: withProfileText(saved.workspace) }) });
+      this.autosave.text.set('Autosaved on this computer');
+      this.report(`${saved ? 'Saved lighting workspace restored' : 'New show'} / output disarmed`);
+    } catch (problem) {
+      this.#put({ ...fresh, recoveryNeeded: true });
+      this.report(`Saved show preserved, not overwritten: ${messageOf(problem, 'storage unavailable')}`);
+    }
+  }
+
+  async save(): Promise<void> {
+    if (this.state.get().recoveryNeeded) this.report(RECOVER_FIRST);
+    else if (!(await this.autosave.now())) this.report('Lighting workspace saved on this computer');
+  }
+
+  recoverSavedCopy(): Promise<void> {
+    return this.#recover(() => this.saved.recoverPreviousCopy(), 'Previous saved copy recovered; simulation disarmed');
+  }
+
+  startNewShow(): Promise<void> {
+    const show = newLightingShow();
+    return this.#recover(
+      () => this.saved.saveWithCorruptBackup(show).then(() => show),
+      'New show started; damaged copy preserved',
+    );
+  }
+
+  /** The programmer reaches the engine; the masters have setters of their own for that. */
+  setWorkspace(change: Partial<LightingWorkspaceState>): void {
+    const { programmer } = this.workspace;
+    this.#change({ workspace: { ...this.workspace, ...change } });
+    if (this.workspace.programmer !== programmer)
+      this.engine.send({ type: 'programmer', look: this.workspace.programmer });
+  }
+
+  /** A click that a later one with Shift counts from. */
+  setSelectionAnchor(selectionAnchor: string): void {
+    this.#change({ selectionAnchor });
+  }
+
+  readonly setMaster = (value: number): void => {
+    this.setWorkspace({ master: value });
+    this.engine.send({ type: 'master', value });
+  };
+
+  readonly setBlackout = (value: boolean): void => {
+    this.setWorkspace({ blackout: value });
+    this.engine.send({ type: 'blackout', value });
+  };
+
+  setGroupLevel(group: string, value: number): void {
+    this.setWorkspace({ groupLevels: { ...this.workspace.groupLevels, [group]: value } });
+    this.engine.send({ type: 'group-master', group, value });
+  }
+
+  /** What takes the stage takes it from the programmer too. */
+  readonly sendPlayback = (command: LightingEngineCommand): void => {
+    if (!this.state.get().engineEnabled) {
+      this.report('Enable lighting simulation first');
+      return;
+    }
+    if (['scene', 'cue', 'release'].includes(command.type)) this.setWorkspace({ programmer: {} });
+    this.engine.send(command);
+  };
+
+  startEngine(): void {
+    this.#change({ engineEnabled: true });
+  }
+
+  /** While output is wanted, the companion's next status starts it again. */
+  stopEngine(): void {
+    this.#change({ engineEnabled: false });
+  }
+
+  readonly chooseOutput = (outputWanted: boolean): void => {
+    this.#storeOutput(outputWanted);
+    this.#change({ outputWanted, ...(!outputWanted && { engineEnabled: false }) });
+    if (!outputWanted) this.report('DMX output off');
+  };
+
+  /** Any edit. Unless it only names or files something, the engine begins the show anew: dark, with an empty programmer. */
+  readonly commitShow = (show: LightingShow): boolean =>
+    this.attempt('Show could not be changed', () => this.#step(withStep(this.state.get(), checkedShow(show))));
+
+  readonly undoShow = (): void => this.#step(undone(this.state.get()));
+  readonly redoShow = (): void => this.#step(redone(this.state.get()));
+
+  /** A change of patch or profiles that keeps the levels. The engine stops, and so does output. */
+  commitDisarmed(show: LightingShow, change: Partial<LightingWorkspaceState> = {}): void {
+    const workspace = { ...this.workspace, ...change };
+    this.#change({ ...withStep(this.state.get(), checkedShow(show)), workspace, engineEnabled: false });
+  }
+
+  addSceneToLibrary(scene: LightingScene): void {
+    this.#change(withStep(this.state.get(), checkedShow(withScenes(this.show, [scene]))));
+    this.engine.send({ type: 'scene-library-add', scene });
+    const where = this.state.get().engineEnabled ? 'without interrupting current playback' : 'in show';
+    this.report(`Scene "${scene.name}" saved ${where}`);
+  }
+
+  /** An edit under which levels and playback go on. */
+  readonly saveLightingLibrary = (edited: LightingShow, fallback = 'Could not update lighting library'): boolean =>
+    this.attempt(fallback, () => {
+      const { show, playback } = carryPlayback(this.show, edited, this.engine.playback);
+      const data = validateLightingSnapshot({ show, workspace: fittedWorkspace(this.workspace, show), playback });
+      this.#refuseUnlessStorable(data.show);
+      const isNews = !sameShowIgnoringLabels(this.show, show);
+      this.#change(withStep(this.state.get(), data.show), isNews ? data : undefined);
+    });
+
+  /** No engine hears of the room. */
+  readonly saveRoomLayout = (show: LightingShow): boolean =>
+    this.attempt('Could not save room layout', () => {
+      refuseUnless(sameShowIgnoringLayout(this.show, show), 'Room editor can only change layout and aiming metadata');
+      this.#refuseUnlessStorable(checkedShow(show));
+      this.#change(withStep(this.state.get(), show));
+    });
+
+  /** Plays a cue list from that position. Its manual cues get follow times, as a step that can be undone. */
+  readonly seekTimeline = (listId: string, positionMs: number, paused: boolean): boolean =>
+    this.state.get().engineEnabled &&
+    this.attempt('Could not seek timeline', () => {
+      const workspace = { ...this.workspace, programmer: {} };
+      const { show, playback } = seekTimelinePlayback(this.show, listId, positionMs, paused);
+      const data = validateLightingSnapshot({ show, playback, workspace });
+      const isFilled = !sameContent(show.cueLists, this.show.cueLists);
+      this.#change({ ...(isFilled && withStep(this.state.get(), data.show)), workspace }, data);
+    });
+
+  /** Puts a snapshot's show, look and position in place, on the engine that runs. */
+  async recall(data: LightingSnapshotData, engineEnabled: boolean, outputWanted: boolean): Promise<void> {
+    const desk = this.state.get();
+    this.#storeOutput(outputWanted);
+    const setupDraftRevision = desk.setupDraftRevision + 1;
+    this.#change(
+      { ...withStep(desk, data.show), workspace: data.workspace, engineEnabled, outputWanted, setupDraftRevision },
+      data,
+    );
+    const failure = await this.autosave.now();
+    if (failure) throw new Refusal(failure);
+    this.report('Global snapshot recalled / lighting look and cue position restored');
+  }
+
+  close(): void {
+    this.autosave.flush();
+    this.engine.close();
+    this.link.drop();
+  }
+
+  #step(next: DeskState): void {
+    if (sameShowIgnoringLabels(this.show, next.show)) {
+      this.#change(next);
+      return;
+    }
+    this.#change({ ...next, workspace: { ...next.workspace, programmer: {}, groupLevels: {} } });
+    this.engine.send({ type: 'show', show: next.show });
+  }
+
+  #change(change: Partial<DeskState>, data?: LightingSnapshotData): void {
+    const { show, workspace } = this.state.get();
+    this.#put({ ...this.state.get(), ...change }, data);
+    const isNews = this.show !== show || this.workspace !== workspace;
+    if (isNews && !this.state.get().recoveryNeeded) this.autosave.changed();
+  }
+
+  #put(next: DeskState, data?: LightingSnapshotData): void {
+    const before = this.state.get();
+    const show = keep(before.show, next.show);
+    const fitted = show === before.show && !data ? next.workspace : fittedWorkspace(next.workspace, show);
+    const desk = { ...next, show, workspace: keep(before.workspace, withShownSection(fitted)) };
+    if (Object.entries(desk).some(([field, value]) => value !== Reflect.get(before, field))) this.state.set(desk);
+    this.engine.follow(data);
+  }
+
+  async #write(): Promise<void> {
+    await this.saved.saveLightingWorkspace(this.show, this.workspace);
+  }
+
+  #refuseUnlessStorable(show: LightingShow): void {
+    refuseUnless(!this.state.get().recoveryNeeded, 'Lighting workspace is not ready to save');
+    this.saved.textOf(show, this.workspace);
+  }
+
+  #storeOutput(wanted: boolean): void {
+    void this.#writer.write(this.#outputKey, wanted ? 'on' : 'off');
+  }
+
+  async #recover(store: () => Promise<LightingShow>, success: string): Promise<void> {
+    try {
+      const show = await store();
+      this.#put({ ...newDesk(this.state.get().outputWanted), show });
+      this.autosave.text.set('Autosaved on this computer');
+      this.report(success);
+    } catch (problem) {
+      this.report(messageOf(problem, 'Recovery failed'));
+    }
+  }
+}
+
+export const lightingConsole: EngineMaker<LightingConsole> = ({ account }, services, engines) =>
+  new LightingConsole(account.email, services, engines.get(storeWriter));

@@ -1,0 +1,106 @@
+import { isFlag, isText } from '../../../shared/check.ts';
+import { defaultConsoleWorkspace } from '../../../shared/lighting/console-workspace.ts';
+import type { LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
+import { newLightingShow } from '../../../shared/lighting/show.ts';
+import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
+import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
+import { storeWriter } from '../../shell/engine/store-writer.ts';
+import type { Engines } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { accountStorageKey } from '../../shell/stored.ts';
+import { setupDraftKey } from '../model/storage-keys.ts';
+import { type LightingConsole, lightingConsole, RECOVER_FIRST } from './lighting-console.ts';
+
+export type LightingSnapshotSection = {
+  readonly data: LightingSnapshotData;
+  readonly enabled: boolean;
+  readonly outputWanted: boolean;
+  readonly setupDraft?: Loose;
+};
+
+/** The lights' part in snapshots and project files. */
+export function registerLightingSection({ account }: Shell, { storage }: Services, engines: Engines): () => void {
+  const desk = engines.get(lightingConsole);
+  const draftKey = setupDraftKey(account.email);
+  adoptKeptShow(desk, storage, account.email);
+
+  function captureLightingSnapshot(): LightingSnapshotSection {
+    const { engineEnabled, outputWanted, recoveryNeeded } = desk.state.get();
+    refuseUnless(!recoveryNeeded, 'Lighting is not ready to save a global snapshot');
+    return {
+      data: presentData(desk),
+      enabled: engineEnabled,
+      outputWanted,
+      setupDraft: readDraft(storage.get(draftKey)),
+    };
+  }
+
+  function validateLightingSection(section: unknown): void {
+    const { data, enabled, outputWanted } = asRecord(section);
+    validateLightingSnapshot(data);
+    refuseUnless(isFlag(enabled) && isFlag(outputWanted), 'Invalid lighting output state');
+    refuseUnless(
+      !enabled || !desk.engine.companionEngine || desk.link.status.get()?.globalSnapshotSupport === true,
+      'Lighting helper needs the desktop update before live snapshot recall',
+    );
+    refuseUnless(!desk.state.get().recoveryNeeded, RECOVER_FIRST);
+  }
+
+  function restoreLightingSnapshot({
+    data,
+    enabled,
+    outputWanted,
+    setupDraft,
+  }: LightingSnapshotSection): Promise<void> {
+    if (setupDraft) void engines.get(storeWriter).write(draftKey, JSON.stringify(setupDraft));
+    return desk.recall(validateLightingSnapshot(data), enabled, outputWanted);
+  }
+
+  return engines.get(snapshotRegistry).register<LightingSnapshotSection>('lighting', {
+    capture: captureLightingSnapshot,
+    validate: validateLightingSection,
+    restore: restoreLightingSnapshot,
+    blank: () => ({
+      data: { show: newLightingShow(), workspace: defaultConsoleWorkspace() },
+      enabled: false,
+      outputWanted: false,
+      setupDraft: {},
+    }),
+  });
+}
+
+function presentData({ show, workspace, engine: { playback } }: LightingConsole): LightingSnapshotData {
+  if (!playback) return { show, workspace };
+  try {
+    validateLightingSnapshot({ show, workspace, playback });
+    return { show, workspace, playback };
+  } catch {
+    // The report is older than the last edit, after which nothing plays.
+    return { show, workspace };
+  }
+}
+
+/** A form that can't be read is empty: it must not refuse every project save. */
+function readDraft(stored: unknown): Loose {
+  try {
+    const draft: unknown = isText(stored) ? JSON.parse(stored) : stored;
+    return isRecord(draft) ? draft : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Earlier versions had no console, and kept the show of a project file only to pass it on. */
+function adoptKeptShow(desk: LightingConsole, storage: KeyValueStore, email: string): void {
+  const { data } = asRecord(storage.get(accountStorageKey('corvellan-kept-section-v1:lighting', email)));
+  if (data === undefined || desk.saved.text !== undefined) return;
+  desk.attempt('Saved lighting could not be read', () => {
+    const { show, workspace } = validateLightingSnapshot(data);
+    desk.saved.saveLightingWorkspace(show, workspace).catch(() => desk.autosave.changed());
+    desk.load();
+  });
+}

@@ -1,0 +1,107 @@
+import { discreteAttribute, type FixtureAttribute } from '../../../shared/lighting/attributes.ts';
+import { sceneLook } from '../../../shared/lighting/looks.ts';
+import { isDiscreteChoiceValue } from '../../../shared/lighting/named-ranges.ts';
+import { dropAttributeFromLook, removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
+import { nextSelection } from '../../shell/model/selection.ts';
+import { restoreManualChannels } from '../model/manual-lights.ts';
+import { lightsOf, withLevel } from '../model/programmer.ts';
+import { sceneFromStageLook } from '../model/scenes.ts';
+import { changeFixture } from '../model/show-edits.ts';
+import { newLightId } from './light-id.ts';
+import type { LightingConsole } from './lighting-console.ts';
+
+/** A click on a light's box among the listed ones: it toggles the light, or with Shift adds the range up to it. */
+export function clickFixture(desk: LightingConsole, id: string, listed: readonly string[], shiftKey: boolean): void {
+  const { selected } = desk.workspace;
+  const shown = nextSelection(selected, id, listed, desk.state.get().selectionAnchor, { shiftKey, toggle: true });
+  // What a search has hidden stays selected.
+  const hidden = selected.filter((one) => !listed.includes(one));
+  desk.setWorkspace({ selected: [...hidden, ...shown] });
+  if (!shiftKey) desk.setSelectionAnchor(id);
+}
+
+/** On each selected light, those of the levels that it has a channel for. */
+export function setProgrammerAttributes(
+  desk: LightingConsole,
+  levels: readonly (readonly [FixtureAttribute, number])[],
+): void {
+  const { selected, programmer } = desk.workspace;
+  const lights = lightsOf(desk.show, selected);
+  desk.setWorkspace({
+    programmer: levels.reduce((look, [attribute, level]) => withLevel(look, lights, attribute, level), programmer),
+  });
+}
+
+export const setProgrammerAttribute = (desk: LightingConsole, attribute: FixtureAttribute, level: number): void =>
+  setProgrammerAttributes(desk, [[attribute, level]]);
+
+/** Without a level, playback or the slot's home shows again. */
+export function setNamedChoice(
+  desk: LightingConsole,
+  fixtureId: string,
+  attribute: string,
+  level: number | undefined,
+): void {
+  const { selected, programmer } = desk.workspace;
+  const [light] = selected.includes(fixtureId) ? lightsOf(desk.show, [fixtureId]) : [];
+  const slot = light?.profile.discreteSlots?.find(({ slot }) => discreteAttribute(slot) === attribute);
+  if (!slot) return;
+  if (level !== undefined && !isDiscreteChoiceValue(slot, level)) {
+    desk.report('Unsupported named choice');
+    return;
+  }
+  const others = Object.entries(programmer[fixtureId] ?? {}).filter(([one]) => one !== attribute);
+  const levels = Object.fromEntries(level === undefined ? others : [...others, [attribute, level]]);
+  desk.setWorkspace({ programmer: { ...programmer, [fixtureId]: levels } });
+}
+
+export function deleteFader(desk: LightingConsole, attribute: FixtureAttribute): void {
+  desk.attempt('Fader deletion failed', () => {
+    const { selected, programmer } = desk.workspace;
+    const show = removeChannelFromFixtures(desk.show, selected, attribute, newLightId);
+    const left = new Set(show.fixtures.map(({ id }) => id));
+    desk.commitDisarmed(show, { programmer: dropAttributeFromLook(programmer, selected, attribute, left) });
+    desk.report('Fader deleted / other DMX addresses unchanged / output disarmed. Undo restores it.');
+  });
+}
+
+export function restoreMissingChannels(desk: LightingConsole, fixtureId: string): void {
+  desk.attempt('Could not restore channels', () => {
+    desk.commitDisarmed(restoreManualChannels(desk.show, fixtureId, newLightId()));
+    desk.report('Missing channel controls restored at zero / existing levels and addresses preserved');
+  });
+}
+
+export function setGroupDimmerChannel(
+  desk: LightingConsole,
+  fixtureId: string,
+  attribute: FixtureAttribute | undefined,
+): void {
+  const show = changeFixture(desk.show, fixtureId, { groupIntensityAttribute: attribute });
+  if (desk.saveLightingLibrary(show, 'Could not set group dimmer'))
+    desk.report('Group dimmer saved / current levels preserved');
+}
+
+/** Of the whole stage, whatever is selected. */
+export function saveNewScene(desk: LightingConsole): void {
+  desk.attempt('Scene could not be saved', () => {
+    const { sceneName, fadeMs, fadeCurve } = desk.workspace;
+    const scene = sceneFromStageLook(desk.show, desk.stageLook, sceneName, fadeMs, newLightId());
+    desk.addSceneToLibrary(fadeCurve === 'linear' ? scene : { ...scene, fadeCurve });
+  });
+}
+
+export function loadSceneIntoProgrammer(desk: LightingConsole, sceneId: string): void {
+  const programmer = sceneLook(desk.show, sceneId);
+  desk.setWorkspace({ selected: Object.keys(programmer), programmer });
+}
+
+/** A press on a scene's button: its lights come under the faders, and without an engine so do its levels. */
+export function recallScene(desk: LightingConsole, id: string): void {
+  if (desk.state.get().engineEnabled) {
+    desk.setWorkspace({ selected: Object.keys(sceneLook(desk.show, id)) });
+    desk.sendPlayback({ type: 'scene', id });
+  } else {
+    loadSceneIntoProgrammer(desk, id);
+  }
+}

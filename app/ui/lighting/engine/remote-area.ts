@@ -1,0 +1,126 @@
+import { remembered, steady } from '../../../shared/keep.ts';
+import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import type { Engines } from '../../shell/engines.ts';
+import {
+  catalogOf,
+  doByTable,
+  type RemoteArea,
+  type ScopeTable,
+  short,
+  stillThere,
+} from '../../shell/model/remote-area.ts';
+import { isTabShown } from '../../shell/model/tabs.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { groupLabel } from '../model/desk-state.ts';
+import {
+  applyRemoteChannelValue,
+  buildRemoteLightingCatalog,
+  listRemoteFixtureChannels,
+  remotePosition,
+} from '../model/remote-catalog.ts';
+import { lightingConsole } from './lighting-console.ts';
+
+const NO_TIMELINE = 'Choose a nonempty timeline';
+
+/** Scenes, masters, timelines and one light's channels. Nobody turns output on from afar. */
+export function lightingArea(shell: Shell, _: Services, engines: Engines): RemoteArea {
+  const desk = engines.get(lightingConsole);
+  const catalogOfShow = remembered(buildRemoteLightingCatalog);
+  let remoteFixtureId = '';
+
+  const isEnabled = () => isTabShown(shell.state.workspace, 'lighting') && desk.state.get().engineEnabled;
+  const playback = () => desk.engine.snapshot.get()?.playback;
+  const remoteFixture = () => {
+    const { fixtures } = desk.show;
+    return (fixtures.find(({ id }) => id === remoteFixtureId) ?? fixtures[0])?.id ?? '';
+  };
+  const timeline = (id: string) => {
+    const list = stillThere(desk.show.cueLists, id, NO_TIMELINE);
+    refuseUnless(list.cues.length > 0, NO_TIMELINE);
+    return list;
+  };
+  const seek = (id: string, position: number, paused: boolean) => {
+    if (!desk.seekTimeline(id, position, paused)) throw new Refusal(desk.statusText.get());
+  };
+  const pause = (listId: string, value: boolean) => {
+    refuseUnless(playback()?.listId === listId, 'Timeline changed; select the active timeline');
+    desk.sendPlayback({ type: 'pause', listId, value });
+  };
+
+  const commands: ScopeTable<'lighting'> = {
+    'light.master': ({ value }) => desk.setMaster(value),
+    'light.blackout': ({ value }) => desk.setBlackout(value),
+    'light.fixture.select'({ id }) {
+      remoteFixtureId = stillThere(desk.show.fixtures, id, 'Fixture is no longer available').id;
+    },
+    'light.channel'({ id, value, expected }) {
+      refuseUnless(expected === remoteFixture(), 'Remote fixture changed; select it again');
+      desk.setWorkspace({
+        programmer: applyRemoteChannelValue(desk.show, desk.workspace.programmer, expected, id, value),
+      });
+    },
+    'light.group'({ id, value, expected }) {
+      const group = showGroups(desk.show).find((_, index) => id === `group-${index}`);
+      refuseUnless(
+        group !== undefined && expected === short(groupLabel(group)),
+        'Group changed; refresh before adjusting',
+      );
+      desk.setGroupLevel(group, value);
+    },
+    'light.programmer.clear': () => desk.setWorkspace({ programmer: {} }),
+    'light.scene'({ id }) {
+      stillThere(desk.show.scenes, id, 'Scene is no longer available');
+      desk.sendPlayback({ type: 'scene', id });
+    },
+    'light.timeline.play': ({ id }) => seek(timeline(id).id, 0, false),
+    'light.timeline.seek'({ id, value }) {
+      refuseUnless(timeline(id).id === playback()?.listId, 'Timeline changed; start it before seeking');
+      seek(id, value, playback()?.paused ?? false);
+    },
+    'light.timeline.loop'({ id, value }) {
+      const looped = { ...timeline(id), loop: value };
+      const cueLists = desk.show.cueLists.map((list) => (list.id === id ? looped : list));
+      refuseUnless(desk.saveLightingLibrary({ ...desk.show, cueLists }), 'Could not save timeline loop');
+    },
+    'light.timeline.pause': ({ id }) => pause(id, true),
+    'light.timeline.resume': ({ id }) => pause(id, false),
+    'light.timeline.stop'({ id }) {
+      refuseUnless(id === undefined || id === playback()?.listId, 'Timeline changed; refresh before stopping');
+      desk.sendPlayback({ type: 'release', listId: id });
+    },
+  };
+
+  const handleLightingRemoteCommand: RemoteArea['execute'] = (command) => {
+    refuseUnless(isEnabled(), 'Enable lighting on the computer first');
+    return doByTable(commands, command);
+  };
+
+  return {
+    view: steady(() => {
+      const { show, workspace } = desk;
+      const report = desk.engine.snapshot.get();
+      const fixture = remoteFixture();
+      return {
+        name: 'Lighting console',
+        enabled: isEnabled(),
+        master: workspace.master,
+        blackout: workspace.blackout,
+        ...(report && { program: short(report.activeScene) }),
+        timeline: report?.playback.listId ?? '',
+        paused: report?.playback.paused ?? false,
+        ...catalogOfShow(show),
+        fixture,
+        channels: listRemoteFixtureChannels(show, fixture, workspace.programmer, report?.look),
+        groups: catalogOf(showGroups(show), (group, index) => ({
+          id: `group-${index}`,
+          name: groupLabel(group),
+          value: groupLevel(workspace.groupLevels, group),
+        })),
+        position: remotePosition(report?.timelineClock),
+      };
+    }),
+    execute: handleLightingRemoteCommand,
+  };
+}

@@ -1,0 +1,122 @@
+import { describe, expect, test } from 'vitest';
+import { sceneLook } from '../../../shared/lighting/looks.ts';
+import { parseLightingShow } from '../../../shared/lighting/parse-show.ts';
+import { genericManualProfile } from '../../../shared/lighting/profiles.ts';
+import { removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
+import { type LightingShow, newLightingShow } from '../../../shared/lighting/show.ts';
+import { light, smallRig } from '../testing/rig.ts';
+import { findFreeAddressRange, planFixtureBatch } from './batch-patch.ts';
+import { addManualLight, appendManualChannels, planQuickAddBatch, restoreManualChannels } from './manual-lights.ts';
+import { lightsOf } from './programmer.ts';
+import { withFixtures } from './show-edits.ts';
+import { showFileText } from './show-file.ts';
+
+const counting = () => {
+  let count = 0;
+  return () => `id-${++count}`;
+};
+const profileOf = (show: LightingShow, id: string) => lightsOf(show, [id])[0]?.profile;
+
+describe('a batch', () => {
+  const request = { profileId: 'generic-6', name: ' Wash ', group: 'Stage', count: 4, universe: 1 };
+
+  test('flows around what is patched, under ids that are free', () => {
+    const show = withFixtures(newLightingShow(), [light('patch-2', 'generic-4', 7)]);
+    expect(planFixtureBatch(show, request).map(({ id, name, address }) => [id, name, address])).toEqual([
+      ['patch-3', 'Wash 1', 1],
+      ['patch-4', 'Wash 2', 11],
+      ['patch-5', 'Wash 3', 17],
+      ['patch-6', 'Wash 4', 23],
+    ]);
+  });
+
+  test.each([
+    [{ count: 65 }, 'Choose between 1 and 64 lights per batch'],
+    [{ profileId: 'gone' }, 'Choose a fixture profile'],
+    [{ name: ' ' }, 'Light name must contain 1 to 150 characters'],
+    [{ address: 1.5 }, 'Starting address must be between 1 and 512'],
+    [{ address: 4 }, 'Wash 1 overlaps Wash at 1:4'],
+  ])('%o is refused', (change, message) => {
+    expect(() => planFixtureBatch(smallRig(), { ...request, ...change })).toThrow(message);
+  });
+});
+
+test('a free range is the first gap that is wide enough', () => {
+  const show = withFixtures(newLightingShow(), [light('b', 'generic-4', 9), light('a', 'generic-4', 1)]);
+  expect([4, 5, 500].map((footprint) => findFreeAddressRange(show, footprint, 1))).toEqual([5, 13, 13]);
+  expect(() => findFreeAddressRange(show, 501, 1)).toThrow('No free address range in this universe');
+});
+
+describe('manual lights', () => {
+  const request = { count: 8, lightCount: 2, address: 1, universe: 1, group: 'Stage', name: 'Par' };
+  const quickAdd = (change: object) => planQuickAddBatch(newLightingShow(), { ...request, ...change }, counting());
+
+  test.each([
+    ['Par', 2, ['Par 1', 'Par 2']],
+    ['Par 9', 2, ['Par 9', 'Par 10']],
+    ['Spot 007', 2, ['Spot 7', 'Spot 8']],
+    [' Spot 007', 1, ['Spot 007']],
+  ])('"%s" names %i', (name, lightCount, names) => {
+    expect(quickAdd({ name, lightCount }).show.fixtures.map((fixture) => fixture.name)).toEqual(names);
+  });
+
+  test('fill a universe to its last slot, and no further', () => {
+    expect(quickAdd({ lightCount: 64 }).show.fixtures.at(-1)?.address).toBe(505);
+    expect(() => quickAdd({ lightCount: 64, address: 2 })).toThrow('The whole batch must fit');
+  });
+
+  test('extending one leaves those alone that shared its profile, and may not run into them', () => {
+    const { show, fixtureId } = quickAdd({});
+    const extend = (address: number) =>
+      addManualLight(
+        show,
+        { ...request, mode: 'extend', fixtureId, count: 2, address },
+        { profile: 'wider', fixture: '' },
+      );
+    expect(() => extend(1)).toThrow('overlaps');
+    const extended = extend(100).show;
+    expect(extended.fixtures.map(({ id }) => profileOf(extended, id)?.footprint)).toEqual([10, 8]);
+  });
+
+  test.each([
+    [60, 1, 5, 'A manual light supports up to 64 channels'],
+    [10, 500, 4, 'These channels would exceed DMX address 512'],
+  ])('%i channels at %i take no %i more', (count, address, more, message) => {
+    const { show, fixtureId } = quickAdd({ count, address, lightCount: 1 });
+    expect(() => appendManualChannels(show, fixtureId, more, 'wider')).toThrow(message);
+  });
+
+  test('a deleted fader stays away when the light grows, and comes back when it is restored', () => {
+    const { show, fixtureId } = quickAdd({ count: 3, lightCount: 1 });
+    const grown = appendManualChannels(
+      removeChannelFromFixtures(show, [fixtureId], 'channel2', () => 'cut'),
+      fixtureId,
+      1,
+      'grown',
+    );
+    expect(profileOf(grown, fixtureId)?.channels.map(({ coarse }) => coarse)).toEqual([1, 3, 4]);
+    expect(profileOf(restoreManualChannels(grown, fixtureId, 'whole'), fixtureId)).toEqual({
+      ...genericManualProfile(4),
+      id: 'whole',
+    });
+  });
+});
+
+test('the export of a large show can be imported again', () => {
+  const { show, fixtureIds } = planQuickAddBatch(
+    newLightingShow(),
+    { count: 8, lightCount: 64, address: 1, universe: 1, group: 'Stage', name: 'Par' },
+    counting(),
+  );
+  const levels = Object.fromEntries(genericManualProfile(8).channels.map(({ attribute }) => [attribute, 0.5]));
+  const look = Object.fromEntries(fixtureIds.map((id) => [id, levels]));
+  const scenes = Array.from({ length: 200 }, (_, index) => ({
+    id: `s${index}`,
+    name: 'Scene',
+    fadeMs: 0,
+    favorite: false,
+    look,
+  }));
+  expect(showFileText(show)).toContain('\n  "name"');
+  expect(sceneLook(parseLightingShow(showFileText({ ...show, scenes })), 's199')).toEqual(look);
+});

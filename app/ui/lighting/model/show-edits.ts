@@ -1,0 +1,62 @@
+import { findFreeDmxAddress } from '../../../shared/lighting/fixtures.ts';
+import type { LightingScene, LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
+
+export const LONGEST_NAME = 160;
+
+export const changeFixture = (show: LightingShow, id: string, change: Partial<PatchedFixture>): LightingShow => ({
+  ...show,
+  fixtures: show.fixtures.map((fixture) => (fixture.id === id ? { ...fixture, ...change } : fixture)),
+});
+
+export const changeScene = (show: LightingShow, id: string, change: Partial<LightingScene>): LightingShow => ({
+  ...show,
+  scenes: show.scenes.map((scene) => (scene.id === id ? { ...scene, ...change } : scene)),
+});
+
+export const withFixtures = (show: LightingShow, fixtures: readonly PatchedFixture[]): LightingShow => ({
+  ...show,
+  fixtures: [...show.fixtures, ...fixtures],
+});
+
+export const withScenes = (show: LightingShow, scenes: readonly LightingScene[]): LightingShow => ({
+  ...show,
+  scenes: [...show.scenes, ...scenes],
+});
+
+export const copyName = (name: string): string => `${name} copy`.slice(0, LONGEST_NAME);
+
+/** At the first free address of its universe. */
+export function duplicateFixture(show: LightingShow, fixture: PatchedFixture, id: string): LightingShow {
+  const address = findFreeDmxAddress(show, fixture.profileId, fixture.universe);
+  return withFixtures(show, [{ ...fixture, id, name: copyName(fixture.name), address }]);
+}
+
+/** The middle of a light's cell in a grid over the plot, which begins again when it is full. */
+export const plotPlace = (index: number, columns: number, rows: number) => ({
+  x: ((index % columns) + 0.5) / columns,
+  y: ((Math.floor(index / columns) % rows) + 0.5) / rows,
+});
+
+/** One more light, at the first free address. */
+export function autoPatchFixture(
+  show: LightingShow,
+  light: Pick<PatchedFixture, 'id' | 'name' | 'group' | 'profileId' | 'universe'>,
+): LightingShow {
+  const address = findFreeDmxAddress(show, light.profileId, light.universe);
+  return withFixtures(show, [{ ...light, name: light.name.trim(), address, ...plotPlace(show.fixtures.length, 5, 3) }]);
+}
+
+/** The first name becomes the light's own group. */
+export function setFixtureGroups(show: LightingShow, id: string, names: readonly string[]): LightingShow {
+  const [group = '', ...groups] = new Set(names.filter(Boolean));
+  return changeFixture(show, id, { group, groups });
+}
+
+/** With every cue, MIDI mapping and marker that plays it. */
+export const deleteScene = (show: LightingShow, id: string): LightingShow => ({
+  ...show,
+  scenes: show.scenes.filter((scene) => scene.id !== id),
+  cueLists: show.cueLists.map((list) => ({ ...list, cues: list.cues.filter(({ sceneId }) => sceneId !== id) })),
+  midiBindings: show.midiBindings.filter(({ action }) => action.kind !== 'scene' || action.target !== id),
+  timeline: show.timeline.filter(({ sceneId }) => sceneId !== id),
+});

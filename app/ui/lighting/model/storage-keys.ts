@@ -1,0 +1,8 @@
+const keyOf = (prefix: string) => (email: string) => `${prefix}:${encodeURIComponent(email.toLowerCase())}`;
+
+/** The show with the console's working state; `:previous` and `:corrupt` stand beside it. */
+export const consoleStorageKey = keyOf('corvellan-lighting-v1');
+/** "on" or "off". */
+export const autoOutputKey = keyOf('corvellan-lighting-auto-output-v1');
+/** What was typed into "Add Lights". */
+export const setupDraftKey = keyOf('corvellan-lighting-setup-v1');

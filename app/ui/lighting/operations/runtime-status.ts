@@ -1,0 +1,5 @@
+import type { Operation } from '../../shell/operation.ts';
+
+export const setLightingActive: Operation<[active: boolean]> = (state, _, active) => ({
+  state: { ...state, lighting: { active } },
+});

@@ -1,0 +1,39 @@
+import { useEffect } from 'react';
+import { Disclosure } from '../../kit/index.ts';
+import { Slot } from '../../shell/views/slot.tsx';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import css from './lighting.module.css';
+import { useConsole, useWorkspace } from './use-desk.ts';
+
+export function FixtureProfilesSection() {
+  const desk = useConsole();
+  const open = useWorkspace('worksheetOpen');
+  return (
+    <Disclosure
+      title="Fixture Builder / create a custom profile"
+      open={open}
+      onToggle={({ currentTarget }) => desk.setWorkspace({ worksheetOpen: currentTarget.open })}
+    >
+      <Slot name="lighting-fixture-builder" />
+    </Disclosure>
+  );
+}
+
+export function SmartLightsSection() {
+  return <Slot name="lighting-smart-lights" />;
+}
+
+const SEARCH_MS = 5000;
+
+export function ConnectionsSection() {
+  const { link } = useConsole();
+  useEffect(() => {
+    const searching = setInterval(() => void link.connectCompanion(), SEARCH_MS);
+    return () => clearInterval(searching);
+  }, [link]);
+  return (
+    <div className={css.columns}>
+      <p className={css.note}>{useSignal(link.state).message}</p>
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { drawConsole } from '../../testing/draw-console.tsx';
+import { lighting } from '../index.ts';
+import { storeWith } from '../testing/console.ts';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByLabelText(name, { exact: true });
+const openSection = (name: string) => page.getByRole('tab', { name }).click();
+const patience = { timeout: 15_000 };
+
+async function drawLighting(storage = storeWith()) {
+  await page.viewport(1440, 960);
+  drawConsole([lighting], storage);
+  await expect.element(button('Blackout'), patience).toBeVisible();
+}
+
+test('a light is added, set, recorded and recalled, and its slots show it', async () => {
+  await drawLighting(createMemoryStore());
+  await openSection('Programmer');
+  await button('Quick add channels').click();
+  await field('First light starting address').fill('10');
+  await button('Add new light').click();
+  await field('Lighting engine / Output On when ready').click();
+  await field('Manual channel 2').fill('200');
+  await field('Fade (seconds)').fill('0');
+  await button('Save new scene').click();
+  await button('Clear programmer').click();
+  await button('New scene').click();
+
+  await openSection('Diagnostics');
+  await expect.element(page.getByTitle('Slot 11: 200'), patience).toBeVisible();
+  await button('Blackout').click();
+  await expect.element(page.getByTitle('Slot 11: 0'), patience).toBeVisible();
+});
+
+test('a refused address goes back, and Ctrl+Z takes back one that was accepted', async () => {
+  await drawLighting();
+  await openSection('Fixtures / Patch');
+  await field('Wash address').fill('513');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Invalid fixture patch')).toBeVisible();
+  await expect.element(field('Wash address')).toHaveValue(2);
+
+  await field('Wash address').fill('40');
+  await field('Select Wash').click();
+  await expect.element(field('Wash address')).toHaveValue(40);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field('Wash address')).toHaveValue(2);
+});
+
+test('scenes are filed by a folder’s button and by dragging', async () => {
+  await drawLighting();
+  await openSection('Programmer');
+  await field('Select scene Dawn').click();
+  await button('Folder from selected scenes').click();
+  await field('Scene folder name').fill('Worship');
+  await button('Save folder').click();
+  await expect.element(button('Sermon')).not.toBeInTheDocument();
+
+  await button('All scenes').click();
+  await userEvent.dragAndDrop(button('Sermon'), button('Open scene folder Worship'));
+  await expect.element(button('Dawn')).toBeVisible();
+  await expect.element(button('Sermon')).toBeVisible();
+});

@@ -1,0 +1,34 @@
+import { Button, EmptyState, Panel } from '../../kit/index.ts';
+import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { GroupMasters } from './group-masters.tsx';
+import { NamedStaticChoices } from './named-static-choices.tsx';
+import { useConsole, useDesk } from './use-desk.ts';
+
+export function LiveSection() {
+  const desk = useConsole();
+  const isEmpty = useDesk(({ show }) => show.fixtures.length === 0);
+  const hasStageView = useSlotIsFilled('lighting-stage');
+  return (
+    <>
+      {isEmpty && (
+        <EmptyState
+          title="No lights yet"
+          action={
+            <Button tone="primary" onClick={() => desk.setWorkspace({ section: 'Fixtures / Patch' })}>
+              Add lights
+            </Button>
+          }
+        >
+          Tell the console which lights hang at which DMX address.
+        </EmptyState>
+      )}
+      <GroupMasters open={false} />
+      <NamedStaticChoices />
+      {hasStageView && (
+        <Panel title="3D Stage view" style={{ flex: '1 0 360px' }}>
+          <Slot name="lighting-stage" />
+        </Panel>
+      )}
+    </>
+  );
+}

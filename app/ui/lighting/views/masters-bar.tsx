@@ -1,0 +1,46 @@
+import { Button, Slider } from '../../kit/index.ts';
+import css from './lighting.module.css';
+import { useConsole, useDesk, useReport, useWorkspace } from './use-desk.ts';
+
+/** In the same place in every section. */
+export function MastersBar() {
+  const desk = useConsole();
+  const percent = Math.round(useWorkspace('master') * 100);
+  const blackout = useWorkspace('blackout');
+  const scene = useReport((report) => report?.activeScene);
+  return (
+    <div className={css.masters}>
+      <Slider
+        label="Grand master"
+        aria-label="Lighting grand master"
+        data-default-value={100}
+        value={percent}
+        reading={`${percent}%`}
+        style={{ flex: '0 1 320px' }}
+        onChange={({ target }) => desk.setMaster(target.valueAsNumber / 100)}
+      />
+      <p className={css.playing} data-playing={Boolean(scene)}>
+        {scene || 'No active scene'}
+      </p>
+      <Button
+        size="large"
+        data-midi-learn="true"
+        disabled={!useDesk(({ engineEnabled }) => engineEnabled)}
+        onClick={() => desk.sendPlayback({ type: 'release' })}
+      >
+        Release playback
+      </Button>
+      <Button
+        size="large"
+        tone="mute"
+        pressed={blackout}
+        data-midi-learn="true"
+        data-midi-id="lighting-blackout-toggle"
+        style={{ width: 164 }}
+        onClick={() => desk.setBlackout(!blackout)}
+      >
+        {blackout ? 'Restore (0.5s fade)' : 'Blackout'}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,114 @@
+import { UNIVERSES } from '../../../../shared/lighting/show.ts';
+import {
+  Button,
+  CheckBox,
+  Column,
+  Disclosure,
+  NumberField,
+  Panel,
+  Row,
+  Select,
+  Slider,
+  TextField,
+} from '../../../kit/index.ts';
+import { patchSingleFixture } from '../../engine/patch-edits.ts';
+import { changeFixture, LONGEST_NAME } from '../../model/show-edits.ts';
+import common from '../lighting.module.css';
+import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
+import css from './patch.module.css';
+import { PatchTable } from './patch-table.tsx';
+
+export function PatchSection() {
+  const advanced = useWorkspace('advanced');
+  return (
+    <div className={css.patch}>
+      <Panel title="New lights">
+        <SingleFixturePatch />
+        {advanced && <PlotPlaces />}
+      </Panel>
+      <PatchTable />
+    </div>
+  );
+}
+
+function SingleFixturePatch() {
+  const desk = useConsole();
+  const profiles = useDesk(({ show }) => show.profiles);
+  return (
+    <Disclosure title="Advanced single-fixture patch" open>
+      <Column gap={8}>
+        <TextField
+          label="Name"
+          maxLength={LONGEST_NAME}
+          value={useWorkspace('fixtureName')}
+          onChange={({ target }) => desk.setWorkspace({ fixtureName: target.value })}
+        />
+        <TextField
+          label="Group"
+          maxLength={LONGEST_NAME}
+          value={useWorkspace('group')}
+          onChange={({ target }) => desk.setWorkspace({ group: target.value })}
+        />
+        <Row>
+          <Select
+            grow
+            label="Profile"
+            value={useWorkspace('profileId')}
+            onChange={({ target }) => desk.setWorkspace({ profileId: target.value })}
+          >
+            {profiles.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+          <NumberField
+            label="Universe"
+            min={1}
+            max={UNIVERSES}
+            value={useWorkspace('universe')}
+            style={{ width: 64 }}
+            onValue={(typed) => desk.setWorkspace({ universe: Math.round(typed) })}
+          />
+        </Row>
+        <Button onClick={() => patchSingleFixture(desk)}>Auto-patch fixture</Button>
+      </Column>
+    </Disclosure>
+  );
+}
+
+/** Where the selected lights stand in the plot, and which way they turn. */
+function PlotPlaces() {
+  const desk = useConsole();
+  return useSelectedLights().map(({ fixture }) => {
+    const change = (fields: Partial<typeof fixture>) => desk.commitShow(changeFixture(desk.show, fixture.id, fields));
+    return (
+      <fieldset key={fixture.id} className={common.group}>
+        <legend>{fixture.name}</legend>
+        {(['x', 'y'] as const).map((axis) => (
+          <Slider
+            key={axis}
+            label={`Stage ${axis.toUpperCase()}`}
+            max={1}
+            step={0.01}
+            value={fixture[axis]}
+            reading={fixture[axis].toFixed(2)}
+            onChange={({ target }) => change({ [axis]: target.valueAsNumber })}
+          />
+        ))}
+        <Row gap={16}>
+          <CheckBox
+            label="Invert pan"
+            checked={fixture.invertPan ?? false}
+            onChange={({ target }) => change({ invertPan: target.checked })}
+          />
+          <CheckBox
+            label="Invert tilt"
+            checked={fixture.invertTilt ?? false}
+            onChange={({ target }) => change({ invertTilt: target.checked })}
+          />
+        </Row>
+      </fieldset>
+    );
+  });
+}

@@ -1,0 +1,67 @@
+import { isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
+import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
+import { Button, Grid, Notice, Select } from '../../../kit/index.ts';
+import { restoreMissingChannels, setGroupDimmerChannel } from '../../engine/programmer-edits.ts';
+import { isManualProfile } from '../../model/manual-lights.ts';
+import { hasManualChannels, manualPreviewOnly } from '../../model/programmer.ts';
+import css from '../lighting.module.css';
+import { useCompanionStatus, useConsole, useShow } from '../use-desk.ts';
+
+/** What the selected lights need whose channels have no known function. */
+export function ManualLights({ lights }: { readonly lights: readonly PatchedLight[] }) {
+  const desk = useConsole();
+  const show = useShow();
+  const previewOnly = useCompanionStatus((status) => manualPreviewOnly(show, status));
+  if (!hasManualChannels(show)) return null;
+  const incomplete = lights.filter(
+    ({ profile }) => isManualProfile(profile) && profile.channels.length < profile.footprint,
+  );
+  return (
+    <>
+      {incomplete.map(({ fixture: { id, name }, profile }) => (
+        <Notice
+          key={id}
+          tone="warn"
+          action={<Button onClick={() => restoreMissingChannels(desk, id)}>Restore missing channels for {name}</Button>}
+        >
+          {name}: {profile.channels.length} controls across {profile.footprint} DMX channels. Some channel controls were
+          removed.
+        </Notice>
+      ))}
+      <p className={css.note}>
+        Manual DMX channels: saved fader levels are restored with output disarmed.{' '}
+        {previewOnly
+          ? 'Update the local companion for physical manual-channel output; this page currently previews only.'
+          : 'Enable the engine, then use MIDI / Connections to Arm USB output. Blackout zeros all manual channels.'}
+      </p>
+      <Grid least={220}>
+        {lights.map((light) => (
+          <GroupDimmer key={light.fixture.id} {...light} />
+        ))}
+      </Grid>
+    </>
+  );
+}
+
+function GroupDimmer({ fixture, profile }: PatchedLight) {
+  const desk = useConsole();
+  const channels = profile.channels.filter(({ attribute }) => isManualChannelAttribute(attribute));
+  if (channels.length === 0) return null;
+  const choose = (value: string) =>
+    setGroupDimmerChannel(desk, fixture.id, channels.find(({ attribute }) => attribute === value)?.attribute);
+  return (
+    <Select
+      label={`Group dimmer for ${fixture.name}`}
+      aria-label={`${fixture.name} group dimmer channel`}
+      value={fixture.groupIntensityAttribute ?? ''}
+      onChange={({ target }) => choose(target.value)}
+    >
+      <option value="">Choose the light’s dimmer channel…</option>
+      {channels.map(({ attribute, coarse }) => (
+        <option key={attribute} value={attribute}>
+          CH {coarse} / {profile.faders?.[attribute]?.label ?? 'manual channel'}
+        </option>
+      ))}
+    </Select>
+  );
+}

@@ -1,0 +1,232 @@
+import { useState } from 'react';
+import { type PatchedLight, patchedLights, showGroups } from '../../../../shared/lighting/fixtures.ts';
+import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { newLightId } from '../../engine/light-id.ts';
+import { messageOf } from '../../engine/message-of.ts';
+import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
+import {
+  addManualLight,
+  findFreeManualAddress,
+  isManualProfile,
+  MOST_LIGHTS,
+  MOST_MANUAL_CHANNELS,
+  planQuickAddBatch,
+} from '../../model/manual-lights.ts';
+import { LONGEST_NAME } from '../../model/show-edits.ts';
+import { FormDialog } from '../dialogs/form-dialog.tsx';
+import css from '../lighting.module.css';
+import { useConsole, useShow } from '../use-desk.ts';
+
+type Form = {
+  readonly mode: 'new' | 'extend';
+  readonly fixtureId: string;
+  readonly count: number;
+  readonly lightCount: number;
+  readonly name: string;
+  readonly universe: number;
+  readonly address: number;
+  /** Empty: the new group. */
+  readonly group: string;
+  readonly newGroup: string;
+};
+
+const USUAL_CHANNELS = 4;
+
+const namedGroups = (show: LightingShow) => showGroups(show).filter(Boolean);
+
+const extendableLights = (show: LightingShow) =>
+  patchedLights(show).filter(({ profile }) => isManualProfile(profile) && profile.footprint < MOST_MANUAL_CHANNELS);
+
+/** What the form takes over from a light that is to be extended. */
+const placeOf = (show: LightingShow, { fixture: { id, address, universe, group } }: PatchedLight) => ({
+  fixtureId: id,
+  address,
+  universe,
+  group: group || (namedGroups(show)[0] ?? ''),
+});
+
+function firstForm(show: LightingShow, selected: readonly string[]): Form {
+  const lights = extendableLights(show);
+  const light = lights.find(({ fixture }) => selected.length === 1 && selected[0] === fixture.id) ?? lights.at(-1);
+  const common = { lightCount: 1, name: `Light ${show.fixtures.length + 1}`, newGroup: 'Stage' };
+  if (light) {
+    const count = Math.min(USUAL_CHANNELS, MOST_MANUAL_CHANNELS - light.profile.footprint);
+    return { ...common, mode: 'extend', count, ...placeOf(show, light) };
+  }
+  const form = {
+    ...common,
+    mode: 'new',
+    fixtureId: '',
+    count: USUAL_CHANNELS,
+    universe: 1,
+    group: namedGroups(show)[0] ?? '',
+  } as const;
+  try {
+    return { ...form, address: findFreeManualAddress(show, USUAL_CHANNELS, 1) };
+  } catch {
+    return { ...form, address: 1 };
+  }
+}
+
+/** Manual lights in one go, or more channels for one of them. */
+export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
+  const desk = useConsole();
+  const show = useShow();
+  const [form, setForm] = useState(() => firstForm(show, desk.workspace.selected));
+  const [error, setError] = useState('');
+  const { mode, count, lightCount, address, universe } = form;
+  const isNew = mode === 'new';
+  const lights = extendableLights(show);
+  const light = lights.find(({ fixture }) => fixture.id === form.fixtureId);
+  const footprint = isNew ? 0 : (light?.profile.footprint ?? 0);
+
+  const type = (fields: Partial<Form>) => setForm((before) => ({ ...before, ...fields }));
+  const change = (fields: Partial<Form>) => {
+    type(fields);
+    setError('');
+  };
+  const attempt = (work: () => void) => {
+    try {
+      work();
+    } catch (problem) {
+      setError(messageOf(problem, 'Could not add light'));
+    }
+  };
+  const extend = (id: string) => {
+    const chosen = lights.find(({ fixture }) => fixture.id === id);
+    if (chosen) change({ mode: 'extend', ...placeOf(show, chosen) });
+  };
+  const beginNew = () => {
+    change({ mode: 'new' });
+    attempt(() => type({ address: findFreeManualAddress(show, count, universe) }));
+  };
+  const add = () => {
+    const request = { ...form, group: form.group || form.newGroup };
+    if (isNew) {
+      const added = planQuickAddBatch(show, request, newLightId);
+      desk.commitDisarmed(added.show, { selected: added.fixtureIds });
+      desk.report(`${lightCount} light(s) added / group and patch saved / output disarmed`);
+    } else {
+      const extended = addManualLight(show, request, { profile: newLightId(), fixture: newLightId() });
+      desk.commitDisarmed(extended.show, { selected: [extended.fixtureId] });
+      desk.report('Channels added / group and patch saved / existing levels preserved / output disarmed');
+    }
+    onClose();
+  };
+
+  const newLabel = lightCount > 1 ? `Add ${lightCount} lights` : 'Add new light';
+  const mostLights = Math.max(
+    1,
+    Math.min(MOST_LIGHTS - show.fixtures.length, Math.floor((SLOTS + 1 - address) / Math.max(1, count))),
+  );
+  const whole = { grow: true, loose: true, required: true, min: 1 };
+  return (
+    <FormDialog
+      title="Quick add lights and channels"
+      name="Quick add channels"
+      width={520}
+      submit={isNew ? newLabel : 'Add channels'}
+      error={error}
+      onSubmit={() => attempt(add)}
+      onClose={onClose}
+    >
+      <Row>
+        <Select
+          grow
+          label="Add as"
+          value={mode}
+          onChange={({ target }) => (target.value === 'new' ? beginNew() : extend(form.fixtureId))}
+        >
+          <option value="new">A new light</option>
+          <option value="extend" disabled={!light}>
+            Extra channels on a previous light
+          </option>
+        </Select>
+        {isNew ? (
+          <TextField
+            grow
+            label="Light name"
+            required
+            maxLength={LONGEST_BASE_NAME}
+            value={form.name}
+            onChange={({ target }) => type({ name: target.value })}
+          />
+        ) : (
+          <Select grow label="Previous light" value={form.fixtureId} onChange={({ target }) => extend(target.value)}>
+            {lights.map(({ fixture: { id, name } }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </Select>
+        )}
+      </Row>
+      {!isNew && (
+        <p className={css.note}>
+          Extra channels follow CH {footprint}. The starting address is this light’s first DMX channel. Existing levels
+          stay; new channels start at zero.
+        </p>
+      )}
+      <Row>
+        <NumberField
+          {...whole}
+          label={isNew ? 'Channels per light' : 'Channels to add'}
+          max={MOST_MANUAL_CHANNELS - footprint}
+          value={count}
+          onValue={(count) => change({ count })}
+        />
+        {isNew && (
+          <NumberField
+            {...whole}
+            label="Number of lights"
+            max={mostLights}
+            value={lightCount}
+            onValue={(lightCount) => change({ lightCount })}
+          />
+        )}
+      </Row>
+      <Row>
+        <NumberField
+          {...whole}
+          label={isNew ? 'First light starting address' : 'Light starting address'}
+          max={SLOTS}
+          value={address}
+          onValue={(address) => change({ address })}
+        />
+        <NumberField
+          {...whole}
+          label="Universe"
+          max={UNIVERSES}
+          value={universe}
+          onValue={(universe) => type({ universe })}
+        />
+      </Row>
+      <Row>
+        <Select grow label="Group" value={form.group} onChange={({ target }) => change({ group: target.value })}>
+          {namedGroups(show).map((group) => (
+            <option key={group} value={group}>
+              {group}
+            </option>
+          ))}
+          <option value="">Create new group…</option>
+        </Select>
+        {!form.group && (
+          <TextField
+            grow
+            label="New group name"
+            required
+            maxLength={LONGEST_NAME}
+            value={form.newGroup}
+            onChange={({ target }) => type({ newGroup: target.value })}
+          />
+        )}
+      </Row>
+      <p className={css.note}>
+        Uses DMX addresses {address}–{address + (isNew ? count * lightCount : footprint + count) - 1}.{' '}
+        {isNew && `${lightCount} light(s), ${count} channels each, placed consecutively. `}
+        Overlaps and the whole batch are checked before saving.
+      </p>
+    </FormDialog>
+  );
+}
