@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
 import { Button, Grid, Notice, Select } from '../../../kit/index.ts';
@@ -43,7 +44,7 @@ export function ManualLights({ lights }: { readonly lights: readonly PatchedLigh
   );
 }
 
-function GroupDimmer({ fixture, profile }: PatchedLight) {
+const GroupDimmer = memo(({ fixture, profile }: PatchedLight) => {
   const desk = useConsole();
   const channels = profile.channels.filter(({ attribute }) => isManualChannelAttribute(attribute));
   if (channels.length === 0) return null;
@@ -64,4 +65,4 @@ function GroupDimmer({ fixture, profile }: PatchedLight) {
       ))}
     </Select>
   );
-}
+});

@@ -32,12 +32,11 @@ function FadersPanel() {
   const desk = useConsole();
   const lights = useSelectedLights();
   const attributes = useMemo(() => selectedAttributes(lights), [lights]);
-  const holdsLevels = useDesk(({ workspace }) => Object.keys(workspace.programmer).length > 0);
+  const held = useDesk(({ workspace }) => Object.keys(workspace.programmer).length);
   const tools = (
     <>
       {lights.some(hasRgb) && <ColorPicker />}
       <Button
-        pressed={holdsLevels || undefined}
         title="Faders that were moved hold their level over every scene, until this lets go of them"
         onClick={() => desk.setWorkspace({ programmer: {} })}
       >
@@ -46,7 +45,10 @@ function FadersPanel() {
     </>
   );
   return (
-    <Panel title="Programmer" tools={tools}>
+    <Panel
+      title={held > 0 ? `Programmer holds ${held} ${held === 1 ? 'light' : 'lights'}` : 'Programmer'}
+      tools={tools}
+    >
       <FaderBank lights={lights} attributes={attributes} />
       <ManualLights lights={lights} />
       <NamedStaticChoices />
