@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { setLightingActive } from '../../lighting/operations/runtime-status.ts';
 import { withCompositor } from '../../program/operations/composition.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { currentProjectData } from '../../shell/project-data.ts';
@@ -80,6 +81,14 @@ test('it waits while the Compositor’s tab is put away', () => {
   shell.run((state) => changeWorkspace(state, { hiddenTabs: [] }));
   frames(50);
   expect(time()).toBe(2);
+});
+
+test('it runs behind a tab that is put away while the lights are active', () => {
+  const { shell, frames, time } = open();
+  shell.run((state) => changeWorkspace(state, { hiddenTabs: ['compositor'] }));
+  shell.run(setLightingActive, true);
+  frames(50);
+  expect(time()).toBe(1);
 });
 
 test('a project that is saved meanwhile holds the playhead where it has come to', () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setLightingActive } from '../../lighting/operations/runtime-status.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -166,4 +167,10 @@ test.each([
   if (!saves) disk.save.mockResolvedValueOnce(undefined);
   expect(await menu.prepareForUpdate()).toBe(ready);
   expect(disk.save).toHaveBeenCalledTimes(Number(idle[0]));
+});
+
+test('active lights hold back an update, but no other project', async () => {
+  const { menu, world } = all;
+  world.shell.run(setLightingActive, true);
+  expect([await menu.prepareForUpdate(), menu.isAtRest()]).toEqual([false, true]);
 });
