@@ -1,9 +1,30 @@
 import { useState } from 'react';
-import { Fader, Meter, Panel, ParameterKnob, Row } from '../index.ts';
+import type { CurveBand } from '../eq-response.ts';
+import { EqCurve, Fader, Meter, Panel, ParameterKnob, Row } from '../index.ts';
 import { States, states } from './states.tsx';
 
 const steady = (db: number) => ({ get: () => db, subscribe: () => () => {} });
 const levels = [steady(-20), steady(-8), steady(-1)];
+
+const voice: readonly CurveBand[] = [
+  { enabled: true, type: 'highpass', frequency: 90, gain: 0, q: 0.7 },
+  { enabled: true, type: 'peaking', frequency: 300, gain: -6, q: 1.2 },
+  { enabled: true, type: 'highshelf', frequency: 6000, gain: 4, q: 0.7 },
+];
+
+function Equaliser() {
+  const [bands, setBands] = useState(voice);
+  const [selected, select] = useState(1);
+  return (
+    <EqCurve
+      bands={bands}
+      selected={selected}
+      onSelect={select}
+      onBand={(index, change) => setBands(bands.map((band, at) => (at === index ? { ...band, ...change } : band)))}
+      onAdd={(place) => setBands([...bands, { ...place, enabled: true, type: 'peaking', q: 1 }])}
+    />
+  );
+}
 
 export function SoundControls() {
   const [level, setLevel] = useState(0.8);
@@ -56,6 +77,7 @@ export function SoundControls() {
       {levels.map((source) => (
         <Meter key={source.get()} aria-label="Peak" lying source={source} level={Number} />
       ))}
+      <Equaliser />
     </Panel>
   );
 }
