@@ -103,7 +103,7 @@ export class BuiltinRack {
     this.#stopFollowing = undefined;
   }
 
-  disconnect(): void {
+  close(): void {
     for (const stripId of [...this.#attached.keys()]) this.detach(stripId);
   }
 

@@ -128,11 +128,15 @@ function silenceUntil(time: number, into: AudioNode): ConstantSourceNode {
 function release(stages: readonly InsertStage[], links: readonly Link[]): void {
   for (const { from, gain } of links) {
     gain.disconnect();
-    try {
-      from.disconnect(gain);
-    } catch {
-      // The strip has let go of everything already.
-    }
+    unplug(from, gain);
   }
   for (const stage of stages) stage.close();
+}
+
+export function unplug(from: AudioNode, to: AudioNode): void {
+  try {
+    from.disconnect(to);
+  } catch {
+    // It has let go of everything already.
+  }
 }

@@ -29,11 +29,32 @@ export type EffectLibraryItem = {
   readonly instrument?: boolean;
 };
 
+/** The first that matches holds. */
+const signs: readonly (readonly [EffectCategory, RegExp])[] = [
+  ['EQ', /\b(eq|equali[sz]er|parametric)\b|pro[- ]?q/],
+  ['Pitch', /vocal.?tune|pitch/],
+  ['Compressors', /compress|\bcomp\b|pro[- ]?c/],
+  ['Dynamics', /\bgate\b|denoise|noise reduction|expander|de-?ess|limiter|maximizer|dynamics/],
+  ['Reverb', /reverb|\bverb\b|room|hall|plate/],
+  ['Delay', /delay|echo|ping.pong/],
+  ['Modulation', /chorus|flang|phas|tremolo|vibrato|rotary|modulat/],
+  ['Color & distortion', /excit|saturat|distort|overdrive|bitcrush|tape/],
+  ['Stereo', /stereo|width|pan|imager/],
+  ['Filters', /filter|wah/],
+];
+
+/** A guess from its name. */
+export const categorizePlugin = (name: string): EffectCategory =>
+  signs.find(([, sign]) => sign.test(name.toLowerCase()))?.[0] ?? 'Other';
+
 const known = (category: unknown): EffectCategory => (isOneOf(effectCategoryOrder)(category) ? category : 'Other');
 const placeOf = ({ category }: EffectLibraryItem): number => effectCategoryOrder.indexOf(known(category));
 
 /** Those that hold every word. The program's own come first, and among equals a name that begins as it was typed. */
-export function searchEffectLibrary(items: readonly EffectLibraryItem[], query: string): readonly EffectLibraryItem[] {
+export function searchEffectLibrary<Item extends EffectLibraryItem>(
+  items: readonly Item[],
+  query: string,
+): readonly Item[] {
   const typed = query.trim().toLowerCase();
   const words = typed.split(/\s+/);
   const isPlugin = ({ source }: EffectLibraryItem) => Number(source === 'VST3');
@@ -53,11 +74,11 @@ export function searchEffectLibrary(items: readonly EffectLibraryItem[], query: 
 }
 
 /** As the library shows them: category by category. */
-export function filterEffectLibrary(
-  items: readonly EffectLibraryItem[],
+export function filterEffectLibrary<Item extends EffectLibraryItem>(
+  items: readonly Item[],
   query: string,
   filter: EffectLibraryFilter = 'All',
-): readonly EffectLibraryItem[] {
+): readonly Item[] {
   const filed = items.map((item) => ({ ...item, category: item.instrument ? 'Instruments' : known(item.category) }));
   const passes = ({ category, source }: EffectLibraryItem) =>
     filter === 'VST3 Instruments'

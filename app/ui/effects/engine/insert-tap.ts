@@ -1,0 +1,51 @@
+import { gainToDb } from '../../../shared/decibels.ts';
+import { type InsertGraph, unplug } from './insert-graph.ts';
+
+const SAMPLES = 2048;
+const SPECTRUM_POINTS = 180;
+export const METER_FLOOR = -90;
+
+/** All in dB. `spectrum`: of what goes out, evenly over the octaves from 20 Hz to 20 kHz. */
+export type InsertLevels = {
+  readonly input: number;
+  readonly output: number;
+  readonly reduction: number;
+  readonly spectrum: readonly number[];
+};
+
+/** Listens before and behind a chain. It is there only while somebody looks: a strip pays for no meters that nobody sees. */
+export class InsertTap {
+  readonly graph: InsertGraph;
+  readonly #pre: AnalyserNode;
+  readonly #post: AnalyserNode;
+  readonly #samples = new Float32Array(SAMPLES);
+  readonly #bins = new Float32Array(SAMPLES / 2);
+
+  constructor(graph: InsertGraph) {
+    this.graph = graph;
+    this.#pre = new AnalyserNode(graph.input.context, { fftSize: SAMPLES });
+    this.#post = new AnalyserNode(graph.input.context, { fftSize: SAMPLES });
+    graph.input.connect(this.#pre);
+    graph.output.connect(this.#post);
+  }
+
+  read(): InsertLevels {
+    this.#post.getFloatFrequencyData(this.#bins);
+    const spectrum = Array.from({ length: SPECTRUM_POINTS }, (_, point) => {
+      const hertz = 20 * 1000 ** (point / (SPECTRUM_POINTS - 1));
+      return this.#bins[Math.round((hertz / this.#post.context.sampleRate) * SAMPLES)] ?? METER_FLOOR;
+    });
+    const reduction = this.graph.reduction();
+    return { input: this.#peak(this.#pre), output: this.#peak(this.#post), reduction, spectrum };
+  }
+
+  close(): void {
+    unplug(this.graph.input, this.#pre);
+    unplug(this.graph.output, this.#post);
+  }
+
+  #peak(analyser: AnalyserNode): number {
+    analyser.getFloatTimeDomainData(this.#samples);
+    return Math.max(METER_FLOOR, gainToDb(this.#samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)));
+  }
+}

@@ -1,0 +1,187 @@
+import { Power, Redo2, Undo2 } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useMemo } from 'react';
+import { Button, Icon, Notice, Row, Select } from '../../kit/index.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import type { BuiltinRack } from '../engine/builtin-rack.ts';
+import { type BuiltinInsert, type EffectValues, effectValues } from '../model/builtin-insert.ts';
+import { effectCatalog, parametersOf } from '../model/effect-catalog.ts';
+import { bandValues, eqBands } from '../model/eq-bands.ts';
+import { effectFamily, isCoreProcessor, type ProcessorKind, shortName } from '../model/processors.ts';
+import { startingPoints } from '../model/starting-points.ts';
+import { EffectCurve } from './effect-curve.tsx';
+import { EqEditor } from './eq-editor.tsx';
+import { InsertMeters } from './insert-meters.tsx';
+import { ParameterControl } from './parameter-control.tsx';
+import css from './processor-editor.module.css';
+import { RestorationPanel } from './restoration-panel.tsx';
+import { SteppedField } from './stepped-field.tsx';
+import { useInsertEditing } from './use-insert-editing.ts';
+import { useChain } from './use-rack.ts';
+
+/** `instance`: an insert's id, or the key of one of the channel's own processors. `label`: the strip's name. */
+export type ProcessorSelection = { readonly id: string; readonly instance: string; readonly label: string };
+
+type EditorProps = { readonly rack: BuiltinRack; readonly selection: ProcessorSelection };
+
+/** The front panel of one processor. Its children are the controls of a channel's own. */
+export function ProcessorEditor({ children, ...editor }: EditorProps & { readonly children?: ReactNode }) {
+  const { id, instance } = editor.selection;
+  const insert = useChain(editor.rack, id).find((one) => one.id === instance);
+  if (insert) return <InsertEditor key={`${id}:${instance}`} {...editor} insert={insert} />;
+  return (
+    isCoreProcessor(instance) && (
+      <FrontPanel key={`${id}:${instance}`} {...editor} kind={instance}>
+        {children}
+      </FrontPanel>
+    )
+  );
+}
+
+type FrontPanelProps = EditorProps &
+  Omit<ComponentProps<'article'>, 'className'> & {
+    readonly kind: ProcessorKind;
+    readonly power?: ReactNode;
+    readonly tools?: ReactNode;
+  };
+
+function FrontPanel({ rack, selection, kind, power, tools, children, ...rest }: FrontPanelProps) {
+  const message = useSignal(rack.message);
+  const family = effectFamily(kind);
+  return (
+    <article
+      {...rest}
+      aria-label={shortName(kind)}
+      className={css.editor}
+      data-family={family}
+      data-midi-scope={`audio-effect:${selection.id}:${selection.instance}`}
+    >
+      <header className={css.header}>
+        <span className={css.badge} aria-hidden>
+          C
+        </span>
+        <p className={css.maker}>
+          <strong>CORVELLAN</strong>
+          STUDIO PROCESSORS
+        </p>
+        <span className={css.route}>{selection.label}</span>
+        {power}
+      </header>
+      <div className={css.title}>
+        <hgroup>
+          <p>{family.toUpperCase()} / BUILT-IN</p>
+          <h3>{shortName(kind)}</h3>
+        </hgroup>
+        {tools}
+      </div>
+      <InsertMeters rack={rack} stripId={selection.id} />
+      {message && <Notice tone="error">{message}</Notice>}
+      {children}
+      <footer className={css.footer}>
+        <span>QX / {family.toUpperCase()}</span>
+        <span>BUILT-IN AUDIO PROCESSOR</span>
+      </footer>
+    </article>
+  );
+}
+
+function InsertEditor({ rack, selection, insert }: EditorProps & { readonly insert: BuiltinInsert }) {
+  const { kind, bypass } = insert;
+  const { history, set, step, switchSides, gestures } = useInsertEditing(rack, selection.id, insert.id);
+  const values = useMemo(() => effectValues(insert), [insert]);
+  const points = useMemo(() => startingPoints(kind), [kind]);
+  const flip = () => rack.change(selection.id, insert.id, (now) => ({ ...now, bypass: !now.bypass }));
+
+  const power = (
+    <Button
+      pressed={!bypass}
+      data-midi-learn
+      data-midi-id={`audio-effect:${selection.id}:${insert.id}:power`}
+      style={{ width: 96 }}
+      onClick={flip}
+    >
+      <Icon of={Power} />
+      {bypass ? 'BYPASS' : 'ACTIVE'}
+    </Button>
+  );
+  const tools = (
+    <Row wrap>
+      <Button tone="quiet" disabled={history.undo.length === 0} onClick={() => step('undo')}>
+        <Icon of={Undo2} />
+        Undo
+      </Button>
+      <Button tone="quiet" disabled={history.redo.length === 0} onClick={() => step('redo')}>
+        <Icon of={Redo2} />
+        Redo
+      </Button>
+      <Select aria-label="Starting points" value="" onChange={({ target }) => set(points[target.value])}>
+        <option value="" disabled>
+          Starting points…
+        </option>
+        {Object.keys(points).map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </Select>
+      <Button title="Compare two settings" pressed={history.side === 'B'} onClick={switchSides}>
+        A/B: {history.side}
+      </Button>
+      <Button onClick={() => set(points.Default)}>Reset</Button>
+    </Row>
+  );
+  const Controls = kind === 'equalizer' ? StudioEq : Parameters;
+  const restores = kind === 'vocal-tune' || kind === 'denoise';
+
+  return (
+    <FrontPanel {...{ rack, selection, kind, power, tools }} {...gestures} data-bypassed={bypass || undefined}>
+      {restores && <RestorationPanel rack={rack} stripId={selection.id} insert={insert} />}
+      {!restores && kind !== 'equalizer' && <EffectCurve {...{ kind, values, bypass }} />}
+      <Controls {...{ insert, values, set }} />
+    </FrontPanel>
+  );
+}
+
+type ControlsProps = {
+  readonly insert: BuiltinInsert;
+  readonly values: EffectValues;
+  readonly set: (changed: EffectValues) => void;
+};
+
+function Parameters({ insert: { kind }, values, set }: ControlsProps) {
+  return (
+    <div className={css.parameters}>
+      {Object.entries(parametersOf(kind)).map(([key, parameter]) => (
+        <ParameterControl
+          key={key}
+          effectName={effectCatalog[kind].name}
+          parameterKey={key}
+          parameter={parameter}
+          value={values[key] ?? parameter.value}
+          onChange={(value) => set({ [key]: value })}
+        />
+      ))}
+    </div>
+  );
+}
+
+function StudioEq({ insert, values, set }: ControlsProps) {
+  const bands = useMemo(() => eqBands(values), [values]);
+  const trim = (key: 'input' | 'output', label: string) => (
+    <div className={css.trim}>
+      {label}
+      <SteppedField
+        {...{ name: `EQ ${key} trim`, min: -24, max: 24, step: 0.1 }}
+        value={values[key] ?? 0}
+        onChange={(value) => set({ [key]: value })}
+      />
+      dB
+    </div>
+  );
+  return (
+    <>
+      <Row gap={24}>
+        {trim('input', 'Input trim')}
+        {trim('output', 'Output trim')}
+      </Row>
+      <EqEditor bands={bands} bypass={insert.bypass} onChange={(changed) => set(bandValues(changed))} />
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { useCallback, useSyncExternalStore } from 'react';
+import type { BuiltinRack } from '../engine/builtin-rack.ts';
+
+export const useChain = (rack: BuiltinRack, stripId: string) =>
+  useSyncExternalStore(rack.subscribe, () => rack.chainOf(stripId));
+
+/** What a processor says is looked at so often. `read` answers with the same thing while nothing is new. */
+export function usePolled<T>(milliseconds: number, read: () => T): T {
+  const subscribe = useCallback(
+    (look: () => void) => {
+      const timer = setInterval(look, milliseconds);
+      return () => clearInterval(timer);
+    },
+    [milliseconds],
+  );
+  return useSyncExternalStore(subscribe, read);
+}
