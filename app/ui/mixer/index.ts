@@ -1,8 +1,6 @@
 import { isNumber, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { connectionDevicePrefs } from '../shell/engine/connection-device-prefs.ts';
-import { keepSection } from '../shell/engine/kept-section.ts';
-import { currentMoment } from '../shell/engine/moment.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
@@ -10,6 +8,7 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { audioDevices } from './engine/audio-devices.ts';
 import { autoReconnectDevices } from './engine/auto-reconnect.ts';
+import { insertsRow, insertsSection, tellOfUnreadableInserts } from './engine/builtin-inserts.ts';
 import { followState } from './engine/follow-state.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
@@ -20,10 +19,7 @@ import { songStudio } from './engine/song-studio.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
-import { newProjectInserts, noInserts } from './model/sections.ts';
 import { changeMixer } from './operations/change-mixer.ts';
-
-const newId = () => currentMoment().newId();
 
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
@@ -50,6 +46,7 @@ export const mixer: Area = {
     ),
     storedField('mixer', 'scenes', 'corvellan-halvane-audio-scenes', 'computer', readStoredList(isAudioScene, [])),
     routingRow,
+    insertsRow,
   ],
   settings: [
     projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
@@ -68,13 +65,8 @@ export const mixer: Area = {
     (shell, _, engines) => engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell)),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
-    keepSection({
-      key: 'audio-builtin-inserts',
-      phase: 1,
-      optional: true,
-      empty: noInserts,
-      blank: () => newProjectInserts(newId),
-    }),
+    tellOfUnreadableInserts,
+    (shell, _, engines) => engines.get(snapshotRegistry).register('audio-builtin-inserts', insertsSection(shell)),
     (shell, _, engines) => {
       const prefs = engines.get(connectionDevicePrefs);
       shell.run(changeMixer, {

@@ -2,6 +2,7 @@ import { connectionDevicePrefs } from '../../shell/engine/connection-device-pref
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { AudioInputDevice } from '../model/devices.ts';
 import { audioDevices } from './audio-devices.ts';
+import { builtinRack } from './builtin-inserts.ts';
 import type { MixerInputRouter } from './input-router.ts';
 import { inSeries } from './insert-rack.ts';
 import { MixerEngine } from './mixer-engine.ts';
@@ -40,6 +41,6 @@ export const mixerEngine: EngineMaker<MixerEngine> = (shell, _, engines) =>
   new MixerEngine(shell, {
     devices: engines.get(audioDevices),
     prefs: engines.get(connectionDevicePrefs),
-    rack: inSeries([]),
+    rack: inSeries([engines.get(builtinRack)]),
     openNativeInput: openWindowsInput,
   });

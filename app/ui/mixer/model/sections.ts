@@ -1,21 +1,13 @@
-import type { BuiltinInsert } from '../../effects/model/builtin-insert.ts';
+import type { BuiltinInsertState } from '../../effects/model/builtin-insert.ts';
 import type { Vst3Chains } from '../../effects/model/vst3-chains.ts';
 import { defaultMixerLayout } from './default-layout.ts';
 import type { AudioRouting } from './routing.ts';
 
-/** The program's own effects, by strip. */
-type Inserts = {
-  readonly chains: Readonly<Record<string, readonly BuiltinInsert[]>>;
-  readonly eqBypass: Readonly<Record<string, boolean>>;
-};
-
 /** Plug-ins, by strip, and where the strips go. */
 export type PluginsAndRouting = { readonly plugins: Vst3Chains; readonly routing: AudioRouting };
 
-export const noInserts = (): Inserts => ({ chains: {}, eqBypass: {} });
-
 /** Those of a new project's mixer. */
-export const newProjectInserts = (newId: () => string): Inserts => ({
+export const newProjectInserts = (newId: () => string): BuiltinInsertState => ({
   chains: defaultMixerLayout(newId).chains,
   eqBypass: {},
 });

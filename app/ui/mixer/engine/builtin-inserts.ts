@@ -1,0 +1,64 @@
+import { remembered } from '../../../shared/keep.ts';
+import { BuiltinRack } from '../../effects/engine/builtin-rack.ts';
+import { type BuiltinInsertState, validateBuiltinInsertState } from '../../effects/model/builtin-insert.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
+import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { keyOf, storedValue } from '../../shell/stored.ts';
+import { newProjectInserts } from '../model/sections.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { setChain } from '../operations/inserts.ts';
+
+/** The effects of the mixer's strips, buses and master. */
+export const builtinRack: EngineMaker<BuiltinRack> = (shell) =>
+  new BuiltinRack({
+    get: () => shell.state.mixer.chains,
+    subscribe: (listener) => shell.watch((state) => state.mixer.chains, listener),
+    set: (stripId, chain) => shell.run(setChain, stripId, chain),
+  });
+
+const together = remembered(
+  (chains: BuiltinInsertState['chains'], eqBypass: BuiltinInsertState['eqBypass']): BuiltinInsertState => ({
+    chains,
+    eqBypass,
+  }),
+);
+
+function readInserts(stored: unknown): BuiltinInsertState | undefined {
+  try {
+    validateBuiltinInsertState(stored);
+    return { chains: stored.chains, eqBypass: stored.eqBypass };
+  } catch {
+    return undefined;
+  }
+}
+
+export const insertsRow = storedValue({
+  key: 'corvellan-builtin-v1',
+  scope: 'encoded account',
+  select: ({ mixer }) => together(mixer.chains, mixer.eqBypass),
+  apply(state, stored) {
+    const inserts = readInserts(stored);
+    return inserts && { ...state, mixer: { ...state.mixer, ...inserts } };
+  },
+});
+
+/** The shell has set them aside. */
+export function tellOfUnreadableInserts(shell: Shell, { storage }: Services): () => void {
+  const stored = storage.get(keyOf(insertsRow, shell.account));
+  if (stored !== undefined && !readInserts(stored)) {
+    shell.say('Saved built-in effects could not be loaded; saved data preserved');
+  }
+  return () => {};
+}
+
+export const insertsSection = (shell: Shell): SnapshotParticipant<BuiltinInsertState> => ({
+  phase: 1,
+  optional: true,
+  capture: () => together(shell.state.mixer.chains, shell.state.mixer.eqBypass),
+  validate: validateBuiltinInsertState,
+  blank: () => newProjectInserts(currentMoment().newId),
+  restore: ({ chains, eqBypass }) => void shell.run(changeMixer, { chains, eqBypass }),
+});

@@ -1,0 +1,26 @@
+import type { CoreProcessor } from '../../effects/model/processors.ts';
+import ChainDesk from '../../effects/views/chain-desk.tsx';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { builtinRack } from '../engine/builtin-inserts.ts';
+import { enableCoreProcessor } from '../operations/inserts.ts';
+import { ChannelDynamicsEditor } from './channel-dynamics-editor.tsx';
+import type { StripEffectsProps } from './strip-effects.tsx';
+
+/** What a strip's effects window holds. Only a channel has processors of its own. */
+export default function StripChain({ stripId, label }: StripEffectsProps) {
+  const shell = useShell();
+  const rack = useEngine(builtinRack);
+  const channel = useSelected(({ mixer }) => mixer.channels.find(({ id }) => id === stripId));
+  const eqBypass = useSelected(({ mixer }) => mixer.eqBypass[stripId] ?? false);
+  const core = channel && {
+    enabled: { eq: !eqBypass, compressor: !channel.compressor.bypass, gate: !channel.gate.bypass },
+    onEnable: (key: CoreProcessor, enabled: boolean) => shell.run(enableCoreProcessor, stripId, key, enabled),
+  };
+  return (
+    <ChainDesk
+      {...{ rack, stripId, label, core }}
+      coreEditor={(processor) => channel && <ChannelDynamicsEditor {...{ channel, processor, eqBypass }} />}
+    />
+  );
+}
