@@ -33,6 +33,8 @@ export const settings = {
   encoderPort: Number(env('CORVELLAN_ENCODER_PORT', selfCheckFolder ? '19881' : '19777')),
   /** Where the lighting companion listens on this computer. */
   lightingPort: Number(env('CORVELLAN_LIGHTING_PORT', selfCheckFolder ? '19481' : '19408')),
+  /** Where it hears OSC from programs of this computer, once the operator has switched that on. */
+  lightingOscPort: Number(env('CORVELLAN_LIGHTING_OSC_PORT', '19409')),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */

@@ -2,12 +2,15 @@ import { expect, test } from 'vitest';
 import { settings } from '../app/settings.ts';
 import { encoderApp } from './encoder/app.ts';
 import { companionApp } from './lighting-companion/app.ts';
+import { Companion } from './lighting-companion/companion.ts';
+
+const companion = new Companion({ folder: 'nowhere', oscPort: 0, serial: undefined, simulation: true });
 
 const fromConsole = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, 'X-Corvellan-Discovery': '1' };
 
 const doors = [
   { app: encoderApp(7000), path: '/health' },
-  { app: companionApp(7000), path: '/discovery' },
+  { app: companionApp(7000, companion), path: '/discovery' },
 ];
 
 test.each([
@@ -27,7 +30,7 @@ test.each([
 });
 
 test('the companion hands its token only to a discovery', async () => {
-  const response = await companionApp(7000).request('/discovery', {
+  const response = await companionApp(7000, companion).request('/discovery', {
     headers: { ...fromConsole, 'X-Corvellan-Discovery': '' },
   });
   expect(await response.text()).not.toContain('token');

@@ -1,6 +1,6 @@
 // The runtime folder: the helpers under the names that they have on every system, and the inventory that vouches for them.
 import { createHash } from 'node:crypto';
-import { chmod, readdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { chmod, cp, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
@@ -12,6 +12,17 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 export async function buildHelpers(runtime) {
   await Promise.all(Object.entries(helpers).map(([name, source]) => buildHelper(join(runtime, name), source)));
   await writeFile(join(runtime, 'encoder', 'ffmpeg.exe'), '#!/bin/sh\nexec ffmpeg "$@"\n', { mode: 0o755 });
+  await copySerialLibrary(runtime);
+}
+
+/** Bundled, the companion looks for this system's in the folder above its script. @param {string} runtime */
+async function copySerialLibrary(runtime) {
+  const prebuilds = join(root, 'node_modules', '@serialport', 'bindings-cpp', 'prebuilds');
+  for (const system of await readdir(prebuilds)) {
+    const [platform, processors = ''] = system.split('-');
+    if (platform !== process.platform || !processors.split('+').includes(process.arch)) continue;
+    await cp(join(prebuilds, system), join(runtime, 'prebuilds', system), { recursive: true });
+  }
 }
 
 /** @param {string} file @param {string} source */
@@ -25,7 +36,9 @@ async function buildHelper(file, source) {
       outDir: dirname(file),
       emptyOutDir: false,
       target: 'node20',
-      rollupOptions: { output: { format: 'cjs', entryFileNames: basename(file), banner: '#!/usr/bin/env node' } },
+      rollupOptions: {
+        output: { format: 'cjs', codeSplitting: false, entryFileNames: basename(file), banner: '#!/usr/bin/env node' },
+      },
     },
     ssr: { noExternal: true, external: nativePackages },
   });

@@ -15,6 +15,7 @@ const desktop = {
   'x11-xserver-utils': 'xrandr',
   'xdg-utils': 'xdg-open',
   diatheke: 'diatheke',
+  udev: 'udevadm',
   ...bibleTexts,
 };
 const virtualDesktop = {
@@ -27,10 +28,9 @@ const virtualDesktop = {
 };
 /** The real programs that tests speak to. Only Debian's own list tells whether one is installed. */
 const peers = Object.fromEntries(
-  ['pulseaudio', 'pulseaudio-utils', 'nginx-light', 'libnginx-mod-rtmp', 'ola', 'socat', 'iproute2'].map((name) => [
-    name,
-    '',
-  ]),
+  ['pulseaudio', 'pulseaudio-utils', 'nginx-light', 'libnginx-mod-rtmp', 'ola', 'liblo-tools', 'socat', 'iproute2'].map(
+    (name) => [name, ''],
+  ),
 );
 /** What Debian would keep running of them, as arguments of `systemctl`. Tests start their own. */
 const peerServices = {

@@ -1,13 +1,85 @@
-import { randomBytes } from 'node:crypto';
-import type { Hono } from 'hono';
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import type { Context, Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { LARGEST_SHOW } from '../../app/shared/lighting/parse-show.ts';
+import { asRecord, type Loose } from '../../app/shared/record.ts';
+import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { consoleOnly } from '../loopback.ts';
+import type { Companion } from './companion.ts';
+import { Lease } from './lease.ts';
 
-/** What the lighting companion answers. It can be found and paired with; it drives no light. */
-export function companionApp(port: number): Hono {
-  const pairing = { version: 1, url: `http://127.0.0.1:${port}`, token: randomBytes(32).toString('hex') };
-  return consoleOnly(port).get('/discovery', (c) =>
-    c.req.header('X-Corvellan-Discovery') === '1'
-      ? c.json(pairing)
-      : c.json({ error: 'Not a discovery request.' }, 403),
-  );
+/** A snapshot holds a show and three looks, in up to three bytes a character. */
+const LARGEST_REQUEST = 6 * LARGEST_SHOW;
+
+/** What the owner may post. */
+const ordersOf = (companion: Companion): Readonly<Record<string, (fields: Loose, body: unknown) => unknown>> => ({
+  '/show': (_, show) => companion.post({ type: 'show', show }),
+  '/command': (_, command) => companion.post(command),
+  '/arm': ({ confirm }) => {
+    refuseUnless(confirm === true, 'Turning output on must be confirmed');
+    return companion.arm();
+  },
+  '/disarm': () => companion.disarm(),
+  '/routes': (_, routes) => companion.rewire(() => companion.routes.replace(routes)),
+  '/usb/connect': (wish) => companion.rewire(() => companion.usb.connect(wish)),
+  '/usb/disconnect': ({ path }) => companion.rewire(() => companion.usb.disconnect(path)),
+  '/osc': ({ enabled, apply, confirm }) => {
+    refuseUnless(apply !== true || confirm === true, 'OSC lighting commands must be confirmed.');
+    return companion.osc.choose(enabled === true, apply === true);
+  },
+  '/arttimecode': ({ enabled }) => companion.artNet.monitorTimecode(enabled === true),
+  '/artnet-discover': ({ confirmLoopback }) => {
+    refuseUnless(confirmLoopback === true, 'The scan of this computer must be confirmed.');
+    return companion.artNet.discover();
+  },
+});
+
+const clientOf = (c: Context): string => c.req.header('X-Corvellan-Client') ?? '';
+
+/** What the lighting companion answers. A refusal is a plain sentence: the operator reads it. */
+export function companionApp(port: number, companion: Companion): Hono {
+  const token = randomBytes(32).toString('hex');
+  const bearer = Buffer.from(`Bearer ${token}`);
+  const lease = new Lease(() => void companion.release());
+
+  const app = consoleOnly(port)
+    .get('/discovery', (c) =>
+      c.req.header('X-Corvellan-Discovery') === '1'
+        ? c.json({ version: 1, url: `http://127.0.0.1:${port}`, token })
+        : c.text('Not a discovery request.', 403),
+    )
+    .use(async (c, next) => {
+      const given = Buffer.from(c.req.header('Authorization') ?? '');
+      if (given.length !== bearer.length || !timingSafeEqual(given, bearer)) return c.text('Pairing required.', 401);
+      return /^[\w-]{1,80}$/.test(clientOf(c)) ? next() : c.text('The console did not name itself.', 400);
+    })
+    .post('/disconnect', (c) => {
+      lease.leave(clientOf(c));
+      return c.json({});
+    })
+    .use(async (c, next) => {
+      const obstacle = lease.claim(clientOf(c));
+      return obstacle ? c.text(obstacle, 409) : next();
+    })
+    .use(bodyLimit({ maxSize: LARGEST_REQUEST, onError: (c) => c.text('That is too large for the companion.', 413) }))
+    .get('/status', (c) => c.json(companion.status()))
+    .get('/usb/devices', async (c) => c.json({ devices: await companion.usb.devices() }));
+
+  for (const [path, order] of Object.entries(ordersOf(companion))) {
+    app.post(path, async (c) => {
+      const body: unknown = await c.req.json().catch(() => Promise.reject(new Refusal('The request can’t be read.')));
+      // Its console may have left while the body came in.
+      const obstacle = lease.claim(clientOf(c));
+      if (obstacle) return c.text(obstacle, 409);
+      return c.json((await order(asRecord(body), body)) ?? {});
+    });
+  }
+
+  return app
+    .notFound((c) => c.text('This companion can’t do that.', 404))
+    .onError((problem, c) => {
+      if (problem instanceof Refusal) return c.text(problem.message, 400);
+      console.error(problem);
+      return c.text('The lighting companion could not do that.', 500);
+    });
 }

@@ -1,18 +1,30 @@
 // The lighting companion. It outlives a host that crashes: the room must not go dark with it.
+import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { settings } from '../../app/settings.ts';
 import { listenOnLoopback } from '../loopback.ts';
 import { companionApp } from './app.ts';
+import { Companion } from './companion.ts';
+import { loadSerialPorts } from './usb/serial-ports.ts';
 
 const { values } = parseArgs({ options: { port: { type: 'string' }, simulation: { type: 'boolean' } } });
 const port = Number(values.port ?? settings.lightingPort);
 
-const server = listenOnLoopback(companionApp(port), port);
+void loadSerialPorts().then((serial) => {
+  const companion = new Companion({
+    folder: join(settings.dataFolder, 'lighting'),
+    oscPort: settings.lightingOscPort,
+    serial,
+    simulation: values.simulation === true,
+  });
+  const server = listenOnLoopback(companionApp(port, companion), port);
 
-function shutDown(): void {
-  server.close(() => process.exit(0));
-  server.closeAllConnections();
-}
-process.on('message', (message) => message === 'shutdown' && shutDown());
-// A host that has taken it over has no channel to say so.
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, shutDown);
+  function shutDown(): void {
+    server.close();
+    server.closeAllConnections();
+    void companion.close().finally(() => process.exit(0));
+  }
+  process.on('message', (message) => message === 'shutdown' && shutDown());
+  // A host that has taken it over has no channel to say so. A second signal must not cut the dark frames short.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, shutDown);
+});

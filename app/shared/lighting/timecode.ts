@@ -1,5 +1,49 @@
 import { refuseUnless } from '../refusal.ts';
-import { isNumberInRange } from './values.ts';
+import { isIntegerInRange, isNumberInRange } from './values.ts';
+
+export type TimecodeRate = {
+  readonly code: number;
+  /** As the labels count them. */
+  readonly fps: number;
+  readonly drop: boolean;
+  /** As they pass. */
+  readonly exact: number;
+};
+
+const rates: readonly TimecodeRate[] = [
+  { code: 0, fps: 24, drop: false, exact: 24 },
+  { code: 1, fps: 25, drop: false, exact: 25 },
+  { code: 2, fps: 30, drop: true, exact: 30_000 / 1001 },
+  { code: 3, fps: 30, drop: false, exact: 30 },
+];
+
+export function timecodeRate(code: number): TimecodeRate {
+  const rate = rates[code];
+  refuseUnless(rate !== undefined, 'Invalid MTC rate');
+  return rate;
+}
+
+/** Drop-frame labels skip frames 0 and 1 of each minute but every tenth. */
+export function timecodeToSeconds(
+  hours: number,
+  minutes: number,
+  seconds: number,
+  frames: number,
+  code: number,
+): number {
+  const { fps, drop, exact } = timecodeRate(code);
+  refuseUnless(
+    isIntegerInRange(hours, 0, 23) &&
+      isIntegerInRange(minutes, 0, 59) &&
+      isIntegerInRange(seconds, 0, 59) &&
+      isIntegerInRange(frames, 0, fps - 1),
+    'Invalid timecode label',
+  );
+  refuseUnless(!drop || minutes % 10 === 0 || seconds > 0 || frames > 1, 'Invalid drop-frame label');
+  const allMinutes = hours * 60 + minutes;
+  const skipped = drop ? 2 * (allMinutes - Math.floor(allMinutes / 10)) : 0;
+  return ((allMinutes * 60 + seconds) * fps + frames - skipped) / exact;
+}
 
 export type TimecodeLockState = 'idle' | 'acquiring' | 'locked' | 'held' | 'lost';
 

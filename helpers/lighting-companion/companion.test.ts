@@ -1,0 +1,176 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { cue, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
+import { newFolder, openCompanion, openReceiver } from './testing/companion.ts';
+
+const show = showWith({
+  scenes: [scene('lit', { dim: { intensity: 1 }, head: { intensity: 1, red: 1, tilt: 1 } })],
+  cueLists: [{ id: 'list', name: 'Service', tracking: false, cues: [cue(1, 'lit')] }],
+});
+const recall = { type: 'scene', id: 'lit' } as const;
+const lit = [255, 0, 0, 0, 128, 0, 255, 255, 255, 200];
+/** The head stays where it points, with its shutter as it must be. Its red goes, which a blackout would leave. */
+const dark = [0, 0, 0, 0, 128, 0, 255, 0, 0, 200];
+
+const sacnSlots = (packet?: Buffer) => [...(packet?.subarray(126, 136) ?? [])];
+const hex = (packet: Buffer | undefined, from: number, to: number) => packet?.toString('hex', from, to);
+const ends = (packets: readonly Buffer[]) => packets.filter((packet) => packet[112] === 0x40).length;
+
+async function onStage() {
+  const [desk, sacn] = await Promise.all([openCompanion(), openReceiver('sacn')]);
+  await desk.order('/routes', [sacn.route]);
+  await desk.play(show, recall);
+  await expect.poll(() => sacnSlots(sacn.packets.at(-1))).toEqual(lit);
+  return { ...desk, ...sacn };
+}
+type Stage = Awaited<ReturnType<typeof onStage>>;
+
+test('sends nothing before it is armed, then every route at every tick', async () => {
+  const { order, status, arm } = await openCompanion();
+  const [sacn, artnet, empty] = await Promise.all([
+    openReceiver('sacn', { priority: 120 }),
+    openReceiver('artnet'),
+    openReceiver('sacn', { universe: 9 }),
+  ]);
+  await order('/routes', [sacn.route, artnet.route, empty.route]);
+  await order('/show', show);
+  await order('/command', recall);
+  await order('/disarm');
+  await expect.poll(async () => (await status()).snapshot?.telemetry.frames).toBeGreaterThan(4);
+  expect([(await status()).sent, sacn.packets, artnet.packets]).toEqual([0, [], []]);
+
+  await arm();
+  await expect.poll(() => Math.min(...[sacn, artnet, empty].map(({ packets }) => packets.length))).toBeGreaterThan(2);
+  const [first] = sacn.packets;
+  expect(first).toHaveLength(638);
+  expect(hex(first, 0, 22)).toBe('001000004153432d45312e3137000000726e00000004');
+  expect(hex(first, 38, 44)).toBe('725800000002');
+  expect(hex(first, 108, 126)).toBe('78000000000102720b02a100000001020100');
+  expect(sacnSlots(first)).toEqual(lit);
+  expect(artnet.packets[0]).toHaveLength(530);
+  expect(hex(artnet.packets[0], 0, 18)).toBe('4172742d4e6574000050000e010002010200');
+  expect([...(artnet.packets[0]?.subarray(18, 28) ?? [])]).toEqual(lit);
+  expect(empty.packets[0]?.subarray(126)).toEqual(Buffer.alloc(512));
+  expect(empty.packets.slice(0, 3).map((packet) => packet[111])).toEqual([0, 1, 2]);
+  expect(artnet.packets.slice(0, 3).map((packet) => packet[12])).toEqual([1, 2, 3]);
+});
+
+test.each<[string, (stage: Stage) => unknown]>([
+  ['Output Off', ({ order }) => order('/disarm')],
+  ['a console that leaves', ({ order }) => order('/disconnect')],
+  ['a console that falls silent', ({ fallSilent }) => fallSilent()],
+  ['quitting', ({ companion }) => companion.close()],
+])('%s ends the output dark', async (_, end) => {
+  const stage = await onStage();
+  await end(stage);
+  await expect.poll(() => ends(stage.packets)).toBe(3);
+  expect(stage.packets.slice(-7).map((packet) => [sacnSlots(packet), packet[112]])).toEqual([
+    [lit, 0],
+    ...Array(3).fill([dark, 0]),
+    ...Array(3).fill([dark, 0x40]),
+  ]);
+  const { armed, sent } = stage.companion.status();
+  await stage.companion.disarm();
+  expect([armed, stage.companion.status().sent]).toEqual([false, sent]);
+});
+
+test('a second console takes nothing over, and gets an empty companion when the first has left', async () => {
+  const { ask, order, status, route } = await onStage();
+  const second = { client: 'second' };
+  expect(await ask('/disarm', {}, second)).toEqual({
+    code: 409,
+    text: 'Another lighting console owns this companion.',
+  });
+  await ask('/disconnect', {}, { client: 'third' });
+  expect(await ask('/disarm', {}, { bearer: 'f'.repeat(64) })).toEqual({ code: 401, text: 'Pairing required.' });
+  expect((await status()).armed).toBe(true);
+
+  await order('/disconnect');
+  // The first one's last status read comes late.
+  expect((await ask('/status')).code).toBe(409);
+  const found = await status('second');
+  expect(found).toMatchObject({ armed: false, routes: [route] });
+  expect(found.snapshot).toBeUndefined();
+});
+
+test('GO on the last cue is told for a moment, and the stage stays lit', async () => {
+  const { order, status } = await onStage();
+  const go = { type: 'cue', listId: 'list', operation: 'go' };
+  await order('/command', go);
+  await order('/command', go);
+  await expect.poll(status).toMatchObject({ armed: true, error: 'No next cue; select a cue to restart' });
+  await expect.poll(async () => (await status()).error).toBeUndefined();
+  expect((await status()).snapshot?.universes[1]?.slice(0, 10)).toEqual(lit);
+});
+
+test('refuses to arm without a show, with named choices, and as a simulation', async () => {
+  const { route } = await openReceiver('sacn');
+  const refusal = async (desk: Awaited<ReturnType<typeof openCompanion>>) =>
+    (await desk.ask('/arm', { confirm: true })).text;
+  const [real, simulated] = [await openCompanion(), await openCompanion({ simulation: true })];
+  for (const { order } of [real, simulated]) await order('/routes', [route]);
+  expect(await refusal(real)).toContain('fresh engine frames');
+  await real.order('/show', showWith({ profiles: [wheel], fixtures: [] }));
+  await expect.poll(() => refusal(real)).toContain('simulation-only');
+  await simulated.order('/show', show);
+  expect(await refusal(simulated)).toContain('sends nothing');
+});
+
+describe('routes', () => {
+  const route = {
+    universe: 1,
+    protocol: 'sacn',
+    address: 1,
+    interface: '127.0.0.1',
+    destination: '127.0.0.1',
+    priority: 100,
+  };
+
+  test.each([
+    [{ universe: 17 }, 'Choose a show universe from 1 to 16.'],
+    [{ address: 0 }, 'Choose an sACN universe from 1 to 63999.'],
+    [{ protocol: 'artnet', address: 32_768 }, 'Choose an Art-Net address from 0 to 32767.'],
+    [{ destination: 'lights.example' }, 'The destination must be an IPv4 address, such as 192.168.1.50.'],
+    [{ interface: '203.0.113.9' }, 'Choose a network interface of this computer.'],
+    [{ universe: 2 }, 'Another route sends to that address already.'],
+  ])('a list with %o is refused whole', async (change, text) => {
+    const { ask, status } = await openCompanion();
+    expect(await ask('/routes', [route, { ...route, ...change }])).toEqual({ code: 400, text });
+    expect((await status()).routes).toEqual([]);
+  });
+
+  test('stay while armed, and outlast a restart under the same source id', async () => {
+    const [folder, sacn] = [newFolder(), await openReceiver('sacn')];
+    const before = await openCompanion({ folder });
+    await before.order('/routes', [sacn.route]);
+    await before.play(show);
+    expect((await before.ask('/routes', [])).code).toBe(400);
+    await before.companion.close();
+    await expect.poll(() => ends(sacn.packets)).toBe(3);
+    const [old] = sacn.packets.splice(0);
+
+    await (await openCompanion({ folder })).play(show);
+    await expect.poll(() => hex(sacn.packets[0], 22, 38)).toBe(hex(old, 22, 38));
+  });
+
+  test('whose interface has gone keep output off, and can be removed one by one', async () => {
+    const folder = newFolder();
+    const gone = [1, 2].map((address) => ({ ...route, address, interface: '203.0.113.9' }));
+    writeFileSync(join(folder, 'routes.json'), JSON.stringify({ routes: gone }));
+    const { ask, order, status } = await openCompanion({ folder });
+    await order('/show', show);
+    expect((await status()).error).toContain('203.0.113.9 is gone');
+    expect((await ask('/arm', { confirm: true })).text).toContain('203.0.113.9 is gone');
+    await order('/routes', gone.slice(1));
+    await order('/routes', []);
+    expect((await status()).error).toBeUndefined();
+  });
+
+  test('that can’t be read are set aside before new ones are saved', async () => {
+    const folder = newFolder();
+    writeFileSync(join(folder, 'routes.json'), '{"routes": [');
+    await (await openCompanion({ folder })).order('/routes', [route]);
+    expect(readFileSync(join(folder, 'routes.json.corrupt'), 'utf8')).toBe('{"routes": [');
+  });
+});

@@ -1,0 +1,154 @@
+import type { CompanionStatus } from '../../app/shared/lighting/companion-status.ts';
+import type { Universes } from '../../app/shared/lighting/dmx.ts';
+import { showHasDiscreteSlots } from '../../app/shared/lighting/fixtures.ts';
+import { LightingEngine } from '../../app/shared/lighting/lighting-engine.ts';
+import { SLOTS } from '../../app/shared/lighting/show.ts';
+import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
+import { ArtNetInput } from './network/artnet-input.ts';
+import { NetworkOutput } from './network/network-output.ts';
+import { RouteBook } from './network/routes.ts';
+import { ownAddresses } from './network/sockets.ts';
+import { OscInput } from './osc/osc-input.ts';
+import { PassingError } from './passing-error.ts';
+import type { SerialPorts } from './usb/serial-ports.ts';
+import { UsbOutput } from './usb/usb-output.ts';
+
+export type CompanionOptions = {
+  /** Where it keeps its routes. */
+  readonly folder: string;
+  readonly oscPort: number;
+  /** Nothing when the library didn't load. */
+  readonly serial: SerialPorts | undefined;
+  /** Nothing is sent, and no device opened. */
+  readonly simulation: boolean;
+};
+
+const FRESH_MS = 500;
+
+/** The engine with its outputs and inputs. Nothing leaves it unless it is armed, and output always ends dark. */
+export class Companion {
+  readonly osc: OscInput;
+  readonly artNet: ArtNetInput;
+  readonly usb: UsbOutput;
+  readonly routes: RouteBook;
+  readonly #network: NetworkOutput;
+  readonly #simulation: boolean;
+  readonly #passing = new PassingError();
+  /** From a console's first command until it leaves. */
+  #engine: LightingEngine | undefined;
+  #nextTick: NodeJS.Timeout | undefined;
+  #frameAt = Number.NEGATIVE_INFINITY;
+  #armed = false;
+  #lastChange: Promise<unknown> = Promise.resolve();
+
+  constructor({ folder, oscPort, serial, simulation }: CompanionOptions) {
+    this.#simulation = simulation;
+    this.routes = new RouteBook(folder);
+    this.artNet = new ArtNetInput(simulation);
+    this.osc = new OscInput(oscPort, { show: () => this.#engine?.show, post: (command) => this.post(command) });
+    this.usb = new UsbOutput(serial, !simulation, () => void this.disarm());
+    this.#network = new NetworkOutput({
+      holdsArtNetPort: () => this.artNet.isListening,
+      failed: (text) => this.#passing.note(text),
+    });
+  }
+
+  /** A command that the engine refuses is no failure of the request: the status tells of it. */
+  post(command: unknown): void {
+    (this.#engine ?? this.#startEngine()).post(command);
+  }
+
+  status(): CompanionStatus {
+    const interfaces = ownAddresses();
+    return {
+      version: 1,
+      armed: this.#armed,
+      interfaces,
+      routes: this.routes.list,
+      sent: this.#network.sent,
+      error: this.routes.faultAmong(interfaces) ?? this.#passing.text,
+      snapshot: this.#engine?.snapshot(),
+      usb: this.usb.status(this.#armed),
+      ...this.osc.status(),
+      ...this.artNet.status(),
+      globalSnapshotSupport: true,
+      manualChannelSupport: true,
+      manualAddressLimit: SLOTS,
+    };
+  }
+
+  arm(): Promise<void> {
+    return this.#inTurn(async () => {
+      if (this.#armed) return;
+      const fault = this.routes.faultAmong(ownAddresses()) ?? this.usb.error;
+      if (fault) throw new Refusal(fault);
+      refuseUnless(!this.#simulation, 'This companion runs as a simulation and sends nothing');
+      refuseUnless(this.routes.list.length > 0 || this.usb.isPatched, 'Add a route or patch a USB interface first');
+      const show = this.#engine?.show;
+      refuseUnless(
+        show !== undefined && performance.now() - this.#frameAt < FRESH_MS,
+        'Waiting for fresh engine frames',
+      );
+      refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
+      await this.#network.open(this.routes.list, this.routes.sourceId);
+      this.#armed = true;
+    });
+  }
+
+  /** Nodes and widgets hold the last frame that they got, so merely stopping would leave the lights on. */
+  disarm(): Promise<void> {
+    const dark: Universes = new Map([...(this.#engine?.darkFrame() ?? [])].map(([key, bytes]) => [key, bytes.slice()]));
+    return this.#inTurn(async () => {
+      if (!this.#armed) return;
+      this.#armed = false;
+      await Promise.all([this.#network.end(dark), this.usb.end(dark)]);
+    });
+  }
+
+  /** Where the universes go is changed only while nothing is sent. */
+  rewire(change: () => Promise<void>): Promise<void> {
+    return this.#inTurn(() => {
+      refuseUnless(!this.#armed, 'Choose Output Off before changing routes or USB patches.');
+      return change();
+    });
+  }
+
+  /** The console has left. Routes and USB patches stay for the next one. */
+  async release(): Promise<void> {
+    const ended = Promise.all([this.disarm(), this.osc.close(), this.artNet.close()]);
+    clearTimeout(this.#nextTick);
+    this.#engine = undefined;
+    await ended;
+  }
+
+  async close(): Promise<void> {
+    await this.release();
+    await this.usb.close();
+  }
+
+  #startEngine(): LightingEngine {
+    const engine = new LightingEngine({
+      now: () => performance.now(),
+      refused: (error) => this.#passing.note(error),
+      output: (universes) => {
+        this.#frameAt = performance.now();
+        if (!this.#armed) return;
+        void this.#network.send(universes);
+        this.usb.send(universes);
+      },
+    });
+    const run = () => {
+      this.#nextTick = setTimeout(run, engine.engineTick());
+    };
+    run();
+    this.#engine = engine;
+    return engine;
+  }
+
+  /** A console's requests overlap. Those that open or close something wait for each other. */
+  #inTurn(change: () => Promise<void>): Promise<void> {
+    const done = this.#lastChange.then(change);
+    this.#lastChange = done.catch(() => {});
+    return done;
+  }
+}

@@ -1,0 +1,34 @@
+/** Six status reads that didn't come. */
+export const SILENCE_MS = 2500;
+const REMEMBERED = 32;
+
+/** One console at a time owns the lights: the first that asks, until it leaves or falls silent. */
+export class Lease {
+  readonly #ended: () => void;
+  #owner: string | undefined;
+  #silence: NodeJS.Timeout | undefined;
+  /** A request that was under way when its console left must not take the lights again. */
+  #departed: readonly string[] = [];
+
+  constructor(ended: () => void) {
+    this.#ended = ended;
+  }
+
+  /** Why this client can't have it; nothing when it has it. */
+  claim(client: string): string | undefined {
+    if (this.#departed.includes(client)) return 'The companion has let this console go. Click Reconnect companion.';
+    this.#owner ??= client;
+    if (this.#owner !== client) return 'Another lighting console owns this companion.';
+    clearTimeout(this.#silence);
+    this.#silence = setTimeout(() => this.leave(client), SILENCE_MS).unref();
+    return undefined;
+  }
+
+  leave(client: string): void {
+    this.#departed = [client, ...this.#departed.filter((one) => one !== client)].slice(0, REMEMBERED);
+    if (this.#owner !== client) return;
+    clearTimeout(this.#silence);
+    this.#owner = undefined;
+    this.#ended();
+  }
+}

@@ -1,0 +1,93 @@
+import type { Socket } from 'node:dgram';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { DmxRoute } from '../../../app/shared/lighting/companion-status.ts';
+import type { Universes } from '../../../app/shared/lighting/dmx.ts';
+import { TICK_MS } from '../../../app/shared/lighting/lighting-engine.ts';
+import { Refusal } from '../../../app/shared/refusal.ts';
+import { LAST_FRAMES, slotsOf } from '../frames.ts';
+import { ARTNET_PORT, artDmxPacket } from './artnet.ts';
+import { SACN_PORT, sacnPacket } from './sacn.ts';
+import { bindSocket, codeOf, isLoopback, LOOPBACK_BROADCAST } from './sockets.ts';
+
+type Surroundings = {
+  readonly holdsArtNetPort: () => boolean;
+  readonly failed: (text: string) => void;
+};
+
+type Stream = { readonly route: DmxRoute; readonly socket: Socket };
+
+/** A socket whose destination doesn't answer on the link fills up. Old frames must not pile up behind it. */
+const MOST_WAITING = 64;
+const PATIENCE_MS = 200;
+
+/** Sends each route's universe as sACN or Art-Net, from a socket of its own on the route's interface. */
+export class NetworkOutput {
+  /** Packets. */
+  sent = 0;
+  readonly #around: Surroundings;
+  /** By route, and kept from one arming to the next: a receiver drops a number that it has just heard. */
+  readonly #sequences = new WeakMap<DmxRoute, number>();
+  #sourceId: Uint8Array = new Uint8Array();
+  #streams: Stream[] = [];
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  async open(routes: readonly DmxRoute[], sourceId: Uint8Array): Promise<void> {
+    this.#sourceId = sourceId;
+    for (const route of routes) {
+      try {
+        const socket = await bindSocket(route.interface);
+        this.#streams.push({ route, socket });
+        socket.setMulticastInterface(route.interface);
+      } catch (problem) {
+        this.#close();
+        throw new Refusal(`The interface ${route.interface} can’t be used (${codeOf(problem)})`);
+      }
+    }
+  }
+
+  async send(universes: Universes): Promise<void> {
+    const free = this.#streams.filter(({ socket }) => socket.getSendQueueCount() < MOST_WAITING);
+    await Promise.all(free.map((stream) => this.#send(stream, universes, false)));
+  }
+
+  /** On this frame. Art-Net knows no end of a stream. */
+  async end(universes: Universes): Promise<void> {
+    for (let count = 0; count < LAST_FRAMES; count++) {
+      for (const stream of this.#streams) void this.#send(stream, universes, false);
+      await wait(TICK_MS);
+    }
+    const sacn = this.#streams.filter(({ route }) => route.protocol === 'sacn');
+    const ends = sacn.flatMap((stream) =>
+      Array.from({ length: LAST_FRAMES }, () => this.#send(stream, universes, true)),
+    );
+    await Promise.race([Promise.all(ends), wait(PATIENCE_MS)]);
+    this.#close();
+  }
+
+  #send({ route, socket }: Stream, universes: Universes, last: boolean): Promise<void> {
+    const { protocol, address, priority, destination } = route;
+    const slots = slotsOf(universes, route.universe);
+    const sequence = this.#sequences.get(route) ?? 0;
+    this.#sequences.set(route, sequence + 1);
+    const isSwallowed = protocol === 'artnet' && isLoopback(destination) && this.#around.holdsArtNetPort();
+    const [packet, port] =
+      protocol === 'sacn'
+        ? [sacnPacket({ sourceId: this.#sourceId, universe: address, priority, sequence, last, slots }), SACN_PORT]
+        : [artDmxPacket(address, sequence, slots), ARTNET_PORT];
+    return new Promise((resolve) =>
+      socket.send(packet, port, isSwallowed ? LOOPBACK_BROADCAST : destination, (problem) => {
+        if (problem)
+          this.#around.failed(`DMX can’t be sent from ${route.interface} to ${destination} (${codeOf(problem)})`);
+        else this.sent++;
+        resolve();
+      }),
+    );
+  }
+
+  #close(): void {
+    for (const { socket } of this.#streams.splice(0)) socket.close();
+  }
+}

@@ -1,0 +1,58 @@
+import { createSocket, type Socket } from 'node:dgram';
+import { once } from 'node:events';
+import { networkInterfaces } from 'node:os';
+
+/** The IPv4 addresses of this computer, as they are now. */
+export function ownAddresses(): string[] {
+  const all = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses);
+  return [...new Set(all.filter(({ family }) => family === 'IPv4').map(({ address }) => address))];
+}
+
+export const isLoopback = (address: string): boolean => address.startsWith('127.');
+
+/** Reaches every program of this computer that listens at a port, where 127.0.0.1 reaches only one. */
+export const LOOPBACK_BROADCAST = '127.255.255.255';
+
+export async function bindSocket(address: string, port = 0, { shared = false } = {}): Promise<Socket> {
+  const socket = createSocket({ type: 'udp4', reuseAddr: shared });
+  try {
+    await once(socket.bind(port, address), 'listening');
+    socket.setBroadcast(true);
+  } catch (problem) {
+    socket.close();
+    throw problem;
+  }
+  // What a send suffers, its own callback hears. Nothing else is worth the lights.
+  return socket.on('error', () => {});
+}
+
+/** The system's short name for what went wrong. */
+export const codeOf = (problem: unknown): string => (problem as NodeJS.ErrnoException).code ?? String(problem);
+
+/** A port that is listened to only for a time. Wishes are carried out in their order. */
+export class Listener {
+  readonly #open: () => Promise<Socket>;
+  #socket: Socket | undefined;
+  #lastWish: Promise<unknown> = Promise.resolve();
+
+  constructor(open: () => Promise<Socket>) {
+    this.#open = open;
+  }
+
+  get socket(): Socket | undefined {
+    return this.#socket;
+  }
+
+  /** Fails when the port can't be had. */
+  listen(wanted: boolean): Promise<void> {
+    const done = this.#lastWish.then(async () => {
+      if (wanted) this.#socket ??= await this.#open();
+      else {
+        this.#socket?.close();
+        this.#socket = undefined;
+      }
+    });
+    this.#lastWish = done.catch(() => {});
+    return done;
+  }
+}

@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { usbModel } from '../../../app/shared/lighting/companion-status.ts';
+import { showWith } from '../../../app/shared/lighting/testing/shows.ts';
+import { openUsbWidget } from '../../../e2e/peers/usb-widget.ts';
+import { openCompanion } from '../testing/companion.ts';
+import { loadSerialPorts, type SerialPort, type SerialPorts } from './serial-ports.ts';
+import { UsbOutput } from './usb-output.ts';
+
+const ids = { vendorId: '0403', productId: '6001' };
+
+/** The real library, with a list in which a pseudo-terminal is a USB device. */
+async function withWidget(simulation = false) {
+  const [widget, library] = await Promise.all([openUsbWidget(), loadSerialPorts()]);
+  onTestFinished(widget.close);
+  const serial: SerialPorts | undefined = library && {
+    list: async () => [{ path: '/dev/ttyS0' }, { path: widget.path, ...ids }],
+    open: (line) => library.open(line),
+  };
+  const wish = { path: widget.path, universe: 1, ...usbModel };
+  return { widget, wish, ...(await openCompanion({ serial, simulation })) };
+}
+
+const frameOf = (dimmer: number) =>
+  Buffer.from([0x7e, 6, 1, 2, 0, dimmer, 0, 0, 0, 128, 0, 0, 0, 0, 200, ...Array(502).fill(0), 0xe7]);
+
+test('an interface hears the frames, and three dark ones at the end', async () => {
+  const { widget, wish, order, play, status } = await withWidget();
+  await order('/usb/connect', wish);
+  await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
+  await expect.poll(() => widget.frames().at(-1)).toEqual(frameOf(128));
+  await order('/disarm');
+  await expect.poll(() => widget.frames().slice(-4)).toEqual([128, 0, 0, 0].map(frameOf));
+  expect((await status()).usb?.patches).toMatchObject([{ adapter: { state: 'ready', sent: widget.frames().length } }]);
+});
+
+test('a pulled cable disarms, and keeps output off until it is unpatched', async () => {
+  const { widget, wish, ask, order, play, status } = await withWidget();
+  await order('/usb/connect', wish);
+  await play(showWith());
+  await widget.close();
+  await expect.poll(status).toMatchObject({ armed: false, usb: { error: expect.stringContaining('Universe 1') } });
+  expect((await ask('/arm', { confirm: true })).text).toContain('stopped answering');
+  await order('/usb/disconnect', { path: widget.path });
+  expect((await status()).usb?.error).toBeUndefined();
+});
+
+test('offers and opens only USB devices, each once, and none as a simulation', async () => {
+  const { wish, ask, order } = await withWidget();
+  const refusal = async (change: object) => (await ask('/usb/connect', { ...wish, ...change })).text;
+  expect(JSON.parse((await ask('/usb/devices')).text).devices).toMatchObject([{ path: wish.path }]);
+  expect(await refusal({ path: '/dev/ttyS0' })).toBe('That USB interface is not connected.');
+  expect(await refusal({ driver: 'udmx' })).toBe('This companion has no such DMX driver.');
+  await order('/usb/connect', wish);
+  expect(await refusal({ universe: 2 })).toBe('That interface or universe is patched already.');
+
+  const simulated = await withWidget(true);
+  expect((await simulated.ask('/usb/connect', simulated.wish)).text).toContain('opens no device');
+});
+
+test('Open DMX sends a break before each frame; a port that stalls skips frames and holds nothing up', async () => {
+  const steps: unknown[] = [];
+  const port: SerialPort = {
+    set: async (lines) => void steps.push(lines),
+    write: async (bytes) => void steps.push([bytes.length, bytes[0], bytes[1]]),
+    drain: () => new Promise(() => {}),
+    close: async () => {},
+  };
+  const open = async (line: object) => {
+    steps.push(line);
+    return port;
+  };
+  const usb = new UsbOutput({ list: async () => [{ path: 'port', ...ids }], open }, true, () => {});
+  await usb.connect({ path: 'port', universe: 1, driver: 'open-dmx', ...usbModel });
+  const slots = new Uint8Array(512);
+  for (const level of [7, 8, 9]) usb.send(new Map([[1, slots.fill(level)]]));
+  await usb.end(new Map());
+  expect(steps).toEqual([
+    { path: 'port', baudRate: 250_000, stopBits: 2 },
+    { brk: true, rts: false },
+    { brk: false, rts: false },
+    [513, 0, 7],
+  ]);
+});
