@@ -15,6 +15,7 @@ const KEPT_CHAPTERS = 200;
 export class BibleTexts {
   readonly #chapters = new Map<string, Promise<readonly Verse[]>>();
   #modules: readonly string[] = [];
+  #listing: Promise<readonly string[]> | undefined;
 
   /** The verses that have a text, their lines of poetry kept. */
   async chapter(translation: string, book: BibleBook, chapter: number): Promise<readonly Verse[]> {
@@ -38,7 +39,13 @@ export class BibleTexts {
   /** Looks again before it refuses: a text may have been installed meanwhile. */
   async #moduleOf(translation: string): Promise<string> {
     const find = () => this.#modules.find((module) => isModuleOf(translation, module));
-    if (!find()) this.#modules = await installedBibles();
+    if (!find()) {
+      // Whoever asks meanwhile shares this listing: each one is a process.
+      this.#listing ??= installedBibles().finally(() => {
+        this.#listing = undefined;
+      });
+      this.#modules = await this.#listing;
+    }
     const module = find();
     if (module) return module;
     throw new Refusal(

@@ -12,7 +12,14 @@ test.each([
   ['a paragraph sign', 'John 3:16', 'kjv', 'John 3:16', /^For God so loved .* begotten Son/],
   ['a typesetter’s mark', 'Ex 32:14', 'kjv', 'Exodus 32:14', /^And the LORD repented/],
   ['a book of one chapter', 'Jude 1', 'kjv', 'Jude 1', /^Jude, the servant.*and ever\. Amen\.$/s],
-  ['a range beyond the chapter', 'John 3:35-40', 'web', 'John 3:35-36', /^The Father loves .*\n.* remains on him\.”$/],
+  ['poetry, verse by verse', 'Ps 117', 'kjv', 'Psalm 117', /^O praise .* people\.\nFor his/],
+  [
+    'a range beyond the chapter',
+    'John 3:35-40',
+    'web',
+    'John 3:35-36',
+    /^The Father loves .* hand\. One .* remains on him\.”$/,
+  ],
 ])('only scripture reaches the screen: %s', async (_, asked, translation, reference, text) => {
   const { body } = await (await openService()).browser().get(passage(asked, translation));
   expect(body).toMatchObject({ reference, translation_id: translation, text: expect.stringMatching(text) });
@@ -40,6 +47,7 @@ test.each([
   [passage('John 31:6'), 404, 'Bible passage was not found'],
   [passage('Ez 37:1'), 400, 'Use a reference like John 3:16'],
   [passage('Psalm 1-150'), 400, 'Look up at most 5 chapters at once'],
+  [passage(`Ps 119${',119'.repeat(20)}`), 400, 'Look up at most 20 places at once'],
   [passage('John 3:99'), 404, 'Bible passage was not found'],
   [passage('-b system -k modulelist'), 400, 'Use a reference like John 3:16'],
   [passage('John 3:16', 'asv'), 404, 'The Bible version ASV is not installed on this computer: choose KJV or WEB.'],

@@ -7,6 +7,11 @@ import { Refusal } from './requests.ts';
 /** Each one that isn't kept yet starts a process. */
 const MOST_CHAPTERS = 5;
 
+const MOST_SPANS = 20;
+
+/** Some texts mark no lines even in these. */
+const poetry = ['Psalm', 'Proverbs', 'Song of Solomon', 'Lamentations'];
+
 const notFound = () => new Refusal(404, 'Bible passage was not found');
 
 /** Answers as the two public Bible services do, so that a church without internet reads scripture too. */
@@ -16,6 +21,7 @@ export function bibleRoutes(texts: BibleTexts): Hono {
       const asked = parseReading(c.req.param('reference'));
       if (!asked) throw new Refusal(400, 'Use a reference like John 3:16');
       const { book, spans } = asked;
+      if (spans.length > MOST_SPANS) throw new Refusal(400, `Look up at most ${MOST_SPANS} places at once`);
       if (spans.some(({ from }) => from.chapter < 1 || from.chapter > book.chapters)) throw notFound();
       if (new Set(spans.flatMap((span) => chaptersOf(book, span))).size > MOST_CHAPTERS) {
         throw new Refusal(400, `Look up at most ${MOST_CHAPTERS} chapters at once`);
@@ -25,7 +31,7 @@ export function bibleRoutes(texts: BibleTexts): Hono {
       const verses = found.flatMap((part) => part.verses);
       return c.json({
         reference: writeReading({ book, spans: found }),
-        text: verses.map(({ text }) => text).join('\n'),
+        text: found.map((part) => runOn(book, part.verses)).join('\n'),
         translation_id: translation,
         verses,
       });
@@ -42,6 +48,14 @@ export function bibleRoutes(texts: BibleTexts): Hono {
         chapter: { content: verses.map(({ verse, text }) => ({ type: 'verse', number: verse, content: [text] })) },
       });
     });
+}
+
+/** Prose runs on from verse to verse. Poetry keeps its lines. */
+function runOn(book: BibleBook, verses: readonly { readonly text: string }[]): string {
+  const hasLines = (index: number) => poetry.includes(book.name) || verses[index]?.text.includes('\n');
+  return verses
+    .map(({ text }, index) => (index === 0 ? '' : hasLines(index - 1) || hasLines(index) ? '\n' : ' ') + text)
+    .join('');
 }
 
 function chaptersOf(book: BibleBook, { from, to }: Span): readonly number[] {
