@@ -28,11 +28,14 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
   const byId = database.prepare(`SELECT ${columns} FROM accounts WHERE id = ?`);
   const byEmail = database.prepare(`SELECT ${columns} FROM accounts WHERE email = ?`);
   const withId = (id = '') => byId.get(id) as StoredAccount | undefined;
-  const withEmail = (email: string) => byEmail.get(email) as StoredAccount | undefined;
+  // The database ends a text at its first zero.
+  const withEmail = (email: string) =>
+    /\p{Cc}/u.test(email) ? undefined : (byEmail.get(email) as StoredAccount | undefined);
 
   async function create(fields: Fields, c: Context): Promise<Answer> {
     const email = emailOf(fields.email);
-    if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 254) throw new Refusal(400, 'Enter a valid email address');
+    if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 254)
+      throw new Refusal(400, 'Enter a valid email address');
     const password = acceptablePassword(fields);
     // Everything that an account keeps is found by its e-mail address: the administrator's is taken from the start.
     if (email === emailOf(settings.administratorEmail) || withEmail(email)) throw addressTaken();

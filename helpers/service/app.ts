@@ -20,7 +20,7 @@ import { pageRoutes } from './pages.ts';
 import type { PictureProvider } from './picture-provider.ts';
 import { platformRoutes } from './platforms.ts';
 import { remoteControlRoutes } from './remote/routes.ts';
-import { fewBodiesAtOnce, ownPagesOnly, Refusal } from './requests.ts';
+import { fewBodiesAtOnce, ownNamesOnly, ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
 import { SetupLinks } from './setup-links.ts';
@@ -66,8 +66,9 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
     return c.json({ ok: false, error: sentence }, isFull ? 507 : 500);
   });
   if (choose) app.use(interfere(choose));
+  app.use(ownNamesOnly([reach.networkAddress, reach.guestAddress]), ownPagesOnly);
   // An upload goes straight to the disk, and its sender's console must go on working meanwhile.
-  app.use(ownPagesOnly, except(UPLOADS_PATH, fewBodiesAtOnce()), networkGate(network, ui));
+  app.use(except(UPLOADS_PATH, fewBodiesAtOnce()), networkGate(network, ui));
   app.use('/api/*', async (c, next) => {
     await next();
     c.header('Cache-Control', 'no-store');

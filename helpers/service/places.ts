@@ -22,6 +22,14 @@ export class Places<T> {
     return this.#taken.get(key)?.value;
   }
 
+  some(isIt: (value: T) => boolean): boolean {
+    return [...this.#taken.values()].some(({ value }) => isIt(value));
+  }
+
+  isHeldByOtherDevice(key: string): boolean {
+    return this.#taken.get(key)?.by.isThisComputer === false;
+  }
+
   set(key: string, value: T, by: Asker): void {
     if (!by.isThisComputer && this.#taken.get(key)?.by.device !== by.device) this.#makeRoom(by.device);
     this.#taken.set(key, { value, by });

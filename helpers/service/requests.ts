@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
@@ -24,8 +25,29 @@ export function isRecord(value: unknown): value is Fields {
 
 /** The fields of a JSON body; none when it is anything else. */
 export async function readFields(c: Context): Promise<Fields> {
-  const body: unknown = await c.req.json().catch(() => undefined);
-  return isRecord(body) ? body : {};
+  const json = await c.req.text().catch(() => '');
+  if (isTooDeep(json)) throw new Refusal(400, 'The message is nested too deeply.');
+  try {
+    const body: unknown = JSON.parse(json);
+    return isRecord(body) ? body : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Far more than any of our records has, and far less than overflows the stack of whoever walks one. */
+const DEEPEST = 100;
+
+function isTooDeep(json: string): boolean {
+  let [depth, isQuoted] = [0, false];
+  for (let at = 0; at < json.length && depth <= DEEPEST; at += 1) {
+    const sign = json[at];
+    if (sign === '"') isQuoted = !isQuoted;
+    else if (isQuoted) at += sign === '\\' ? 1 : 0;
+    else if (sign === '[' || sign === '{') depth += 1;
+    else if (sign === ']' || sign === '}') depth -= 1;
+  }
+  return depth > DEEPEST;
 }
 
 export const text = (value: unknown): string => (typeof value === 'string' ? value : '');
@@ -77,6 +99,24 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
     if (earlier >= MOST_BYTES_UNDER_WAY) throw new Refusal(429, 'Too much is being sent at once.');
     underWay.add(body);
     await next().finally(() => underWay.delete(body));
+  };
+}
+
+/**
+ * Refuses a request under a name that isn't ours. Whoever owns a name can point it at this computer, and their page would
+ * then be of the same origin as the service.
+ * @param addresses what the owner has set for other devices
+ */
+export function ownNamesOnly(addresses: readonly (string | undefined)[]): MiddlewareHandler {
+  const names = [settings.serviceOrigin, 'http://localhost', ...addresses].flatMap((address = '') =>
+    URL.canParse(address) ? new URL(address).hostname : [],
+  );
+  return async (c, next) => {
+    const { hostname } = new URL(c.req.url);
+    if (!isIP(hostname.replace(/^\[|\]$/g, '')) && !names.includes(hostname)) {
+      throw new Refusal(421, 'This service doesn’t answer under that name.');
+    }
+    await next();
   };
 }
 

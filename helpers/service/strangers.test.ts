@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { get } from 'node:http';
 import { expect, test } from 'vitest';
 import { asRecord } from '../../app/shared/record.ts';
 import { openService, type TestBrowser } from './testing/service.ts';
@@ -74,10 +76,11 @@ test('another device makes ten accounts, and then waits', async () => {
 });
 
 test('large bodies that never end hold up only the device that sends them', async () => {
-  const { browser } = await open();
+  const { browser, signedIn } = await open();
+  const sender = await signedIn('10.0.0.66');
   const { readable, writable } = new TransformStream();
   const large = { method: 'POST', headers: { 'content-length': String(32 * 2 ** 20) }, duplex: 'half' };
-  const hanging = readable.tee().map((body) => browser('10.0.0.66').fetch('/api/output-relay', { ...large, body }));
+  const hanging = readable.tee().map((body) => sender.fetch('/api/output-relay', { ...large, body }));
   const ask = async (device: string) =>
     (await browser(device).post('/api/guest-room', {}, { 'content-length': '2' })).status;
   expect([await ask('10.0.0.66'), await ask('10.0.0.2')]).toEqual([429, 400]);
@@ -103,4 +106,43 @@ test('a guest room holds only so many guests, and so much of what they are told'
   expect((await join()).status).toBe(429);
   clock.now += 61_000;
   expect((await join()).status).toBe(200);
+});
+
+test.each([
+  ['rebound.example', 421],
+  ['localhost.rebound.example', 421],
+  ['localhost', 200],
+  ['[::1]', 200],
+  ['corvellan.internal', 200],
+])('under the name %s the service answers %i', async (name, status) => {
+  const port = (await openService()).port();
+  const [answer] = await once(
+    get({ host: '127.0.0.1', port, path: '/api/settings', headers: { host: name } }),
+    'response',
+  );
+  expect(answer.resume().statusCode).toBe(status);
+});
+
+test('this computer takes its receivers back from a stranger who came first', async () => {
+  const { signedIn } = await open();
+  const [stranger, operator] = [await signedIn('10.0.0.66'), await signedIn()];
+  const message = { relayId: 'known', code: '123456', state: { output: {} } };
+  const statuses = [];
+  for (const sender of [stranger, operator, stranger])
+    statuses.push((await sender.post('/api/output-relay', message)).status);
+  expect(statuses).toEqual([200, 200, 401]);
+});
+
+test('a body from nobody is refused unread, and one nested without end is a bad request', async () => {
+  const { browser, signedIn } = await open();
+  const endless = { method: 'POST', body: new ReadableStream(), duplex: 'half' };
+  expect((await browser('10.0.0.66').fetch('/api/output-relay', endless)).status).toBe(401);
+  const body = `{"relayId":"a","code":"123456","state":{"output":{"a":${'['.repeat(20_000)}${']'.repeat(20_000)}}}}`;
+  expect((await (await signedIn()).fetch('/api/output-relay', { method: 'POST', body })).status).toBe(400);
+});
+
+test('an address with a control character is none', async () => {
+  const account = newAccount();
+  const { status } = await (await open()).browser().post('/api/accounts', { ...account, email: `${account.email}\0x` });
+  expect(status).toBe(400);
 });
