@@ -5,6 +5,38 @@ const song = (name: string, detail: string, content: string) => ({ name, detail,
 const first = (name: string, content: string) => [song(name, 'Imported song 1', content)];
 
 test.each([
+  [
+    'an XML hymn, without what is said about it',
+    `<?xml version="1.0"?>
+    <song><properties>
+      <titles><title>Abide &amp; Stay</title><title>Other</title></titles>
+      <authors><author type="words">H. Lyte</author><author>W. Monk</author></authors>
+      <ccliNo>20190</ccliNo><themes><theme>Evening</theme></themes>
+    </properties><lyrics>
+      <verse name="v1">
+        <lines>
+          <chord name="G"/>one<br/>
+          two
+          and more
+        </lines>
+      </verse>
+      <verse name="c"><lines><comment>softly</comment><line>three</line><line>four</line></lines></verse>
+      <verse lang="en" name="B1"><lines>five
+        six</lines></verse>
+    </lyrics></song>`,
+    [
+      song(
+        'Abide & Stay',
+        'H. Lyte',
+        '[Verse 1]\none\ntwo and more\n\n[Chorus 2]\nthree\nfour\n\n[Bridge 3]\nfive\nsix',
+      ),
+    ],
+  ],
+  [
+    'ChordPro with an artist and labelled sections',
+    '{artist: Ruth}\n{title: Dawn}\n{soc: Refrain}\none\n{eoc}\n{start_of_verse: Verse 2}\n[G]two\n{eov}',
+    [song('Dawn', 'Ruth', '[Chorus 1]\none\n\n[Verse 2]\ntwo')],
+  ],
   ['blanks', ' \n ', []],
   ['two lines keep the file’s name', '\uFEFFone\r\ntwo', first('Hymn.final', '[Verse 1]\none\ntwo')],
   ['a heading and a key', '# All Glory\nKey: G\none\ntwo', [song('All Glory', 'G', '[Verse 1]\none\ntwo')]],
@@ -97,3 +129,9 @@ test.each([
   ],
   ['JSON without words is not read as a text', '[\n{"name": "Dawn"},\n"Noon"\n]', []],
 ])('%s', (_, text, songs) => expect(importSongs(text, 'Hymn.final.txt')).toEqual(songs));
+
+// Were any pattern to try again from each sign, these would take minutes.
+test.each([' ', '<', '{', '1', '<style', '{t: ', '<lyrics '])('a flood of "%s" is read through', (sign) => {
+  const flood = sign.repeat(400_000 / sign.length);
+  expect(importSongs(`Dawn\none\n${flood}x${flood}y\ntwo`, 'a.txt')[0]?.name).toBe('Dawn');
+});

@@ -5,12 +5,15 @@ import type { NewLibraryItem } from './library-item.ts';
 import { normaliseSongText } from './song-markup.ts';
 import { markSingerRoles, type SectionText, songTextFromSections, splitSongSections, withWords } from './song-text.ts';
 import { parsedJson, textOf, withoutExtension } from './text.ts';
+import { xmlHymns } from './xml-hymn.ts';
 
-/** The songs in a file, in its order: a JSON list, a table, or texts one after the other. */
+/** The songs in a file, in its order: a JSON list, XML hymns, a table, or texts one after the other. */
 export function importSongs(text: string, fileName: string): readonly NewLibraryItem[] {
   const json = parsedJson(text);
   const listed = Array.isArray(json) ? json : asRecord(json).songs;
   if (Array.isArray(listed) && listed.length > 0) return listed.flatMap((entry) => jsonSong(entry, fileName) ?? []);
+  const hymns = xmlHymns(text);
+  if (hymns.length > 0) return hymns.flatMap((hymn) => songLibraryItem({ ...hymn, fileName }) ?? []);
   const words = normaliseSongText(text);
   const rows = parseSongTable(words, fileName);
   if (rows.length > 0) return rows;
@@ -93,7 +96,7 @@ function parseSongBlock(block: string, fileName: string, index: number, count: n
   const lines = block.split('\n');
   const [first = ''] = lines;
   const isMarker = sectionHeaderLabel(first) !== undefined || (/^#\S/.test(first) && stripRoleMarker(first) === '');
-  const isTitled = count > 1 || (!isMarker && lines.length > 2);
+  const isTitled = count > 1 || (!isMarker && !first.startsWith('Artist: ') && lines.length > 2);
   if (isTitled) lines.shift();
   const [, detail] = /^\s*(?:artist|author|key|ccli|bpm)\s*:\s*(.*)/i.exec(lines[0] ?? '') ?? [];
   if (detail !== undefined) lines.shift();

@@ -8,7 +8,7 @@ export function normaliseSongText(text: string): string {
   const lines = text.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
   return withoutDirectives(withoutTags(isRtf(lines) ? withoutRtf(lines) : withoutSubtitleTimes(lines)))
     .replace(CHORD, '')
-    .replace(/[ \t]+$/gm, '')
+    .replace(/(?<![ \t])[ \t]+$/gm, '')
     .trim();
 }
 
@@ -34,21 +34,35 @@ const entities = new Map(
 
 function withoutTags(text: string): string {
   return text
-    .replace(/<(style|script)\b.*?<\/\1>/gis, '')
+    .replace(/<(style|script)\b.*?(?:<\/\1>|$)/gis, '')
     .replace(/<br\s*\/?>|<\/(?:p|div|h[1-6]|title|section|slide|verse|lyrics|lines|song)>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(/<[^<>]*>/g, '')
     .replace(/&(?:#(\d{1,5}|x[\da-f]{1,4})|([a-z]+));/gi, (entity, code?: string, name = '') =>
       code ? String.fromCodePoint(Number(`0${code}`)) : (entities.get(name.toLowerCase()) ?? entity),
     );
 }
 
+const TITLE = /\{(?:title|t)\s*:([^{}]*)\}/gi;
+const ARTIST = /\{artist\s*:([^{}]*)\}/gi;
+
+/** Title and artist become the two lines that a plain text begins with, in whichever order the file has them. */
+function withHeading(song: string): string {
+  const [artist] = [...song.matchAll(ARTIST)].map(([, name = '']) => `Artist: ${name.trim()}\n`);
+  const rest = song.replace(ARTIST, '');
+  if (!rest.match(TITLE)) return artist ? artist + rest : rest;
+  return rest.replace(TITLE, (_, title: string) => `${title.trim()}\n${artist ?? ''}`);
+}
+
 function withoutDirectives(text: string): string {
-  return text
-    .replace(/\{(?:title|t|artist)\s*:\s*([^}]*)\}/gi, '$1\n')
-    .replace(/\{(?:start_of_chorus|soc)\}/gi, '[Chorus]\n')
-    .replace(/\{(?:start_of_verse|sov)\}/gi, '[Verse]\n')
-    .replace(/\{(?:start_of_bridge|sob)\}/gi, '[Bridge]\n')
+  const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:)/i);
+  const songs = before.match(TITLE) ? [before, first, ...others] : [before + first, ...others];
+  return songs
+    .map(withHeading)
+    .join('')
+    .replace(/\{(?:start_of_chorus|soc)(?:[:\s][^{}]*)?\}/gi, '[Chorus]\n')
+    .replace(/\{(?:start_of_verse|sov)(?:[:\s][^{}]*)?\}/gi, '[Verse]\n')
+    .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')
     .replace(/\{(?:end_of_(?:chorus|verse|bridge)|eo[cvb])\}/gi, '\n')
-    .replace(/\{comment\s*:\s*([^}]*)\}/gi, '[$1]\n')
-    .replace(/\{[^}]*\}/g, '');
+    .replace(/\{comment\s*:([^{}]*)\}/gi, (_, words: string) => `[${words.trim()}]\n`)
+    .replace(/\{[^{}]*\}/g, '');
 }

@@ -21,7 +21,7 @@ export function markSingerRoles(text: string): string {
 }
 
 function markedLine(line: string): string {
-  const [, word, sung] = /^\s*#?\s*([a-z]+)\s*[:：]\s*(.*)$/i.exec(line) ?? [];
+  const [, word, sung] = /^\s*(?:#\s*)?([a-z]+)\s*[:：]\s*(.*)$/i.exec(line) ?? [];
   const role = detectSingerRole(word ? `#${word}` : line);
   if (!role) return line;
   return sung ? `${markerLine(role)}\n${sung}` : markerLine(role);

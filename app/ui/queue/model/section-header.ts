@@ -31,5 +31,5 @@ export function sectionHeaderLabel(line: string): SectionLabel | undefined {
     .replace(/\]$/, '')
     .replace(/^#+\s*/, '')
     .replace(/[:：]\s*$/, '');
-  return canonicalSectionLabel(name.replace(/\s*\d+\s*$/, ''));
+  return canonicalSectionLabel(name.trimEnd().replace(/(?<!\d)\d+$/, ''));
 }
