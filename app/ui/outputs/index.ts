@@ -6,6 +6,7 @@ import { storedValue } from '../shell/stored.ts';
 import { outputWindows } from './engine/output-windows.ts';
 import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
+import { keepRelayThroughCrash } from './engine/relay-after-crash.ts';
 import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
 const isChannels = isListOf(isOutputChannel);
@@ -30,6 +31,7 @@ export const outputs: Area = {
   ],
   start(shell, services, engines) {
     const endings = [
+      keepRelayThroughCrash(shell),
       publishProgram(shell, services),
       engines
         .get(snapshotRegistry)

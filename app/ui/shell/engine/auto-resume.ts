@@ -32,6 +32,8 @@ const isAutoResumeRecord = isRecordOf<AutoResumeRecord>({
 
 /** A dragged control writes once, when it rests. */
 const REST_MS = 350;
+/** Somebody who types steadily never rests, and a crash would cost all of it. */
+const LATEST_MS = 1000;
 
 export const autoResumeKey = ({ email }: Account): string => `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
 
@@ -86,6 +88,8 @@ export function keepResumable(
 ): Keeping {
   let resting: ReturnType<typeof setTimeout> | undefined;
 
+  let latest = 0;
+
   const write = (): void => {
     resting = undefined;
     const record: AutoResumeRecord = {
@@ -104,8 +108,9 @@ export function keepResumable(
     write();
   };
   const rest = (): void => {
+    if (resting === undefined) latest = Date.now() + LATEST_MS;
     clearTimeout(resting);
-    resting = setTimeout(write, REST_MS);
+    resting = setTimeout(write, Math.min(REST_MS, latest - Date.now()));
   };
 
   if (due) rest();
