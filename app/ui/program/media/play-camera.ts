@@ -15,7 +15,8 @@ export function playCamera(
   { deviceId, captureId }: Omit<CameraSource, 'type'>,
   onReady: (isReady: boolean) => void,
 ): () => void {
-  if (isElsewhere.test(deviceId)) return () => {};
+  // Without an id the browser would choose, and the booth's own webcam would go on air.
+  if (!deviceId || isElsewhere.test(deviceId)) return () => {};
   video.muted = true;
   video.playsInline = true;
   video.onloadeddata = () => onReady(true);

@@ -47,11 +47,13 @@ export class CameraStreams {
 async function openCamera(deviceId: string): Promise<MediaStream> {
   const open = (width: number, height: number): Promise<MediaStream> =>
     navigator.mediaDevices.getUserMedia({
-      video: { ...(deviceId && { deviceId: { exact: deviceId } }), width, height, frameRate: 30 },
+      video: { deviceId: { exact: deviceId }, width, height, frameRate: 30 },
     });
   try {
     return await open(1920, 1080);
-  } catch {
+  } catch (problem) {
+    // Somebody has said no: a smaller picture would only ask them again.
+    if (problem instanceof DOMException && problem.name === 'NotAllowedError') throw problem;
     return open(1280, 720);
   }
 }
