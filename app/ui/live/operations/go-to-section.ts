@@ -1,18 +1,24 @@
 import type { SectionLabel } from '../../queue/model/section-header.ts';
 import { jumpToSongSection } from '../../queue/operations/lyrics.ts';
 import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
 
-/** Begins the Preview page at a section. Who asks for words wants to see them: cleared graphics come back. */
+/**
+ * Who asks for words wants to see them: cleared graphics come back, and the next TAKE goes through even if it is the last
+ * one again, since Program may have been stepped on meanwhile.
+ */
+const wantingWords = (state: State): State => ({
+  ...state,
+  program: { ...state.program, graphicsCleared: false, lastTake: undefined },
+});
+
+/** Begins the Preview page at a section. */
 export const goToSection: Operation<[label: SectionLabel, occurrence: number]> = (state, moment, label, occurrence) => {
   const { state: moved, say } = jumpToSongSection(state, moment, label, occurrence);
-  return moved ? { state: { ...moved, program: { ...moved.program, graphicsCleared: false } }, say } : { say };
+  return moved ? { state: wantingWords(moved), say } : { say };
 };
 
 /** Begins the Preview page with the song, for lines that stand above its first section. */
 export const goToFirstLine: Operation = (state) => ({
-  state: {
-    ...state,
-    queue: { ...state.queue, selectedSongLineOffset: 0 },
-    program: { ...state.program, graphicsCleared: false },
-  },
+  state: wantingWords({ ...state, queue: { ...state.queue, selectedSongLineOffset: 0 } }),
 });
