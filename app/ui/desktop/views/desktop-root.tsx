@@ -11,6 +11,7 @@ import { HostQuestions } from './host-questions.tsx';
 import { OfflineBackgrounds } from './offline-backgrounds.tsx';
 import { RouteSwitch } from './route-switch.tsx';
 import { StatusPanel } from './status-panel.tsx';
+import { TextFieldMenu } from './text-field-menu.tsx';
 
 /** The root of every window but the audience's. */
 export function DesktopRoot() {
@@ -22,6 +23,7 @@ export function DesktopRoot() {
         {bridge && <ApplicationMenu bridge={bridge} />}
         <div className={css.page}>{route === 'backgrounds' ? <OfflineBackgrounds /> : <RouteSwitch />}</div>
         <StatusLines />
+        {bridge && <TextFieldMenu bridge={bridge} />}
         {bridge && <HostQuestions bridge={bridge} />}
       </div>
     </SettingsFromService>
