@@ -1,5 +1,6 @@
 import type { Handler } from '../bridge/bridge-server.ts';
 import type { SwitchAnswer } from '../shared/bridge.ts';
+import { SONGS_STAY_BEHIND } from '../shared/project-switch.ts';
 import { asRecord } from '../shared/record.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
 import type { FileDialogs } from './file-dialogs.ts';
@@ -22,6 +23,7 @@ export function projectRequests(projectFiles: ProjectFiles, boxes: Pick<MessageB
     const button = await boxes.show({
       kind: 'question',
       message: 'Save the current project before continuing?',
+      detail: SONGS_STAY_BEHIND,
       buttons: ['Save', 'Don’t Save', 'Cancel'],
       preferred: 'Save',
       cancel: 'Cancel',

@@ -17,7 +17,7 @@ type GatePanelProps = {
   readonly takeOffer: (() => Promise<boolean>) | undefined;
 };
 
-const welcome = 'Your songs and services belong to your account.';
+const welcome = 'Everybody who signs in on this computer finds its songs and services.';
 
 export function GatePanel({ session, gate, inBrowser, canGoBack, takeOffer }: GatePanelProps) {
   const status = gate.status || (gate.busy ? 'Checking account...' : welcome);

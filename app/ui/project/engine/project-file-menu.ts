@@ -1,4 +1,5 @@
 import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
+import { SONGS_STAY_BEHIND } from '../../../shared/project-switch.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
@@ -225,7 +226,7 @@ export class ProjectFileMenu {
     const { disk } = this.world;
     if (!disk.confirmSwitch) {
       return this.ask(
-        'Continue with a different project? Save the current project first if you want to keep your changes.',
+        `Continue with a different project? Save the current project first if you want to keep your changes. ${SONGS_STAY_BEHIND}`,
       );
     }
     const answer = await disk.confirmSwitch();

@@ -28,6 +28,7 @@ export function LiveSource() {
         <ModeButton mode="playlist" label="Playlist" hint="Preview and Program show cues" />
         <ModeButton mode="layer" label="Layer" hint="Preview and Program show the layer stacks, at once" />
       </Row>
+      <p className={css.count}>Switching replaces what is on air at once.</p>
       {layered ? <LayerMode /> : <Rundown />}
     </WindowPanel>
   );

@@ -52,7 +52,7 @@ function CueRow({ cue }: { readonly cue: Cue }) {
     if (clicks > 1) edit();
     else select();
   };
-  const remove = withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), 'Delete');
+  const remove = withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), `Delete cue: ${cue.title}`);
   return (
     <ListRow
       ref={useInSight<HTMLButtonElement>(ready)}
