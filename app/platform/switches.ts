@@ -44,6 +44,9 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--kiosk',
     // Likewise what the browser itself draws.
     '--force-dark-mode',
+    // A page that is loaded again after a crash begins white, in front of the audience. This darkens that
+    // ground, and recolours no page that calls itself dark, as all of ours do.
+    '--enable-features=WebContentsForceDark',
     `--app=${blank}`,
     WINDOW_CLASS,
     // A service goes on while its windows are covered.
