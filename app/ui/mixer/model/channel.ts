@@ -110,11 +110,14 @@ const isEqBand = isRecordOf<EqBand>({
   q: isNumber,
 });
 
+/** For the store and for project files alike: what one takes, the other must. */
+export const isInputIndex = (value: unknown): value is number => Number.isInteger(value);
+
 export const isAudioChannel = isRecordOf<AudioChannel>({
   id: isText,
   name: isText,
   inputSource: isText,
-  inputIndex: isNumber,
+  inputIndex: isInputIndex,
   mode: isOneOf(['mono', 'stereo']),
   armed: isFlag,
   gain: isNumber,

@@ -1,7 +1,7 @@
 import { isFlag, isListOf, isOneOf, isRecordOf, isText, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type AudioChannel, defaultAudioChannel, MOST_CHANNELS } from '../../mixer/model/channel.ts';
+import { type AudioChannel, defaultAudioChannel, isInputIndex, MOST_CHANNELS } from '../../mixer/model/channel.ts';
 import { type AudioMaster, defaultAudioMaster } from '../../mixer/model/master.ts';
 import type { AudioScene } from '../../mixer/model/mixer-state.ts';
 import { validateShapeAgainstTemplate } from '../../shell/model/global-snapshot.ts';
@@ -92,7 +92,7 @@ function isSnapshotChannel({ id, eq, compressor, gate, fader, gain, inputIndex, 
     isRecord(gate) &&
     isWithin(0, 1.25)(fader) &&
     Number.isFinite(gain) &&
-    Number.isInteger(inputIndex) &&
+    isInputIndex(inputIndex) &&
     isOneOf(['mono', 'stereo'])(mode) &&
     isFlag(mute) &&
     isFlag(armed)
