@@ -106,7 +106,7 @@ export class Page {
   }
 
   /** Opens the menu of a control. */
-  rightClick(role: 'button' | 'slider', name: string): Promise<void> {
+  rightClick(role: 'button' | 'slider' | 'textbox', name: string): Promise<void> {
     return this.#click(role, name, 'right');
   }
 

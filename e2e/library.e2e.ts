@@ -51,3 +51,19 @@ test('a passage is looked up and stepped into the next chapter, without internet
   expect(asked).toContain(`${origin}/api/bible/passages/John%204%3A1?translation=web`);
   expect(asked.filter((address) => !address.startsWith(origin))).toEqual([]);
 });
+
+test('words are copied and pasted by mouse', async () => {
+  const { console } = desktop;
+  await console.open('Library');
+  await console.fill('Song title', 'Be Thou My Vision');
+  for (const [field, entry] of [
+    ['Song title', 'Select All Ctrl+A'],
+    ['Song title', 'Copy Ctrl+C'],
+    ['Song detail', 'Paste Ctrl+V'],
+  ] as const) {
+    await console.rightClick('textbox', field);
+    await console.pick(entry);
+  }
+  const detail = () => console.evaluate(`document.querySelector('[aria-label="Song detail"]').value`);
+  await expect.poll(detail).toContain('Be Thou My Vision');
+});

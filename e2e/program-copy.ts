@@ -56,8 +56,8 @@ export class ProgramCopy {
   }
 
   /** Before the start: links for receivers then name the service, as on a computer that is set up for them. */
-  openToNetwork(): void {
-    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://127.0.0.1:${this.ports.service}`;
+  openToNetwork(name = '127.0.0.1'): void {
+    this.#env.CORVELLAN_NETWORK_ADDRESS = `http://${name}:${this.ports.service}`;
   }
 
   /** Before the start: its microphones and outputs are those of that server. */

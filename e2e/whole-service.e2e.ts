@@ -19,7 +19,7 @@ let foyer: Page;
 const desktop = await desktopForTests({
   screens: [{ width: 1600, height: 1000 }, small, small, small],
   async prepare(desktop) {
-    desktop.openToNetwork();
+    desktop.openToNetwork('booth.test');
     await desktop.start();
     const channels = desktop.channelsOn({ 'output-projection': 2, 'output-aux': 3 });
     await desktop.keep({ [PLAYLIST_KEY]: [longerService], [CHANNELS_KEY]: channels });
@@ -163,7 +163,7 @@ test('a receiver in a browser of its own follows by the link of its card', async
   const receiver = await browser.newPage({ viewport: small });
   // The network loses a part of its page.
   await receiver.route('**/output-window-*.css', (route) => route.abort(), { times: 1 });
-  await receiver.goto(link.replace('127.0.0.1', 'booth.test'));
+  await receiver.goto(link);
   await receiver.getByText('Hear our prayer').waitFor();
   expect(await receiver.evaluate('isSecureContext')).toBe(false);
 

@@ -29,19 +29,40 @@ type ListRowProps = Omit<
   readonly actions?: ReactNode;
   /** For a title that is read in a hurry: nothing ever takes its room. Needs `code` and `detail`; holds three actions. */
   readonly wholeTitle?: boolean;
+  /** Title and detail share one line, for lists that are searched by eye. */
+  readonly oneLine?: boolean;
   /** A number at the right end. */
   readonly reading?: ReactNode;
 };
 
 /** A row is a button, to which its other properties go, with actions of its own beside it. */
 export function ListRow(props: ListRowProps) {
-  const { title, detail, code, color, selected, onAir, actions, check, reading, wholeTitle, onContextMenu, ...rest } =
-    props;
+  const {
+    title,
+    detail,
+    code,
+    color,
+    selected,
+    onAir,
+    actions,
+    check,
+    reading,
+    wholeTitle,
+    oneLine,
+    onContextMenu,
+    ...rest
+  } = props;
   const mark = color && !onAir ? ({ '--mark': color } as CSSProperties) : undefined;
   const edge = onAir === 'both' ? 'live' : onAir;
   return (
     <li
-      className={names(css.row, selected && css.selected, edge && css[edge], wholeTitle && css.wholeTitle)}
+      className={names(
+        css.row,
+        selected && css.selected,
+        edge && css[edge],
+        wholeTitle && css.wholeTitle,
+        oneLine && css.oneLine,
+      )}
       style={mark}
       onContextMenu={onContextMenu}
     >

@@ -2,15 +2,15 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import css from './list-row.module.css';
 import { List } from './list-row.tsx';
 
-/** A `ListRow` and the gap below it, in pixels. */
-const ROW = 50;
+/** A `ListRow` of one line and the gap below it, in pixels. */
+const ROW = 32;
 /** Drawn beyond each edge, so that the wheel and the Tab key find rows there. */
 const SPARE_ROWS = 8;
 
 type LongListProps<T> = {
   readonly 'aria-label': string;
   readonly items: readonly T[];
-  /** One `ListRow`, with its key. */
+  /** One `ListRow` with `oneLine`, and its key. */
   readonly children: (item: T) => ReactNode;
 };
 

@@ -79,7 +79,7 @@ export function Rows() {
         <ListRow title="In focus, without a code" />
       </List>
       <LongList aria-label="Thousands" items={thousands}>
-        {(name) => <ListRow key={name} title={name} check={<CheckBox aria-label={`Select ${name}`} />} />}
+        {(name) => <ListRow key={name} oneLine title={name} check={<CheckBox aria-label={`Select ${name}`} />} />}
       </LongList>
     </Panel>
   );

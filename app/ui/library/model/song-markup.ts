@@ -34,7 +34,7 @@ const entities = new Map(
 
 function withoutTags(text: string): string {
   return text
-    .replace(/<(style|script)\b.*?(?:<\/\1>|$)/gis, '')
+    .replace(/<(style|script)\b(?:(?!<\1\b).)*?<\/\1>/gis, '')
     .replace(/<br\s*\/?>|<\/(?:p|div|h[1-6]|title|section|slide|verse|lyrics|lines|song)>/gi, '\n')
     .replace(/<[^<>]*>/g, '')
     .replace(/&(?:#(\d{1,5}|x[\da-f]{1,4})|([a-z]+));/gi, (entity, code?: string, name = '') =>

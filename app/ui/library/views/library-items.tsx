@@ -46,6 +46,7 @@ export function LibraryItems({ items, folders, listing }: LibraryItemsProps) {
     return (
       <ListRow
         key={id}
+        oneLine
         title={<span title={type === 'song' ? 'Double-click to edit this song' : undefined}>{name}</span>}
         detail={placeOf(item, license)}
         selected={selected}

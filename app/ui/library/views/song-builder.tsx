@@ -83,9 +83,12 @@ function FocusPreview({ section }: { readonly section: SongSection }) {
           </Button>
         ))}
       </Row>
-      <div className={css.sung}>
-        <SongLines lines={parseSongLines(section.content)} emptyText="Click a section and start typing." />
-      </div>
+      <details>
+        <summary className={css.fold}>As it is sung</summary>
+        <div className={css.sung}>
+          <SongLines lines={parseSongLines(section.content)} emptyText="Click a section and start typing." />
+        </div>
+      </details>
     </section>
   );
 }

@@ -9,7 +9,7 @@ import type { State } from '../../state.ts';
  */
 const wantingWords = (state: State): State => ({
   ...state,
-  program: { ...state.program, graphicsCleared: false, lastTake: undefined },
+  program: { ...state.program, graphicsCleared: false, lastTake: null },
 });
 
 /** Begins the Preview page at a section. */
