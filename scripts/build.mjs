@@ -7,6 +7,8 @@ import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
 import { nativePackages, pages, processors, programs } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
+import { installVision } from './install-vision.mjs';
+import { installLuts } from './luts/install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -32,6 +34,9 @@ const noteBuilt = noteSources();
 await rm(`${root}build`, { recursive: true, force: true });
 await Promise.all([
   buildHelpers(`${root}build/runtime`),
+  installLuts(`${root}build/ui/shared-luts`),
+  installVision(`${root}build/ui/vision`),
+  buildScript('app/ui/video/engine/person-worker.ts', 'ui/vision/person-worker.js'),
   installBackgrounds({ shipped: `${root}build/ui/shared-backgrounds`, offered: `${root}build/background-packs` }),
   build({
     ...quiet,

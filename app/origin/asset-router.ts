@@ -38,7 +38,7 @@ const files = [
   /^\/audio\/(instrument|studio-restoration|studio-dynamics|vst3|multitrack|windows-input)-worklet\.js$/,
   /^\/audio\/song-pack\/(kick|snare|hat|open-hat|clap|tom|shaker|cymbal)\.wav$/,
   /^\/audio\/song-pack\/(worship-groove-80|pop-groove-100|dance-groove-120|half-time-140)\.wav$/,
-  /^\/vision\/(person-worker\.js|selfie_segmenter_landscape\.tflite|manifest\.json|LICENSE\.txt)$/,
+  /^\/vision\/(person-worker\.js|selfie_segmenter_landscape\.tflite|litert_wasm_internal\.(js|wasm)|manifest\.json|LICENSE\.txt)$/,
   /^\/shared-luts\/(catalog\.json|[0-9a-f]{64}\.cube)$/,
   /^\/(favicon\.svg|output-receiver\.html|asio\/compatible\.svg)$/,
 ];

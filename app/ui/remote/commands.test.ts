@@ -40,7 +40,7 @@ function open(liveTabMode: 'playlist' | 'layer' = 'playlist', fetch?: typeof glo
     { ...layerOfKind('quiz', 'quiz'), quiz: normalizeQuiz({ items: [{ question: 'Who?' }, { question: 'Where?' }] }) },
     layerOfKind('scoreboard', 'board'),
   ];
-  const items = [{ id: 'fx', kind: 'bloom', enabled: true, amount: 1, speed: 1, color: '#ffffff' }];
+  const items = [{ id: 'fx', kind: 'glow' as const, enabled: true, amount: 1, speed: 1, color: '#ffffff' }];
   shell.run((state) =>
     changeProgram(state, {
       liveTabMode,
@@ -109,7 +109,7 @@ test.each<[object, string, object]>([
   [{ type: 'quiz.select', id: 'quiz', value: 1, expected: '0' }, 'queues', { quizzes: [{ detail: 'Where?' }] }],
   [{ type: 'scoreboard.add' }, 'queues', { selected: expect.stringMatching(/^scoreboard-/), scoreboards: [{}, {}] }],
   [{ type: 'scoreboard.duration', id: 'board', value: 90 }, 'queues', { scoreboards: [{ duration: 90 }] }],
-  [{ type: 'effect.amount', id: 'fx', value: 0.3 }, 'queues', { effects: [{ name: 'bloom', value: 0.3 }] }],
+  [{ type: 'effect.amount', id: 'fx', value: 0.3 }, 'queues', { effects: [{ name: 'glow', value: 0.3 }] }],
   [{ type: 'effect.enabled', id: 'fx', value: false }, 'queues', { effects: [{ muted: true }] }],
   [{ type: 'effect.bypass', value: true }, 'queues', { effectsBypassed: true }],
   [{ type: 'audio.fader', id: channel, value: 1.25 }, 'audio', listing('items', { id: channel, value: 1.25 })],

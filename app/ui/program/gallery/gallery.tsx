@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react';
 import { framesOf } from '../media/frames.ts';
-import { livePictures } from '../media/live-pictures.ts';
 import type { ProgramState } from '../model/program-state.ts';
-import { PicturePainter } from '../paint/picture-painter.ts';
-import { pictureOf } from '../scene/picture.ts';
+import { ProgramPainter } from '../paint/program-painter.ts';
 import { Stage } from '../stage/stage.tsx';
+import { colorGroups } from './color-scenes.ts';
 import css from './gallery.module.css';
-import { groups } from './scenes.ts';
+import { groups as plainGroups } from './scenes.ts';
 import { Workbench } from './workbench.tsx';
+
+const groups = [...plainGroups, ...colorGroups];
 
 /** Every look, as the page shows it and as the stream paints it. Both have to be the same, and worth looking at. */
 export function Gallery() {
@@ -65,19 +66,18 @@ function PaintedPicture({ program, surface }: PaintedProps) {
   useEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context) return;
-    const painter = new PicturePainter((layerId) => livePictures.find(surface, layerId));
-    const shownSince = Date.now();
-    let isSeen = false;
+    // Only while it is in sight: each plays videos and patterns of its own.
+    let painter: ProgramPainter | undefined;
     const sight = new IntersectionObserver((entries) => {
-      isSeen = entries.at(-1)?.isIntersecting ?? false;
+      painter?.close();
+      painter = entries.at(-1)?.isIntersecting ? new ProgramPainter(`painted ${surface}`) : undefined;
     });
     sight.observe(context.canvas);
-    const stop = framesOf(window).listen((now) => {
-      if (isSeen) painter.paint(context, pictureOf(program, { now, shownSince }));
-    });
+    const stop = framesOf(window).listen((now) => painter?.drawProgramOutput(context, program, now));
     return () => {
       stop();
       sight.disconnect();
+      painter?.close();
     };
   }, [program, surface]);
   return <canvas ref={canvas} className={css.picture} width={480} height={270} />;

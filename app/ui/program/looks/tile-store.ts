@@ -5,6 +5,7 @@ import type { Painted } from '../scene/scene-layer.ts';
 import { facesLoaded } from './faces.ts';
 import { type Fading, faded, type Shown } from './fading.ts';
 import { finished } from './finish.ts';
+import { gradedTile } from './graded-tile.ts';
 import { imageCache } from './images.ts';
 import { paintTile, type Tile } from './tile.ts';
 
@@ -17,7 +18,7 @@ export type Tiles = { readonly tile: Tile; readonly fading?: Fading };
 type Kept = Size & {
   readonly tiles: Tiles;
   readonly resolution: number;
-  /** No face or image has come that it was painted without. */
+  /** No face, image or grade has come that it was painted without. */
   readonly isCurrent: () => boolean;
 };
 
@@ -49,7 +50,8 @@ function bothEnds(plain: Painted, fade: Fade, size: Size, resolution: number): K
   const endOf = ({ filters }: Fade['from']) =>
     stored({ ...plain, filters: [...plain.filters, ...filters] }, size, resolution);
   const [from, to] = [endOf(fade.from), endOf(fade.to)];
-  return { ...from, tiles: { ...from.tiles, fading: { to: to.tiles.tile, opacities: fadeOpacities(fade) } } };
+  const tiles = { ...from.tiles, fading: { to: to.tiles.tile, opacities: fadeOpacities(fade) } };
+  return { ...from, tiles, isCurrent: () => from.isCurrent() && to.isCurrent() };
 }
 
 function stored(painted: Painted, size: Size, resolution: number): Kept {
@@ -66,7 +68,12 @@ function stored(painted: Painted, size: Size, resolution: number): Kept {
   return kept;
 }
 
-function paint(painted: Painted, size: Size, resolution: number): Kept {
+function paint({ grade, ...painted }: Painted, size: Size, resolution: number): Kept {
+  if (grade) {
+    const plain = stored(painted, size, resolution);
+    const { tile, isCurrent } = gradedTile(plain.tiles.tile, grade);
+    return { ...plain, tiles: { tile }, isCurrent: () => plain.isCurrent() && isCurrent() };
+  }
   const missed: string[] = [];
   const tile = paintTile(painted, size, resolution, (address) => {
     const image = imageCache.find(address);

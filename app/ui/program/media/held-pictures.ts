@@ -1,9 +1,11 @@
+import { tileResolution } from '../looks/tile.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { Picture } from '../scene/picture.ts';
-import type { CameraSource, LiveSource } from '../scene/scene-layer.ts';
+import type { CameraSource, Live, LiveSource } from '../scene/scene-layer.ts';
 import { livePictures } from './live-pictures.ts';
 import { playCamera } from './play-camera.ts';
 import { shaderPicturesOf } from './shader-pictures.ts';
+import { type Treating, treatPicture } from './treat-picture.ts';
 import { VideoPlayer } from './video-player.ts';
 
 type Held = {
@@ -19,6 +21,7 @@ type Held = {
  */
 export class HeldPictures {
   readonly #held = new Map<string, Held>();
+  readonly #treated = new Map<string, Treating>();
   readonly #surface: string;
 
   constructor(surface: string) {
@@ -28,20 +31,41 @@ export class HeldPictures {
   /** Opens what is new in the picture and closes what has left it. `scale` is the pixels for each one of the picture. */
   hold(picture: Picture, scale: number): void {
     const gone = new Set(this.#held.keys());
-    for (const { content, size } of picture.flatMap((part) => (part.kind === 'layer' ? part.parts : []))) {
-      if (content.kind !== 'live') continue;
-      const { layerId, source } = content;
-      gone.delete(layerId);
-      this.#heldAs(layerId, source).follow(source, { width: size.width * scale, height: size.height * scale });
+    for (const { parts, matrix, box } of picture.filter((part) => part.kind === 'layer')) {
+      for (const { content, size } of parts) {
+        if (content.kind !== 'live') continue;
+        const { layerId, source } = content;
+        const times = (by: number): Size => ({ width: size.width * by, height: size.height * by });
+        gone.delete(layerId);
+        this.#heldAs(layerId, source).follow(source, times(scale));
+        this.#treat(content, times(tileResolution(matrix, box, scale)));
+      }
     }
     for (const layerId of gone) {
       this.#held.get(layerId)?.close();
       this.#held.delete(layerId);
+      this.#endTreatment(layerId);
     }
   }
 
   close(): void {
     this.hold([], 0);
+  }
+
+  #treat({ layerId, treatment }: Live, room: Size): void {
+    if (!treatment) {
+      this.#endTreatment(layerId);
+      return;
+    }
+    const treating =
+      this.#treated.get(layerId) ?? treatPicture(this.#surface, layerId, document.createElement('canvas'));
+    this.#treated.set(layerId, treating);
+    treating.update(treatment, room);
+  }
+
+  #endTreatment(layerId: string): void {
+    this.#treated.get(layerId)?.close();
+    this.#treated.delete(layerId);
   }
 
   #heldAs(layerId: string, source: LiveSource): Held {

@@ -1,5 +1,4 @@
-/** Something that shows its newest frame by itself. */
-export type LivePicture = HTMLVideoElement | HTMLCanvasElement;
+import type { LivePicture } from '../../video/engine/live-frames.ts';
 
 type Shown = { readonly picture: LivePicture };
 
@@ -23,11 +22,22 @@ export class LivePictures {
     };
   }
 
+  /** Stands in the place of the layer's picture, as long as there is one: it is that picture, graded or keyed. */
+  cover(surface: string, layerId: string, picture: LivePicture): () => void {
+    return this.show(coversOf(surface), layerId, picture);
+  }
+
   find(surface: string, layerId: string): LivePicture | undefined {
+    const original = this.findOriginal(surface, layerId);
+    return original && (this.findOriginal(coversOf(surface), layerId) ?? original);
+  }
+
+  findOriginal(surface: string, layerId: string): LivePicture | undefined {
     return this.#shown.get(keyOf(surface, layerId))?.at(-1)?.picture;
   }
 }
 
+const coversOf = (surface: string): string => `covers of ${surface}`;
 const keyOf = (surface: string, layerId: string): string => `${surface} ${layerId}`;
 
 export const livePictures = new LivePictures();

@@ -1,4 +1,5 @@
 import { sameContent } from '../../../shared/keep.ts';
+import { notePainted } from '../../video/engine/live-frames.ts';
 import type { ShaderSource } from '../scene/scene-layer.ts';
 import { type Frames, framesOf } from './frames.ts';
 import type { ShaderFrame } from './shader-renderer.ts';
@@ -64,6 +65,7 @@ export class ShaderView {
     if (!context) return;
     context.filter = blur > 0 ? `blur(${(blur * width) / 1920}px)` : 'none';
     context.drawImage(picture, 0, top, width, height, 0, 0, width, height);
+    notePainted(canvas);
     this.#painted?.();
   }
 }

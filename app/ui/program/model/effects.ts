@@ -1,10 +1,11 @@
-import { isAnyRecord, isFlag, isListOf, isNumber, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import type { ColorGrade } from '../../video/model/color-grade.ts';
+import type { MasterEffectKind } from '../../video/model/effect-catalog.ts';
 import type { Lut3D } from '../../video/model/lut.ts';
+import { validateMasterEffects } from '../../video/model/master-effects.ts';
 
 export type MasterEffectItem = {
   readonly id: string;
-  readonly kind: string;
+  readonly kind: MasterEffectKind;
   readonly enabled: boolean;
   /** 0 to 1, the effect over the picture before it. */
   readonly amount: number;
@@ -32,20 +33,11 @@ export type MasterEffects = {
 
 export const defaultMasterEffects: MasterEffects = { bypass: false, items: [] };
 
-const isItem = isRecordOf<MasterEffectItem>({
-  id: isText,
-  kind: isText,
-  enabled: isFlag,
-  amount: isNumber,
-  speed: isNumber,
-  color: isText,
-  params: isOptional(isAnyRecord),
-});
-
-export const isMasterEffects = isRecordOf<MasterEffects>({
-  bypass: isFlag,
-  items: isListOf(isItem),
-  lut: isOptional(isAnyRecord),
-  colorGrade: isOptional(isAnyRecord),
-  colorLayers: isOptional(isListOf(isAnyRecord)),
-});
+export function isMasterEffects(value: unknown): value is MasterEffects {
+  try {
+    validateMasterEffects(value);
+    return true;
+  } catch {
+    return false;
+  }
+}

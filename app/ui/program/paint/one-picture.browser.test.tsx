@@ -1,13 +1,12 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { draw } from '../../testing/draw.ts';
-import { colorTreatment } from '../../video/engine/color-treatment.ts';
-import { defaultColorGrade } from '../../video/model/color-grade.ts';
+import { colorScenes } from '../gallery/color-scenes.ts';
 import { composed, glassScenes, ground, groups, kinds, type Shown, sample } from '../gallery/scenes.ts';
-import { livePictures } from '../media/live-pictures.ts';
 import { pictureOf } from '../scene/picture.ts';
 import { Stage } from '../stage/stage.tsx';
 import { PicturePainter } from './picture-painter.ts';
+import { ProgramPainter } from './program-painter.ts';
 
 const [width, height] = [480, 270];
 /** Of 255. Letters are smoothed a little otherwise on a page than on a canvas. */
@@ -45,6 +44,7 @@ const golden: readonly Shown[] = [
   })),
   ...(groups[0]?.scenes.slice(0, 2) ?? []),
   ...glassScenes.slice(0, 3),
+  ...colorScenes,
 ];
 
 test.each(golden)('monitors and stream show the same $name', async ({ name, program }) => {
@@ -58,34 +58,18 @@ test.each(golden)('monitors and stream show the same $name', async ({ name, prog
     </div>,
   );
   await document.fonts.ready;
-  const painter = new PicturePainter((layerId) => livePictures.find(name, layerId));
+  const painter = new ProgramPainter('stream');
+  onTestFinished(() => painter.close());
   const screen = document.querySelector('.screen') as Element;
   await expect
     .poll(async () => {
-      painter.paint(context, pictureOf(program, { now: Date.now(), shownSince: 0 }));
+      painter.drawProgramOutput(context, program, Date.now());
+      // Two black pictures would be the same as well.
+      if (new Set(pixelsOf(canvas)).size <= 20) return 100;
       return difference(pixelsOf(canvas), await photographed(screen));
     })
     // A page that is shown this small blurs sharp lines more coarsely than a canvas does.
     .toBeLessThan(glassScenes.some((scene) => scene.name === name) ? 2 : 1);
-  // Two black pictures would be the same as well.
-  expect(new Set(pixelsOf(canvas)).size).toBeGreaterThan(20);
-});
-
-test('a monitor shows a layer as it is graded, and the original when the colours fail', async () => {
-  await page.viewport(width, height);
-  const red = new ImageData(new Uint8ClampedArray([255, 0, 0, 255]), 1, 1);
-  vi.spyOn(colorTreatment, 'needsColorPass').mockImplementation((_, grades) => grades.length > 0);
-  vi.spyOn(colorTreatment, 'gradeCanvasDrawing').mockReturnValue(await createImageBitmap(red));
-  onTestFinished(() => void vi.restoreAllMocks());
-  draw(
-    <div style={{ position: 'fixed', inset: 0 }} data-testid="screen">
-      <Stage program={composed([ground({ colorGrade: { ...defaultColorGrade(), exposure: 1 } })])} />
-    </div>,
-  );
-  const redness = async () => (await photographed(page.getByTestId('screen').element()))[4 * (width * 100 + 100)];
-  await expect.poll(redness).toBe(255);
-  vi.spyOn(colorTreatment, 'applyMasterEffects').mockReturnValue(false);
-  await expect.poll(redness).toBeLessThan(100);
 });
 
 test('the blur of a camera shrinks with its layer, as on the page', () => {

@@ -1,5 +1,5 @@
 import { sameContent } from '../../../shared/keep.ts';
-import { colorTreatment } from '../../video/engine/color-treatment.ts';
+import { type LivePicture, sizeOf } from '../../video/engine/live-frames.ts';
 import { paintBackdrop } from '../looks/backdrop.ts';
 import type { Brush } from '../looks/brush.ts';
 import { facesLoaded } from '../looks/faces.ts';
@@ -7,8 +7,7 @@ import { glassOutline } from '../looks/glass.ts';
 import { cleared, newCanvas } from '../looks/sheet.ts';
 import { paintTextSlide } from '../looks/text-slide.ts';
 import { needsSmoothing, type Tile, tileResolution } from '../looks/tile.ts';
-import { tileOf, tilesOf } from '../looks/tile-store.ts';
-import type { LivePicture } from '../media/live-pictures.ts';
+import { tilesOf } from '../looks/tile-store.ts';
 import { fitRect, type Size } from '../model/layer-media.ts';
 import { filterText } from '../scene/filter.ts';
 import type { Matrix } from '../scene/matrix.ts';
@@ -18,14 +17,13 @@ import type { ScenePart } from '../scene/scene.ts';
 import type { Glass, LayerPart, Live, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { FAILED, type Laid, paintStrokes, type Stroke } from './stroke.ts';
 
-type FindPicture = (layerId: string) => LivePicture | undefined;
+export type FindPicture = (layerId: string) => LivePicture | undefined;
 
 /** How a part of a layer is painted. */
 type Spot = {
   readonly laid: Laid;
   readonly size: Size;
   readonly resolution: number;
-  readonly grade: SceneLayer['grade'];
 };
 
 /** Something as large as the picture, and all that its painting depends on. */
@@ -80,7 +78,7 @@ export class PicturePainter {
     return tile;
   }
 
-  *#layerStrokes({ box, matrix, blend, glass, grade, parts }: SceneLayer, scale: number): Generator<Stroke> {
+  *#layerStrokes({ box, matrix, blend, glass, parts }: SceneLayer, scale: number): Generator<Stroke> {
     const resolution = tileResolution(matrix, box, scale);
     const onCanvas = scaled(matrix, scale);
     if (glass) yield glassStroke(glass, onCanvas);
@@ -98,8 +96,7 @@ export class PicturePainter {
         blend,
         ...(clipped && { clip: { matrix: onCanvas, box } }),
       };
-      const isLight = content.kind === 'painted' && content.look.kind === 'light';
-      const stroke = this.#partStroke(content, { laid, size, resolution, grade: isLight ? null : grade });
+      const stroke = this.#partStroke(content, { laid, size, resolution });
       if (stroke) yield stroke;
     }
   }
@@ -113,7 +110,7 @@ export class PicturePainter {
   }
 
   #liveStroke({ layerId, placeholder, fit, filters, lean }: Live, spot: Spot): Stroke | undefined {
-    const { laid, size: box, resolution, grade } = spot;
+    const { laid, size: box, resolution } = spot;
     const found = this.#findPicture(layerId);
     if (!found) return placeholder ? paintedStroke(placeholder, spot) : undefined;
     const place = fitRect(sizeOf(found), box, fit);
@@ -122,7 +119,7 @@ export class PicturePainter {
     const [a, b, c, d] = laid.matrix;
     return {
       kind: 'frame',
-      image: (grade && colorTreatment.gradeCanvasDrawing(found, grade)) ?? found,
+      image: found,
       place,
       // A canvas blurs by its own pixels, however large the layer is drawn.
       filter: filterText(filters, Math.sqrt(Math.abs(a * d - b * c))),
@@ -132,12 +129,7 @@ export class PicturePainter {
   }
 }
 
-function paintedStroke(painted: Painted, { laid, size, resolution, grade }: Spot): Stroke {
-  if (grade) {
-    const { image, place } = tileOf(painted, size, resolution);
-    const graded = colorTreatment.gradeCanvasDrawing(image, grade);
-    if (graded) return { kind: 'frame', image: graded, place, ...laid };
-  }
+function paintedStroke(painted: Painted, { laid, size, resolution }: Spot): Stroke {
   const { look, finish } = painted;
   return { kind: 'tile', ...tilesOf(painted, size, resolution), finish, isSmooth: needsSmoothing(look, size), ...laid };
 }
@@ -163,7 +155,3 @@ function glassStroke(glass: Glass, [a, b, c, d, e, f]: Matrix): Stroke {
 const upright = (scale: number): Laid => ({ matrix: [scale, 0, 0, scale, 0, 0], opacity: 1, blend: 'normal' });
 
 const scaled = ([a, b, c, d, e, f]: Matrix, by: number): Matrix => [a * by, b * by, c * by, d * by, e * by, f * by];
-
-function sizeOf(image: LivePicture): Size {
-  return image instanceof HTMLVideoElement ? { width: image.videoWidth, height: image.videoHeight } : image;
-}

@@ -1,4 +1,4 @@
-import { colorTreatment } from '../../video/engine/color-treatment.ts';
+import { needsMasterPass } from '../../video/model/master-effects.ts';
 import { loadFaces } from '../looks/faces.ts';
 import { HeldPictures } from '../media/held-pictures.ts';
 import { livePictures } from '../media/live-pictures.ts';
@@ -7,23 +7,31 @@ import type { ProgramState } from '../model/program-state.ts';
 import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import { lastGood } from './last-good.ts';
-import { PicturePainter } from './picture-painter.ts';
+import { MasterPainter } from './master-painter.ts';
+import { type FindPicture, PicturePainter } from './picture-painter.ts';
 
 /** The size of the canvas for a resolution setting. */
 export function outputResolution(setting: string): Size {
   return setting === '4k' ? { width: 2 * whole.width, height: 2 * whole.height } : whole;
 }
 
+type Master = { readonly painter: MasterPainter; readonly canvas: HTMLCanvasElement };
+
 /** Paints an output into a canvas, a frame with each call, and plays for itself what moves in it. The stream is one. */
 export class ProgramPainter {
   readonly #held: HeldPictures;
   readonly #painter: PicturePainter;
   readonly #kept = lastGood<Picture[number]>();
+  readonly #findPicture: FindPicture;
   #showing: Showing | undefined;
+  #master: Master | undefined;
+  /** The last frame was a picture without master effects. */
+  #wasPlain = false;
 
   constructor(surface: string) {
     this.#held = new HeldPictures(surface);
-    this.#painter = new PicturePainter((layerId) => livePictures.find(surface, layerId));
+    this.#findPicture = (layerId) => livePictures.find(surface, layerId);
+    this.#painter = new PicturePainter(this.#findPicture);
     void loadFaces();
   }
 
@@ -34,12 +42,36 @@ export class ProgramPainter {
       return pictureOf(output, { now, shownSince: this.#showing.since });
     });
     this.#held.hold(picture, context.canvas.width / whole.width);
-    this.#painter.paint(context, picture);
-    if (!output.blackout) colorTreatment.applyMasterEffects(context.canvas, output.masterEffects);
+    const { width, height } = context.canvas;
+    if (needsMasterPass(output.masterEffects)) this.#master ??= this.#openMaster();
+    else this.#closeMaster();
+    this.#master?.painter.paint(picture, output.masterEffects, { width, height }, now);
+    // A plain picture stays until the first with the master effects is there. Out of the black, none comes before it.
+    this.#wasPlain = picture.length > 0 && (!this.#master || this.#wasPlain);
+    if (this.#master && !this.#wasPlain) {
+      context.reset();
+      context.drawImage(this.#master.canvas, 0, 0, width, height);
+    } else {
+      this.#painter.paint(context, picture);
+    }
   }
 
   /** Stops its videos and lets go of its cameras. */
   close(): void {
     this.#held.close();
+    this.#closeMaster();
+  }
+
+  #openMaster(): Master {
+    const canvas = document.createElement('canvas');
+    const painter = new MasterPainter(canvas, this.#findPicture, () => {
+      this.#wasPlain = false;
+    });
+    return { painter, canvas };
+  }
+
+  #closeMaster(): void {
+    this.#master?.painter.close();
+    this.#master = undefined;
   }
 }

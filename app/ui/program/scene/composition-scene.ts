@@ -10,7 +10,7 @@ import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import type { Filter } from './filter.ts';
 import { glassRadius, hasDetail } from './glass.ts';
-import { type LayerMoment, layerColor, layerContent, placeholderLook } from './layer-content.ts';
+import { type LayerMoment, layerColor, layerContent, layerTreatment, placeholderLook } from './layer-content.ts';
 import type { Lean } from './matrix.ts';
 import { type Fade, fadeFilters, motionAt, steppedFade } from './motion.ts';
 import { liesFlat, type Placed, placeLayer } from './placement.ts';
@@ -90,7 +90,8 @@ export function compositionScene(composition: Composition, moment: CompositionMo
 function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): SceneLayer {
   const [part] = placed.parts;
   if (part?.content.kind !== 'painted' || part.content.look.kind !== 'ground' || part.content.fade) return placed;
-  if (keyframes.some(({ parameter }) => parameter === 'opacity')) return placed;
+  // A grade would change the dark too.
+  if (part.content.grade || keyframes.some(({ parameter }) => parameter === 'opacity')) return placed;
   const content = { ...part.content, look: { ...part.content.look, strength: part.opacity } };
   return { ...placed, parts: [{ ...part, content, opacity: 1 }, ...placed.parts.slice(1)] };
 }
@@ -115,7 +116,7 @@ function sceneLayer(
   at: LayerMoment,
   { behind, isHeld, strength, changing }: Standing,
 ): SceneLayer {
-  const { id, effect, colorGrade } = layer;
+  const { id, effect } = layer;
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
   const moved = isHeld || seconds === null ? {} : motionAt(layer.motion, seconds);
   const { box, matrix, lean } = placeLayer(layer, index, moved);
@@ -133,7 +134,6 @@ function sceneLayer(
       content && radius > 0 && hasDetail(behind)
         ? { radius, opacity, look: content.kind === 'live' ? null : content, size: box, lean }
         : null,
-    grade: isColorGradeActive(colorGrade) ? colorGrade : null,
     parts: content && effect !== 'none' ? withEffect(layer, picture, effect, box, opacity, seconds) : picture,
   };
 }
@@ -182,7 +182,7 @@ function pictureParts(
   fade: Fade | undefined,
   changing: Changing,
 ): readonly LayerPart[] {
-  const { effect, layerBlur = 0 } = layer;
+  const { effect, layerBlur = 0, colorGrade } = layer;
   const part = (picture: Painted | Live): LayerPart => ({
     key: 'picture',
     content: picture,
@@ -204,7 +204,12 @@ function pictureParts(
   if (content.kind === 'live') return [part(livePicture(layer, content.source, [...blur, ...effects], lean, fade))];
 
   const shadow = liesFlat(layer) || layer.kind === 'background' ? [] : shadowOf(layer, changing);
-  const painted = { kind: 'painted', look: content, ...(fade && { fade: steppedFade(fade) }) } as const;
+  const painted = {
+    kind: 'painted',
+    look: content,
+    ...(fade && { fade: steppedFade(fade) }),
+    ...(isColorGradeActive(colorGrade) && { grade: colorGrade }),
+  } as const;
   if (blur.length > 0 && changing.includes('layerBlur')) {
     return [part({ ...painted, filters: [...effects, ...shadow], lean: null, finish: { blur: layerBlur, lean } })];
   }
@@ -223,6 +228,7 @@ function livePicture(
   fade: Fade | undefined,
 ): Live {
   const look = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+  const treatment = layerTreatment(layer);
   const untouched = layer.kind === 'video' || layer.kind === 'background';
   return {
     kind: 'live',
@@ -231,6 +237,7 @@ function livePicture(
     filters: untouched ? [] : [...filters, ...(fade ? fadeFilters(fade) : [])],
     lean,
     source,
+    ...(treatment && { treatment }),
     placeholder: look && { kind: 'painted', look, filters: [], lean },
   };
 }

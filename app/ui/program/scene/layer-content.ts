@@ -1,4 +1,5 @@
 import { slugify } from '../../../shared/slug.ts';
+import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
 import { behindWords } from '../model/procedural.ts';
@@ -63,6 +64,18 @@ export function layerContent(
     case 'background':
       return background(layer, moment);
   }
+}
+
+/** Of a picture that moves by itself. A background that was a camera once keeps its key, and mustn't wear it. */
+export function layerTreatment({
+  kind,
+  deviceId,
+  colorGrade,
+  captureLut,
+  captureRemoval,
+}: CompositeLayer): Treatment | undefined {
+  const isCapture = kind === 'video-feed' || (kind === 'background' && Boolean(deviceId));
+  return treatmentOf({ grade: colorGrade, ...(isCapture && { lut: captureLut, removal: captureRemoval }) });
 }
 
 export const layerColor = ({ color }: CompositeLayer): string => colorOr(color, accentFallback);

@@ -1,4 +1,5 @@
 import type { ColorGrade } from '../../video/model/color-grade.ts';
+import type { Treatment } from '../../video/model/treatment.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
@@ -18,8 +19,6 @@ export type SceneLayer = {
   readonly blend: LayerBlend;
   /** `null` too where nothing lies behind that a blur would change. */
   readonly glass: Glass | null;
-  /** Of its own picture, where it changes anything. */
-  readonly grade: ColorGrade | null;
   /** From the back to the front. */
   readonly parts: readonly LayerPart[];
 };
@@ -57,6 +56,8 @@ export type Painted = {
   readonly lean: Lean | null;
   readonly fade?: Fade;
   readonly finish?: Finish;
+  /** Only where it changes anything. */
+  readonly grade?: ColorGrade;
 };
 
 /** What keyframes change with each frame. It is done to the finished painting, which can so be kept. */
@@ -70,6 +71,7 @@ export type Live = {
   readonly filters: readonly Filter[];
   readonly lean: Lean | null;
   readonly source: LiveSource;
+  readonly treatment?: Treatment;
   /** Shows while the picture is missing. */
   readonly placeholder: Painted | null;
 };

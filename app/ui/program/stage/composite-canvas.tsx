@@ -1,6 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
 import type { Composition } from '../model/composition.ts';
-import { defaultMasterEffects } from '../model/effects.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, compositionTime, type Editing } from '../scene/composition-scene.ts';
@@ -11,7 +10,6 @@ import css from './composite-canvas.module.css';
 import { CrowdCanvas } from './crowd-canvas.tsx';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
-import { MasterLutSurface } from './master-lut-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
@@ -83,7 +81,6 @@ export function CompositeCanvas({
           <PictureContext value={context}>
             {placed.map((part) => part.kind === 'layer' && <LayerView key={part.id} layer={part} />)}
             {painted && <CrowdCanvas picture={painted} placed={placed} />}
-            <MasterLutSurface picture={parts} effects={defaultMasterEffects} />
           </PictureContext>
         </div>
         {showSafeLines && <div className={css.safeArea} />}

@@ -8,8 +8,7 @@ import {
   useRef,
   useSyncExternalStore,
 } from 'react';
-import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
-import { imageCache } from '../looks/images.ts';
+import { arrivals } from '../looks/arrivals.ts';
 import { framesOf } from '../media/frames.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { Easel } from '../paint/easel.ts';
@@ -36,8 +35,7 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture, placed }: CrowdP
   const { surface, pixels, isSeen } = useContext(PictureContext);
   const canvas = useRef<HTMLCanvasElement>(null);
   const painter = useMemo(() => new PicturePainter((layerId) => livePictures.find(surface, layerId)), [surface]);
-  const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
-  const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
+  const arrived = useSyncExternalStore(arrivals.subscribe, arrivals.get);
   const easel = useRef<Easel>(undefined);
   useLayoutEffect(() => {
     if (!canvas.current) return;
@@ -62,7 +60,7 @@ export const CrowdCanvas = memo(function CrowdCanvas({ picture, placed }: CrowdP
   useLayoutEffect(() => easel.current?.urge(), [covers, beneath]);
   const still = runs ? null : picture;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the painting
-  useLayoutEffect(() => paint(), [still, beneath, pixels, faces, images]);
+  useLayoutEffect(() => paint(), [still, beneath, pixels, arrived]);
 
   return (
     <canvas ref={canvas} className={css.live} data-covers={hasLivePictures || undefined}>

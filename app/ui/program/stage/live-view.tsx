@@ -10,17 +10,29 @@ import type { CameraSource, Live, ShaderSource, VideoSource } from '../scene/sce
 import css from './layer-view.module.css';
 import { PictureContext } from './picture-context.ts';
 import { Tile } from './tile.tsx';
+import { TreatedView } from './treated-view.tsx';
 
 type LiveProps = { readonly live: Live; readonly size: Size; readonly resolution: number };
 
 /** A picture that moves by itself. It registers what it shows, so that a painter can take the same frame. */
 export function LiveView({ live, size, resolution }: LiveProps) {
-  const { source } = live;
+  const { layerId, treatment } = live;
   const style: LiveStyle = {
     objectFit: live.fit,
     ...(live.filters.length > 0 && { filter: filterText(live.filters) }),
     ...(live.lean && { transform: leaning(live.lean), transformOrigin: '0 0' }),
   };
+  const place = { size, resolution, style };
+  return (
+    <>
+      <Original live={live} {...place} />
+      {treatment && <TreatedView layerId={layerId} treatment={treatment} {...place} />}
+    </>
+  );
+}
+
+function Original({ live, size, resolution, style }: LiveProps & { readonly style: LiveStyle }) {
+  const { source } = live;
   switch (source.type) {
     case 'video':
       return <VideoView layerId={live.layerId} source={source} style={style} />;

@@ -9,7 +9,7 @@ import { BackdropCanvas } from './backdrop-canvas.tsx';
 import { CrowdCanvas } from './crowd-canvas.tsx';
 import { type CompositionEditing, LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
-import { MasterLutSurface } from './master-lut-surface.tsx';
+import { MasterSurface } from './master-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
@@ -48,7 +48,7 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
             <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
           ))}
           {painted && <CrowdCanvas picture={painted} placed={placed} />}
-          <MasterLutSurface picture={parts} effects={program.masterEffects} />
+          <MasterSurface picture={parts} effects={program.masterEffects} />
         </PictureContext>
         {editing && composition && (
           <LayerHandles

@@ -1,7 +1,6 @@
 import { memo, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { names } from '../../kit/names.ts';
-import { facesLoaded, onFacesLoaded } from '../looks/faces.ts';
-import { imageCache } from '../looks/images.ts';
+import { arrivals } from '../looks/arrivals.ts';
 import { isOpaque, needsSmoothing } from '../looks/tile.ts';
 import { tileOf } from '../looks/tile-store.ts';
 import { wordsOf } from '../scene/look-words.ts';
@@ -18,9 +17,8 @@ type TileProps = {
 /** Painted when the look changes, or when something arrives that it was painted without. */
 export const Tile = memo(function Tile({ painted, width, height, resolution }: TileProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const faces = useSyncExternalStore(onFacesLoaded, facesLoaded);
-  const images = useSyncExternalStore(imageCache.onArrival, imageCache.arrived);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a face or an image that has arrived changes the tile
+  const arrived = useSyncExternalStore(arrivals.subscribe, arrivals.get);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has arrived changes the tile
   useLayoutEffect(() => {
     if (!canvas.current || resolution === 0) return;
     const { image, place } = tileOf(painted, { width, height }, resolution);
@@ -32,7 +30,7 @@ export const Tile = memo(function Tile({ painted, width, height, resolution }: T
       width: `${place.width}px`,
       height: `${place.height}px`,
     });
-  }, [painted, width, height, resolution, faces, images]);
+  }, [painted, width, height, resolution, arrived]);
   const words = wordsOf(painted.look);
   const className = names(css.tile, !needsSmoothing(painted.look, { width, height }) && css.soft);
   return (

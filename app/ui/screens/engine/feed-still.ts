@@ -1,10 +1,11 @@
-import { onFacesLoaded } from '../../program/looks/faces.ts';
-import { imageCache } from '../../program/looks/images.ts';
+import { arrivals } from '../../program/looks/arrivals.ts';
 import { shaderPicturesOf } from '../../program/media/shader-pictures.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
-import { PicturePainter } from '../../program/paint/picture-painter.ts';
+import { MasterPainter } from '../../program/paint/master-painter.ts';
 import { pictureOf } from '../../program/scene/picture.ts';
-import { colorTreatment } from '../../video/engine/color-treatment.ts';
+import { reportFailedPass } from '../../video/engine/color-trouble.ts';
+import { showFrame } from '../../video/engine/live-frames.ts';
+import { treatmentShop } from '../../video/engine/treatment-shop.ts';
 
 const size = { width: 640, height: 360 };
 
@@ -15,29 +16,34 @@ const newCanvas = () => Object.assign(document.createElement('canvas'), size);
  * has come. `show` gets the picture's address. Ends with the returned function.
  */
 export function paintFeedStill(state: ProgramState, show: (address: string) => void): () => void {
-  const context = newCanvas().getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('This browser has no canvas');
+  const still = newCanvas();
   const now = Date.now();
   const picture = pictureOf(state, { now, shownSince: now, isStill: true });
   const patterns = new Map<string, HTMLCanvasElement>();
-  const painter = new PicturePainter((layerId) => patterns.get(layerId));
-  const paint = (): void => {
-    painter.paint(context, picture);
-    colorTreatment.applyMasterEffects(context.canvas, state.masterEffects);
-    show(context.canvas.toDataURL('image/jpeg', 0.92));
-  };
+  const showStill = (): void => show(still.toDataURL('image/jpeg', 0.92));
+  const painter = new MasterPainter(still, (layerId) => patterns.get(layerId), showStill);
+  const paint = (): void => painter.paint(picture, state.masterEffects, size, now);
+  let isWanted = true;
 
-  const endings = [onFacesLoaded(paint), imageCache.onArrival(paint)];
+  const endings = [arrivals.subscribe(paint), () => painter.close()];
   for (const { content } of picture.flatMap((part) => (part.kind === 'layer' ? part.parts : []))) {
     if (content.kind !== 'live' || content.source.type !== 'shader') continue;
-    const canvas = newCanvas();
-    const view = shaderPicturesOf(window).open(canvas, paint);
-    patterns.set(content.layerId, canvas);
-    view.update(content.source, size.width, size.height);
+    const { layerId, source, treatment } = content;
+    const [drawn, shown] = [newCanvas(), newCanvas()];
+    const view = shaderPicturesOf(window).open(drawn, async () => {
+      const graded = treatment && (await treatmentShop.treat(drawn, size, treatment).catch(reportFailedPass));
+      showFrame(shown, graded ?? drawn, size);
+      graded?.close();
+      if (isWanted) paint();
+    });
+    patterns.set(layerId, shown);
+    view.update(source, size.width, size.height);
     endings.push(() => view.close());
   }
+  if (picture.length === 0) showStill();
   paint();
   return () => {
+    isWanted = false;
     for (const end of endings) end();
   };
 }

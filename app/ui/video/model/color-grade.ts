@@ -2,7 +2,15 @@ import { isFlag, isWithin } from '../../../shared/check.ts';
 import { clamp } from '../../../shared/clamp.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type GradeCurve, type GradeCurves, gradeCurveKeys, identityCurves, isIdentityCurve } from './grade-curves.ts';
+import {
+  type GradeCurve,
+  type GradeCurves,
+  gradeCurveKeys,
+  identityCurves,
+  isIdentityCurve,
+  LEAST_STEP,
+  MOST_POINTS,
+} from './grade-curves.ts';
 
 export type GradeWheel = {
   /** Red, green, blue; -1 to 1. */
@@ -46,7 +54,7 @@ const ranges = {
   tint: isOffset,
 };
 
-const wheelNames = ['lift', 'gamma', 'gain', 'offset'] as const;
+export const wheelNames = ['lift', 'gamma', 'gain', 'offset'] as const;
 
 /** Each wheel at its centre, each curve as it changes nothing. */
 export function defaultColorGrade(): ColorGrade {
@@ -131,16 +139,17 @@ function isWheel(value: unknown): value is GradeWheel {
   return isOffset(master) && Array.isArray(rgb) && rgb.length === 3 && rgb.every(isOffset);
 }
 
-const LEAST_STEP = 0.001;
+/** A point that was dragged against its neighbour stands a step from it, less what rounding takes. */
+const ROUNDING = 1e-9;
 
 function isCurve(value: unknown): value is GradeCurve {
-  if (!Array.isArray(value) || value.length < 2 || value.length > 24) return false;
+  if (!Array.isArray(value) || value.length < 2 || value.length > MOST_POINTS) return false;
   const points = value.map(asRecord);
   return (
     points[0]?.x === 0 &&
     points.at(-1)?.x === 1 &&
     points.every(({ x, y }) => isUnit(x) && isUnit(y)) &&
-    points.every(({ x }, index) => index === 0 || Number(x) - Number(points[index - 1]?.x) >= LEAST_STEP)
+    points.every(({ x }, index) => index === 0 || Number(x) - Number(points[index - 1]?.x) >= LEAST_STEP - ROUNDING)
   );
 }
 

@@ -1,9 +1,13 @@
 import { clamp } from '../../../shared/clamp.ts';
 
-type CurvePoint = { readonly x: number; readonly y: number };
+export type CurvePoint = { readonly x: number; readonly y: number };
 
 /** 2 to 24 points between 0 and 1, from left to right. */
 export type GradeCurve = readonly CurvePoint[];
+
+export const MOST_POINTS = 24;
+/** From a point to the next. */
+export const LEAST_STEP = 0.001;
 
 /** In the order of the rows that a renderer reads. */
 export const gradeCurveKeys = [

@@ -1,6 +1,8 @@
-import { isFlag, isText, isWithin } from '../../../shared/check.ts';
+import { isFlag, isText, isWholeWithin, isWithin } from '../../../shared/check.ts';
+import { clamp } from '../../../shared/clamp.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { eachChannel, type Rgb } from './rgb.ts';
 
 /** A colour lookup table: a cube of output colours. Large, so it is compared and copied by reference. */
 export type Lut3D = {
@@ -9,8 +11,8 @@ export type Lut3D = {
   readonly size: number;
   /** Red, green, blue of each point; the red axis runs fastest. */
   readonly values: readonly number[];
-  readonly domainMin: readonly [number, number, number];
-  readonly domainMax: readonly [number, number, number];
+  readonly domainMin: Rgb;
+  readonly domainMax: Rgb;
   readonly enabled: boolean;
   /** 0 to 1. */
   readonly strength: number;
@@ -29,19 +31,59 @@ const isSpan = (min: unknown, max: unknown): boolean => {
   );
 };
 
-export function validateLut(value: unknown): Lut3D {
+/** Renderers ask with every frame, and a table is never changed in place: each is walked once. `null`: it is unsound. */
+const tables = new WeakMap<readonly unknown[], Float32Array | null>();
+
+function tableOf(values: readonly unknown[]): Float32Array | null {
+  const known = tables.get(values);
+  if (known !== undefined) return known;
+  const table = values.every(isWithin(-LARGEST_VALUE, LARGEST_VALUE)) ? new Float32Array(values) : null;
+  tables.set(values, table);
+  return table;
+}
+
+export function isLut(value: unknown): value is Lut3D {
   const { name, size, values, domainMin, domainMax, enabled, strength } = asRecord(value);
-  const sound =
+  return (
     isText(name) &&
     name.length <= 160 &&
-    Number.isInteger(size) &&
-    isWithin(2, 65)(size) &&
+    isWholeWithin(2, 65)(size) &&
     Array.isArray(values) &&
     values.length === size ** 3 * 3 &&
-    values.every(isWithin(-LARGEST_VALUE, LARGEST_VALUE)) &&
+    tableOf(values) !== null &&
     isSpan(domainMin, domainMax) &&
     isFlag(enabled) &&
-    isWithin(0, 1)(strength);
-  if (!sound) throw new Refusal('Invalid or unsupported 3D LUT');
-  return value as Lut3D;
+    isWithin(0, 1)(strength)
+  );
+}
+
+export function validateLut(value: unknown): Lut3D {
+  if (!isLut(value)) throw new Refusal('Invalid or unsupported 3D LUT');
+  return value;
+}
+
+/** A LUT as renderers hold it, and as it passes between threads. */
+export type Cube = Pick<Lut3D, 'size' | 'domainMin' | 'domainMax' | 'strength'> & { readonly table: Float32Array };
+
+/** Nothing for a LUT that leaves the picture as it is. */
+export function cubeOf(lut: Lut3D | undefined): Cube | undefined {
+  if (!isLut(lut) || !lut.enabled || lut.strength === 0) return undefined;
+  const { size, domainMin, domainMax, strength, values } = lut;
+  const table = tableOf(values);
+  return table ? { size, domainMin, domainMax, strength, table } : undefined;
+}
+
+/** One colour through a LUT: between the eight points around it, as the shader does it. */
+export function sampleLut({ size, domainMin, domainMax, strength, table }: Cube, color: Rgb): Rgb {
+  const place = eachChannel((c) => clamp((color[c] - domainMin[c]) / (domainMax[c] - domainMin[c]), 0, 1) * (size - 1));
+  const low = eachChannel((c) => Math.min(size - 2, Math.floor(place[c])));
+  const between = (from: number, to: number, c: 0 | 1 | 2): number => from + (to - from) * (place[c] - low[c]);
+  const [green, blue] = [3 * size, 3 * size * size];
+  const alongRed = (at: number): number => between(table[at] ?? 0, table[at + 3] ?? 0, 0);
+  const alongGreen = (at: number): number => between(alongRed(at), alongRed(at + green), 1);
+  const corner = 3 * low[0] + green * low[1] + blue * low[2];
+  return eachChannel((c) => {
+    const found = between(alongGreen(corner + c), alongGreen(corner + c + blue), 2);
+    return color[c] + (found - color[c]) * strength;
+  });
 }

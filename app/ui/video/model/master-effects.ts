@@ -1,13 +1,14 @@
-import { isFlag, isOneOf, isText, isWithin } from '../../../shared/check.ts';
+import { isFlag, isOneOf, isText, isWholeWithin, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { MasterEffects } from '../../program/model/effects.ts';
-import { validateColorGrade } from './color-grade.ts';
-import { validateLut } from './lut.ts';
+import type { MasterColorLayer, MasterEffectItem, MasterEffects } from '../../program/model/effects.ts';
+import { isColorGradeActive, validateColorGrade } from './color-grade.ts';
+import { animatedKinds, isMasterEffectKind, masterEffectParameters } from './effect-catalog.ts';
+import { cubeOf, validateLut } from './lut.ts';
 
-const MOST_ITEMS = 6;
+export const MOST_ITEMS = 6;
 /** The table and the grade beneath them count too. */
-const MOST_COLOR_LAYERS = 8;
+export const MOST_COLOR_LAYERS = 8;
 
 const present = (value: unknown): boolean => value !== undefined && value !== null;
 
@@ -34,7 +35,7 @@ export function validateMasterEffects(value: unknown): asserts value is MasterEf
   for (const { id, kind, enabled, amount, speed, color, params } of items.map(asRecord)) {
     const sound =
       isId(id, ids) &&
-      isText(kind) &&
+      isMasterEffectKind(kind) &&
       isFlag(enabled) &&
       isWithin(0, 1)(amount) &&
       isWithin(0, 2)(speed) &&
@@ -42,6 +43,11 @@ export function validateMasterEffects(value: unknown): asserts value is MasterEf
       /^#[0-9a-f]{6}$/i.test(color);
     if (!sound) throw new Refusal('Invalid master effect');
     if (params !== undefined && !isRecord(params)) throw new Refusal('Invalid effect customization');
+    for (const [key, given] of Object.entries(asRecord(params))) {
+      const parameter = masterEffectParameters[kind].find((one) => one.key === key);
+      const isInRange = parameter && (parameter.step === 1 ? isWholeWithin : isWithin)(parameter.min, parameter.max);
+      if (!isInRange?.(given)) throw new Refusal('Invalid effect parameter');
+    }
   }
 }
 
@@ -63,3 +69,48 @@ export function validateMasterColorLayers(value: unknown): asserts value is read
     }
   }
 }
+
+/** Those that change the picture, in their order. */
+export function activeItems({ bypass, items }: MasterEffects): readonly MasterEffectItem[] {
+  return bypass ? [] : items.filter(({ enabled, amount }) => enabled && amount > 0);
+}
+
+export const hasActiveMasterEffects = (effects: MasterEffects): boolean => activeItems(effects).length > 0;
+
+export const hasAnimatedMasterEffects = (effects: MasterEffects): boolean =>
+  activeItems(effects).some(({ kind, speed }) => speed > 0 && animatedKinds.includes(kind));
+
+export function isMasterColorLayerActive(layer: MasterColorLayer): boolean {
+  if (!layer.enabled) return false;
+  return layer.kind === 'grade' ? isColorGradeActive(layer.colorGrade) : cubeOf(layer.lut) !== undefined;
+}
+
+/** From the top, which sees the picture first. Older projects have one table and one grade outside the list. */
+export function colorStackOf({ lut, colorGrade, colorLayers }: MasterEffects): readonly MasterColorLayer[] {
+  return [
+    ...(lut ? [{ id: 'base-lut', name: 'Original LUT', enabled: true, kind: 'lut', lut } as const] : []),
+    ...(colorGrade
+      ? [{ id: 'base-grade', name: 'Original grade', enabled: true, kind: 'grade', colorGrade } as const]
+      : []),
+    ...(colorLayers ?? []),
+  ];
+}
+
+export function withColorStack(
+  { bypass, items }: MasterEffects,
+  colorLayers: readonly MasterColorLayer[],
+): MasterEffects {
+  return { bypass, items, colorLayers };
+}
+
+const hasActiveLayer = (effects: MasterEffects, kind: MasterColorLayer['kind']): boolean =>
+  colorStackOf(effects).some((layer) => layer.kind === kind && isMasterColorLayerActive(layer));
+
+export const hasActiveMasterLut = (effects: MasterEffects): boolean => hasActiveLayer(effects, 'lut');
+export const hasActiveMasterGrade = (effects: MasterEffects): boolean => hasActiveLayer(effects, 'grade');
+
+export const needsMasterColorPass = (effects: MasterEffects): boolean =>
+  colorStackOf(effects).some(isMasterColorLayerActive);
+
+export const needsMasterPass = (effects: MasterEffects): boolean =>
+  hasActiveMasterEffects(effects) || needsMasterColorPass(effects);

@@ -1,0 +1,14 @@
+import { facesLoaded, onFacesLoaded } from './faces.ts';
+import { gradesDue } from './graded-tile.ts';
+import { imageCache } from './images.ts';
+
+/** Counts up whenever something comes that a tile may have been painted without: a face, an image, its newest grade. */
+export const arrivals = {
+  get: (): number => facesLoaded() + imageCache.arrived() + gradesDue.get(),
+  subscribe(listener: () => void): () => void {
+    const endings = [onFacesLoaded(listener), imageCache.onArrival(listener), gradesDue.subscribe(listener)];
+    return () => {
+      for (const end of endings) end();
+    };
+  },
+};

@@ -1,0 +1,49 @@
+import type { Size } from '../../program/model/layer-media.ts';
+
+/** Something that shows its newest frame by itself. */
+export type LivePicture = HTMLVideoElement | HTMLCanvasElement;
+
+export function sizeOf(picture: LivePicture): Size {
+  const { width, height } = picture;
+  return picture instanceof HTMLVideoElement
+    ? { width: picture.videoWidth, height: picture.videoHeight }
+    : { width, height };
+}
+
+export function hasFrame(picture: LivePicture): boolean {
+  return (
+    sizeOf(picture).width > 0 &&
+    (picture instanceof HTMLCanvasElement || picture.readyState >= picture.HAVE_CURRENT_DATA)
+  );
+}
+
+const paintings = new WeakMap<HTMLCanvasElement, number>();
+
+/** Whoever paints a live canvas says so: one that never does is treated again and again, though it may stand still. */
+export function notePainted(canvas: HTMLCanvasElement): void {
+  paintings.set(canvas, (paintings.get(canvas) ?? 0) + 1);
+}
+
+/** The same as long as the picture shows the same frame. */
+export function frameMark(picture: LivePicture): number {
+  if (picture instanceof HTMLCanvasElement) return paintings.get(picture) ?? performance.now();
+  try {
+    // Not `currentTime`: that runs on between two frames, and jumps before a seek has found its frame.
+    const frame = new VideoFrame(picture);
+    const { timestamp } = frame;
+    frame.close();
+    return timestamp;
+  } catch {
+    // It has no frame yet, or comes from another site.
+    return -1 - picture.currentTime;
+  }
+}
+
+/** In place of all that the canvas showed, and at the frame's size. */
+export function showFrame(canvas: HTMLCanvasElement, frame: CanvasImageSource, { width, height }: Size): void {
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+  const context = canvas.getContext('2d');
+  context?.clearRect(0, 0, width, height);
+  context?.drawImage(frame, 0, 0, width, height);
+  notePainted(canvas);
+}
