@@ -31,6 +31,9 @@ export const settings = {
   servicePort: Number(env('PORT', '19300')),
   /** Where the encoder bridge listens on this computer. */
   encoderPort: Number(env('CORVELLAN_ENCODER_PORT', selfCheckFolder ? '19881' : '19777')),
+  ffmpegPath: env('FFMPEG_PATH', 'ffmpeg'),
+  /** A file with the certificates to trust for RTMPS, for a server with one of its own. Empty: the system's. */
+  rtmpsCertificates: env('CORVELLAN_RTMPS_CERTIFICATES', ''),
   /** Where the lighting companion listens on this computer. */
   lightingPort: Number(env('CORVELLAN_LIGHTING_PORT', selfCheckFolder ? '19481' : '19408')),
   /** Where it hears OSC from programs of this computer, once the operator has switched that on. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { settings } from '../app/settings.ts';
 import { encoderApp } from './encoder/app.ts';
+import { Outputs } from './encoder/outputs.ts';
 import { companionApp } from './lighting-companion/app.ts';
 import { Companion } from './lighting-companion/companion.ts';
 
@@ -9,7 +10,7 @@ const companion = new Companion({ folder: 'nowhere', oscPort: 0, serial: undefin
 const fromConsole = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, 'X-Corvellan-Discovery': '1' };
 
 const doors = [
-  { app: encoderApp(7000), path: '/health' },
+  { app: encoderApp(7000, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0 })), path: '/health' },
   { app: companionApp(7000, companion), path: '/discovery' },
 ];
 

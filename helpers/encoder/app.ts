@@ -1,15 +1,59 @@
-import type { Hono } from 'hono';
+import type { Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
+import { DESTINATION_HEADER, type EncoderHealthReply } from '../../app/shared/encoder-api.ts';
+import { asRecord } from '../../app/shared/record.ts';
+import { Refusal } from '../../app/shared/refusal.ts';
 import { consoleOnly } from '../loopback.ts';
+import { readOrders } from './order.ts';
+import type { Outputs } from './outputs.ts';
 
-/** What the encoder bridge answers. It is there, and says that it encodes nothing. */
-export function encoderApp(port: number): Hono {
-  return consoleOnly(port).get('/health', (c) =>
-    c.json({
-      ok: true,
-      encoderVersion: settings.version,
-      encoderReady: false,
-      encoderError: 'This version of the encoder can’t stream.',
-    }),
+const bodyOf = (c: Context): Promise<unknown> => c.req.json().catch(() => undefined);
+
+/** What the encoder bridge answers. */
+export function encoderApp(port: number, outputs: Outputs): Hono {
+  const doing = (work: (c: Context) => Promise<unknown>) => async (c: Context) => {
+    await work(c);
+    return c.json({ ok: true });
+  };
+
+  const health = (): EncoderHealthReply => ({
+    ok: true,
+    encoderVersion: settings.version,
+    encoderReady: outputs.problem === '',
+    encoderError: outputs.problem || undefined,
+    dynamicOutputs: true,
+    inputContainers: ['webm', 'mp4'],
+  });
+
+  async function start(c: Context, { alone }: { readonly alone: boolean }): Promise<void> {
+    const orders = readOrders(await bodyOf(c));
+    if (alone) await outputs.stopAll();
+    await Promise.all(orders.map((order) => outputs.start(order)));
+  }
+
+  const take = async (c: Context) =>
+    outputs.write(new Uint8Array(await c.req.arrayBuffer()), c.req.header(DESTINATION_HEADER));
+  const startSession = (c: Context) => start(c, { alone: true });
+  const startOne = (c: Context) => start(c, { alone: false });
+  const stopSession = () => outputs.stopAll();
+  const stopOne = async (c: Context) => outputs.stop(String(asRecord(await bodyOf(c)).id));
+
+  return (
+    consoleOnly(port)
+      .onError((problem, c) => {
+        if (problem instanceof Refusal) return c.json({ error: problem.message }, 409);
+        // Only its kind: its words may quote a command line.
+        console.error(`${c.req.path} failed: ${problem.name}`);
+        return c.json({ error: 'The encoder failed' }, 500);
+      })
+      .get('/health', (c) => c.json(health()))
+      .get('/encoder/status', (c) => c.json({ outputs: outputs.status }))
+      .post('/encoder/start', doing(startSession))
+      .post('/encoder/stop', doing(stopSession))
+      .post('/encoder/output/start', doing(startOne))
+      .post('/encoder/output/stop', doing(stopOne))
+      .post('/encoder/chunk', doing(take))
+      // Stops the helper's own sound input. This one opens none.
+      .post('/stop', (c) => c.json({ ok: true }))
   );
 }

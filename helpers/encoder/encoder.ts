@@ -3,8 +3,20 @@ import { parseArgs } from 'node:util';
 import { settings } from '../../app/settings.ts';
 import { listenOnLoopback } from '../loopback.ts';
 import { encoderApp } from './app.ts';
+import { Outputs } from './outputs.ts';
 
 const { values } = parseArgs({ options: { port: { type: 'string' } } });
 const port = Number(values.port ?? settings.encoderPort);
 
-listenOnLoopback(encoderApp(port), port);
+const outputs = new Outputs({
+  ffmpeg: settings.ffmpegPath,
+  trustedCertificates: settings.rtmpsCertificates,
+  idleMs: 30_000,
+});
+listenOnLoopback(encoderApp(port, outputs), port);
+
+// A helper that is killed runs neither: its ffmpegs then end with their input.
+process.on('exit', () => outputs.killAll());
+for (const ending of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(ending, () => outputs.stopAll().then(() => process.exit(0)));
+}

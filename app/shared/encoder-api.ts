@@ -1,0 +1,74 @@
+// What passes between the console and the encoder helper.
+
+export const encoderResolutions = ['720p', '1080p', '1440p', '4k'] as const;
+
+/** One destination, as the helper sees it. */
+export type EncoderOutput = {
+  readonly id: string;
+  readonly name: string;
+  readonly resolution: (typeof encoderResolutions)[number];
+  /** kbit/s. */
+  readonly videoBitrate: number;
+  /** Secret: it ends with the stream key. */
+  readonly rtmpUrl: string;
+};
+
+export const encoderOutputId = /^[a-zA-Z0-9_-]{1,120}$/;
+
+/** Names the output that a slice belongs to. A slice without it is for all of them. */
+export const DESTINATION_HEADER = 'X-Corvellan-Destination';
+
+export type EncoderHealthReply = {
+  readonly ok?: boolean;
+  /** Absent counts as ready. */
+  readonly encoderReady?: boolean;
+  readonly encoderError?: string;
+  /** Absent in a helper that is too old to stream. */
+  readonly encoderVersion?: string;
+  /** Outputs can be started and stopped one by one. */
+  readonly dynamicOutputs?: boolean;
+  /** WebM is taken in any case. */
+  readonly inputContainers?: readonly string[];
+};
+
+export type EncoderOutputStatus = {
+  readonly id?: string;
+  readonly name?: string;
+  readonly running?: boolean;
+  readonly bytesReceived?: number;
+  /** The end of its log: errors, and a line of progress. */
+  readonly diagnostic?: string;
+  readonly videoEncoder?: string;
+  readonly exitCode?: number;
+};
+
+export type EncoderStatusReply = { readonly outputs?: readonly EncoderOutputStatus[] };
+
+/** What a log says when the trouble lies at the other end. */
+export const logSigns = {
+  rejected: /authentication|unauthorized|forbidden|publish.*denied|badname|invalid.*key|already.*publish/is,
+  tls: /certificate|(tls|ssl|handshake).*failed/is,
+  dns: /getaddrinfo|resolve.*host|name.*resolution/is,
+  network: /connection refused|timed out|network.*unreachable|connection.*reset/is,
+} as const;
+
+const failures = [
+  [
+    logSigns.rejected,
+    "destination rejected publishing; check the current event's stream key and whether another encoder is using it",
+  ],
+  [logSigns.tls, 'secure connection failed; check Windows date/time and network security settings'],
+  [logSigns.dns, 'server name could not be resolved; check the server URL and DNS connection'],
+  [logSigns.network, 'network connection failed; check the server URL, firewall and outbound RTMPS connection'],
+  [
+    /unknown encoder|error.*loading.*shared|not found.*ffmpeg/is,
+    'encoder component unavailable; reinstall the complete Corvellan desktop installer',
+  ],
+] as const;
+
+/** What the operator reads of an output's log. */
+export const encoderFailureMessage = (diagnostic: string): string =>
+  failures.find(([sign]) => sign.test(diagnostic))?.[1] ?? 'encoder stopped; check destination settings and connection';
+
+export const withoutAddresses = (text: string): string =>
+  text.replace(/[a-z][a-z\d+.-]*:\/\/\S*/gi, '[destination redacted]');

@@ -1,0 +1,52 @@
+import { execFile } from 'node:child_process';
+
+type Track = Readonly<Record<string, string | number>>;
+
+/** Whatever could be read: the file may not be there yet, or end in the middle of a frame. */
+const read = (program: string, args: readonly string[]): Promise<Buffer> =>
+  new Promise((resolve) => {
+    execFile(program, ['-v', 'quiet', ...args], { encoding: 'buffer', maxBuffer: 2 ** 30 }, (_, out) => resolve(out));
+  });
+
+/** A file of picture and sound, as ffmpeg sees and hears it. */
+export class Film {
+  static readonly sampleRate = 48_000;
+  readonly file: string;
+
+  constructor(file: string) {
+    this.file = file;
+  }
+
+  async tracks(): Promise<{ readonly video?: Track; readonly audio?: Track }> {
+    const { streams = [] } = await this.#probe<{ streams?: Track[] }>('-show_streams');
+    return Object.fromEntries(streams.map((track) => [track.codec_type, track]));
+  }
+
+  /** When each frame is shown, in seconds. */
+  async frames(): Promise<readonly { readonly at: number; readonly isKey: boolean }[]> {
+    type Packets = { packets?: { pts_time: string; flags: string }[] };
+    const { packets = [] } = await this.#probe<Packets>('-select_streams', 'v', '-show_packets');
+    return packets
+      .map(({ pts_time, flags }) => ({ at: Number(pts_time), isKey: flags.startsWith('K') }))
+      .sort((one, other) => one.at - other.at);
+  }
+
+  /** Every frame at that size, three bytes a pixel. */
+  async pictures(width: number, height: number): Promise<readonly Buffer[]> {
+    const scale = `scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int,format=rgb24`;
+    const all = await read('ffmpeg', ['-i', this.file, '-vf', scale, '-vsync', 'passthrough', '-f', 'rawvideo', '-']);
+    const size = width * height * 3;
+    return Array.from({ length: Math.floor(all.length / size) }, (_, at) => all.subarray(at * size, (at + 1) * size));
+  }
+
+  /** Its left side, from the film's start on. */
+  async sound(): Promise<Float32Array> {
+    const filter = `aresample=${Film.sampleRate}:async=1:first_pts=0,pan=mono|c0=c0`;
+    const all = await read('ffmpeg', ['-copyts', '-i', this.file, '-af', filter, '-f', 'f32le', '-']);
+    return new Float32Array(Uint8Array.from(all).buffer);
+  }
+
+  async #probe<T>(...args: readonly string[]): Promise<T> {
+    return JSON.parse(String(await read('ffprobe', [...args, '-of', 'json', this.file])) || '{}');
+  }
+}

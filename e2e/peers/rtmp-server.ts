@@ -1,0 +1,90 @@
+import { once } from 'node:events';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, connect } from 'node:net';
+import { join } from 'node:path';
+import { createServer, type Server } from 'node:tls';
+import { prepareCertificate } from '../../app/keeper/certificate.ts';
+import { freePort } from '../../app/keeper/free-port.ts';
+import { Film } from './film.ts';
+import { Peer } from './peer.ts';
+
+/** Debian's nginx as a streaming platform: it takes any key, and keeps what arrives. */
+export class RtmpServer {
+  readonly #peer = new Peer('rtmp');
+  readonly #port: number;
+  readonly #folder = join(this.#peer.folder, 'received');
+  #secure: Server | undefined;
+
+  private constructor(port: number) {
+    this.#port = port;
+    mkdirSync(this.#folder);
+    writeFileSync(
+      join(this.#peer.folder, 'nginx.conf'),
+      `load_module /usr/lib/nginx/modules/ngx_rtmp_module.so;
+      daemon off; master_process off; pid nginx.pid; error_log stderr warn;
+      events {}
+      rtmp {
+        access_log off;
+        server {
+          listen 127.0.0.1:${port};
+          application live { live on; record all; record_path ${this.#folder}; }
+        }
+      }`,
+    );
+  }
+
+  static async open(): Promise<RtmpServer> {
+    const server = new RtmpServer(await freePort());
+    await server.start();
+    return server;
+  }
+
+  /** What a destination calls its ingest URL. */
+  get url(): string {
+    return `rtmp://127.0.0.1:${this.#port}/live`;
+  }
+
+  /** Also once more after `stop`. */
+  async start(): Promise<void> {
+    const { folder } = this.#peer;
+    await this.#peer.start(['/usr/sbin/nginx', '-p', folder, '-e', 'stderr', '-c', 'nginx.conf'], {
+      isReady: async () => {
+        const caller = connect(this.#port, '127.0.0.1');
+        const isOpen = await once(caller, 'connect').then(Boolean, () => false);
+        caller.destroy();
+        return isOpen;
+      },
+    });
+  }
+
+  /** The same server behind TLS, with a certificate that only whoever is given its file trusts. */
+  async secure(): Promise<{ readonly url: string; readonly certificate: string }> {
+    const folder = join(this.#peer.folder, 'tls');
+    await prepareCertificate(folder, 'localhost');
+    const certificate = join(folder, 'cert.pem');
+    const pair = { key: readFileSync(join(folder, 'key.pem')), cert: readFileSync(certificate) };
+    this.#secure = createServer(pair, (outer) => {
+      const inner = connect(this.#port, '127.0.0.1');
+      outer.pipe(inner).pipe(outer);
+      outer.on('error', () => inner.destroy());
+      inner.on('error', () => outer.destroy());
+    }).listen(0, '127.0.0.1');
+    await once(this.#secure, 'listening');
+    return { url: `rtmps://localhost:${(this.#secure.address() as AddressInfo).port}/live`, certificate };
+  }
+
+  /** What has arrived under a key since its sender last connected. */
+  received(key: string): Film {
+    return new Film(join(this.#folder, `${key}.flv`));
+  }
+
+  /** An accident. */
+  stop(): Promise<void> {
+    return this.#peer.stop('SIGKILL');
+  }
+
+  async close(): Promise<void> {
+    this.#secure?.close();
+    await this.#peer.close();
+  }
+}

@@ -1,0 +1,123 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { expect, onTestFinished, test } from 'vitest';
+import { settings } from '../../app/settings.ts';
+import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
+import { RtmpServer } from '../../e2e/peers/rtmp-server.ts';
+import { encoderApp } from './app.ts';
+import type { Tools } from './output.ts';
+import { OutputLog } from './output-log.ts';
+import { Outputs } from './outputs.ts';
+
+const KEY = 'sunday-4f2a';
+
+/** Three seconds as a browser records them: full range, and not a word about it. */
+const recorded = execFileSync('ffmpeg', [
+  ...'-v error -f lavfi -i color=0xf04020:s=320x180:r=5:d=3,format=rgb24 -f lavfi -i sine=d=3'.split(' '),
+  ...'-vf scale=out_range=pc:out_color_matrix=bt709,format=yuv420p,setparams=range=unknown'.split(' '),
+  ...'-c:v libvpx -c:a libopus -f webm -'.split(' '),
+]);
+
+async function open(tools: (certificate: string) => Partial<Tools> = () => ({})) {
+  const server = await RtmpServer.open();
+  const secure = await server.secure();
+  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000 };
+  const outputs = new Outputs({ ...usual, ...tools(secure.certificate) });
+  onTestFinished(async () => {
+    await outputs.stopAll();
+    await server.close();
+  });
+  const app = encoderApp(7000, outputs);
+  async function ask(path: string, body?: BodyInit, more = {}) {
+    const headers = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, ...more };
+    return (await app.request(path, { method: body ? 'POST' : 'GET', body, headers })).json();
+  }
+  const output = (id: string, url: string, own = {}) => ({ id, name: id, rtmpUrl: `${url}/${KEY}${id}`, ...own });
+  return {
+    server,
+    secure,
+    ask,
+    output,
+    start: (id: string, url: string) =>
+      ask('/encoder/output/start', JSON.stringify({ fps: 5, outputs: [output(id, url)] })),
+    send: (id: string, slice = recorded) => ask('/encoder/chunk', slice, { [DESTINATION_HEADER]: id }),
+    status: async (): Promise<EncoderOutputStatus[]> => (await ask('/encoder/status')).outputs,
+  };
+}
+
+test('one recording reaches each server in its size and rate, by RTMP and RTMPS, in true colours', async () => {
+  const { server, secure, ask, output } = await open((trustedCertificates) => ({ trustedCertificates }));
+  const outputs = [
+    output('a', server.url, { resolution: '720p', videoBitrate: 0 }),
+    output('b', secure.url, { resolution: '1080p', videoBitrate: 4500 }),
+  ];
+  const format = { fps: 5, keyframeInterval: 1, videoBitrate: 1200, audioBitrate: 0, audioSampleRate: 96_000 };
+  await ask('/encoder/start', JSON.stringify({ ...format, hardwareAcceleration: true, outputs }));
+  expect(await ask('/encoder/chunk', recorded)).toEqual({ ok: true });
+  await ask('/encoder/stop', '{}');
+
+  for (const [id, height, bitrate] of [['a', 720, 1200] as const, ['b', 1080, 4500] as const]) {
+    const film = server.received(KEY + id);
+    await expect.poll(async () => (await film.frames()).length).toBeGreaterThan(12);
+    expect(await film.tracks()).toMatchObject({
+      video: { codec_name: 'h264', height, color_range: 'tv', color_space: 'bt709' },
+      audio: { codec_name: 'aac', sample_rate: '48000', channels: 2 },
+    });
+    expect((await film.frames()).flatMap(({ isKey }, at) => (isKey ? [at] : []))).toEqual([0, 5, 10]);
+    // The encoder signs its work.
+    expect(readFileSync(film.file, 'latin1')).toContain(` bitrate=${bitrate} `);
+    const [color = []] = await film.pictures(16, 9);
+    for (const [at, meant] of [0xf0, 0x40, 0x20].entries()) expect(Math.abs((color[at] ?? 0) - meant)).toBeLessThan(5);
+  }
+});
+
+test('an output that fails says why, without its key, and leaves the others alone', async () => {
+  const { server, secure, start, send, status } = await open();
+  await Promise.all([
+    start('well', server.url),
+    start('dead', 'rtmps://127.0.0.1:1/live'),
+    start('forged', secure.url),
+  ]);
+  const refusal = (id: string) => expect.poll(async () => (await send(id)).error);
+  await refusal('dead').toMatch(/^network connection failed/);
+  await refusal('forged').toMatch(/^secure connection failed/);
+  expect(await send('well')).toEqual({ ok: true });
+  expect(await status()).toMatchObject([
+    { id: 'well', running: true, bytesReceived: recorded.length },
+    { id: 'dead', running: false, exitCode: 1, diagnostic: expect.stringContaining('Connection refused') },
+    { id: 'forged', running: false },
+  ]);
+  expect(JSON.stringify(await status())).not.toContain(KEY);
+});
+
+test('an output that gets no more slices ends by itself, and a new start is a new beginning', async () => {
+  const { server, start, status } = await open(() => ({ idleMs: 50 }));
+  await start('left', server.url);
+  await expect.poll(status).toMatchObject([{ running: false }]);
+  await start('left', server.url);
+  expect(await status()).toMatchObject([{ running: true, diagnostic: '' }]);
+});
+
+test.each(['file:///tmp/live', '/tmp/live', 'http://127.0.0.1/live', 'rtmp://127.0.0.1/live swfUrl=x', '-y'])(
+  'nothing is sent to %s',
+  async (url) => {
+    const { start, status } = await open(() => ({ ffmpeg: 'true' }));
+    expect(await start('a', url)).toEqual({ error: 'invalid RTMP URL' });
+    expect(await status()).toEqual([]);
+  },
+);
+
+test('without ffmpeg it says so before anybody goes live', async () => {
+  const { ask } = await open(() => ({ ffmpeg: 'no-such-program' }));
+  await expect
+    .poll(() => ask('/health'))
+    .toMatchObject({ ok: true, encoderReady: false, encoderError: expect.stringContaining('FFMPEG_PATH') });
+});
+
+test('a key stays out of the log when a server quotes it, and when it comes in two pieces', () => {
+  const log = new OutputLog('rtmp://user:hush@example.org/live/se.cret?sig=abc123');
+  log.add('Server error: no stream se.c');
+  expect(log.text).toBe('');
+  log.add('ret?sig=abc123 for hush\nframe=  1 speed=1x\rframe=  2 speed=1x\r');
+  expect(log.text).toBe('Server error: no stream ***?***=*** for ***\nframe=  2 speed=1x');
+});

@@ -1,0 +1,61 @@
+import { execFile } from 'node:child_process';
+import type { Order } from './order.ts';
+
+/** In the order in which they are tried, each with what keeps it fast and its keyframes regular. */
+const videoEncoders = {
+  h264_nvenc: '-preset p4 -rc cbr -no-scenecut 1',
+  h264_qsv: '-preset veryfast',
+  libx264: '-preset veryfast -sc_threshold 0',
+} as const;
+
+export type VideoEncoder = keyof typeof videoEncoders;
+
+const heights = { '720p': 720, '1080p': 1080, '1440p': 1440, '4k': 2160 } as const;
+
+/** Microseconds. It also ends an ffmpeg that waits for a server when the helper is killed. */
+const SERVER_PATIENCE = 10_000_000;
+const TRIAL_MS = 10_000;
+
+const words = (...lines: readonly (string | false)[]): string[] => lines.filter(Boolean).join(' ').split(' ');
+
+/** The best that encodes a picture on this computer. Nothing without a working ffmpeg. */
+export async function findVideoEncoder(ffmpeg: string): Promise<VideoEncoder | undefined> {
+  const encoders = Object.keys(videoEncoders) as VideoEncoder[];
+  const works = await Promise.all(
+    encoders.map((encoder) => {
+      const trial = words('-f lavfi -i color=s=640x360 -frames:v 1 -c:v', encoder, videoEncoders[encoder], '-f null -');
+      return new Promise<boolean>((resolve) => {
+        execFile(ffmpeg, trial, { timeout: TRIAL_MS, killSignal: 'SIGKILL' }, (failure) => resolve(!failure));
+      });
+    }),
+  );
+  return encoders.find((_, at) => works[at]);
+}
+
+/** Always encodes anew: the browser's recorder has the canvas's size, and keeps to no bit rate. */
+export function ffmpegArguments(order: Order, encoder: VideoEncoder, trustedCertificates: string): string[] {
+  const { fps, videoBitrate, rtmpUrl } = order;
+  const isSecure = rtmpUrl.startsWith('rtmps:');
+  // The recorder writes full range without saying so: left alone, grey 240 would become white.
+  const colors = 'in_range=pc:in_color_matrix=bt709:out_range=tv:out_color_matrix=bt709';
+  return [
+    ...words(
+      // The banner names TLS, and would make any failure read as one of TLS.
+      '-hide_banner -loglevel warning -stats',
+      `-fpsprobesize 0 -analyzeduration 200000 -f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
+      // Platforms refuse a stream without sound.
+      !order.hasAudio && '-f lavfi -i anullsrc -shortest',
+      `-vf fps=${fps},scale=-2:${heights[order.resolution]}:${colors},format=${encoder === 'h264_qsv' ? 'nv12' : 'yuv420p'}`,
+      '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
+      `-c:v ${encoder} ${videoEncoders[encoder]} -g ${fps * order.keyframeInterval}`,
+      `-b:v ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
+      `-af aresample=async=1 -c:a aac -b:a ${order.audioBitrate}k`,
+      `-ar ${order.audioSampleRate} -ac ${order.audioChannelCount}`,
+      `-f flv -flvflags no_duration_filesize -rw_timeout ${SERVER_PATIENCE}`,
+      // Otherwise it accepts any certificate.
+      isSecure && '-tls_verify 1',
+    ),
+    ...(isSecure && trustedCertificates ? ['-ca_file', trustedCertificates] : []),
+    rtmpUrl,
+  ];
+}

@@ -1,0 +1,103 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { within } from '../../app/lifecycle/within.ts';
+import { type EncoderOutputStatus, encoderFailureMessage } from '../../app/shared/encoder-api.ts';
+import { Refusal } from '../../app/shared/refusal.ts';
+import { ffmpegArguments, type VideoEncoder } from './ffmpeg.ts';
+import type { Order } from './order.ts';
+import { OutputLog } from './output-log.ts';
+
+export type Tools = {
+  readonly ffmpeg: string;
+  /** A file of certificates that are trusted in place of the system's. Empty: the system's. */
+  readonly trustedCertificates: string;
+  /** Milliseconds without a slice after which the console counts as gone. */
+  readonly idleMs: number;
+};
+
+/** How long the first slice waits for the server's word. */
+const FIRST_WORD_MS = 2000;
+/** How long ffmpeg may take to send what it still holds. */
+const FLUSH_MS = 2500;
+
+/** One ffmpeg on its way to one server. Once ended, it keeps its log. */
+export class Output {
+  readonly #order: Order;
+  readonly #encoder: VideoEncoder;
+  readonly #log: OutputLog;
+  readonly #ffmpeg: ChildProcessByStdio<Writable, null, Readable>;
+  readonly #ended: Promise<void>;
+  readonly #admitted: Promise<void>;
+  readonly #idle: NodeJS.Timeout;
+  #isRunning = true;
+  #bytesReceived = 0;
+
+  constructor(order: Order, encoder: VideoEncoder, tools: Tools) {
+    this.#order = order;
+    this.#encoder = encoder;
+    const log = new OutputLog(order.rtmpUrl);
+    this.#log = log;
+    const ffmpeg = spawn(tools.ffmpeg, ffmpegArguments(order, encoder, tools.trustedCertificates), {
+      stdio: ['pipe', 'ignore', 'pipe'],
+      // With this set, it would write its command line into a file.
+      env: { ...process.env, FFREPORT: undefined },
+      windowsHide: true,
+    });
+    this.#ffmpeg = ffmpeg;
+    this.#idle = setTimeout(() => void this.stop(), tools.idleMs);
+    ffmpeg.on('error', () => log.add('Not found: ffmpeg\n'));
+    // Whoever wrote hears of it.
+    ffmpeg.stdin.on('error', () => {});
+    this.#admitted = new Promise((resolve) => {
+      ffmpeg.stderr.setEncoding('utf8').on('data', (text: string) => {
+        log.add(text);
+        if (log.hasProgress) resolve();
+      });
+    });
+    this.#ended = new Promise((resolve) => {
+      ffmpeg.once('close', () => {
+        log.add('\n');
+        clearTimeout(this.#idle);
+        this.#isRunning = false;
+        resolve();
+      });
+    });
+  }
+
+  get status(): EncoderOutputStatus {
+    const { id, name } = this.#order;
+    return {
+      id,
+      name,
+      running: this.#isRunning,
+      bytesReceived: this.#bytesReceived,
+      diagnostic: this.#log.text,
+      videoEncoder: this.#encoder,
+      exitCode: this.#ffmpeg.exitCode ?? undefined,
+    };
+  }
+
+  /** Done when ffmpeg has taken the slice, so a slow line holds its sender back. Fails with why the output has ended. */
+  async write(slice: Uint8Array): Promise<void> {
+    const { stdin } = this.#ffmpeg;
+    const isFirst = this.#bytesReceived === 0;
+    if (this.#isRunning) this.#idle.refresh();
+    const isTaken = await new Promise<boolean>((resolve) => stdin.write(slice, (failure) => resolve(!failure)));
+    if (isTaken) this.#bytesReceived += slice.length;
+    else await this.stop();
+    // A server that refuses us must not count as sending, not even for a second.
+    if (isFirst) await within(FIRST_WORD_MS, Promise.race([this.#admitted, this.#ended]));
+    if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text));
+  }
+
+  async stop(): Promise<void> {
+    this.#ffmpeg.stdin.end();
+    await within(FLUSH_MS, this.#ended);
+    this.kill();
+    await this.#ended;
+  }
+
+  kill(): void {
+    this.#ffmpeg.kill('SIGKILL');
+  }
+}
