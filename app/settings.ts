@@ -70,6 +70,32 @@ export const settings = {
   aiAddress: env('CORVELLAN_AI_ADDRESS', 'https://api.openai.com/v1').replace(/\/+$/, ''),
   /** It has to know the sizes 1536x1024, 1024x1024 and 1024x1536. */
   aiModel: env('CORVELLAN_AI_MODEL', 'gpt-image-1'),
+  /** The owner's own app at each streaming platform, and where the platform answers. Without one, nobody can connect. */
+  platforms: {
+    youtube: {
+      clientId: env('GOOGLE_CLIENT_ID', ''),
+      clientSecret: env('GOOGLE_CLIENT_SECRET', ''),
+      signInAddress: env('GOOGLE_SIGN_IN_ADDRESS', 'https://accounts.google.com/o/oauth2/v2/auth'),
+      tokenAddress: env('GOOGLE_TOKEN_ADDRESS', 'https://oauth2.googleapis.com/token'),
+      apiAddress: env('YOUTUBE_API_ADDRESS', 'https://www.googleapis.com/youtube/v3'),
+    },
+    facebook: {
+      clientId: env('FACEBOOK_APP_ID', ''),
+      clientSecret: env('FACEBOOK_APP_SECRET', ''),
+      signInAddress: env('FACEBOOK_SIGN_IN_ADDRESS', 'https://www.facebook.com/dialog/oauth'),
+      tokenAddress: env('FACEBOOK_TOKEN_ADDRESS', 'https://graph.facebook.com/oauth/access_token'),
+      apiAddress: env('FACEBOOK_API_ADDRESS', 'https://graph.facebook.com'),
+    },
+    tiktok: {
+      clientId: env('TIKTOK_CLIENT_KEY', ''),
+      clientSecret: env('TIKTOK_CLIENT_SECRET', ''),
+      signInAddress: env('TIKTOK_SIGN_IN_ADDRESS', 'https://www.tiktok.com/v2/auth/authorize/'),
+      tokenAddress: env('TIKTOK_TOKEN_ADDRESS', 'https://open.tiktokapis.com/v2/oauth/token/'),
+      apiAddress: env('TIKTOK_API_ADDRESS', 'https://open.tiktokapis.com/v2'),
+    },
+  },
+  /** Where the owner registers an app with TikTok. */
+  tiktokDeveloperAddress: env('TIKTOK_DEVELOPER_ADDRESS', 'https://developers.tiktok.com/apps/'),
 } as const;
 
 /** What the interface may know of the settings. */
@@ -80,6 +106,7 @@ const toldToInterface = [
   'networkAddress',
   'encoderPort',
   'lightingPort',
+  'tiktokDeveloperAddress',
   'biblePassageAddress',
   'bibleChapterAddress',
   'hasAiKey',

@@ -18,7 +18,8 @@ import { Network, type NetworkOptions } from './network/network.ts';
 import { outputRelayRoutes } from './output-relay.ts';
 import { pageRoutes } from './pages.ts';
 import type { PictureProvider } from './picture-provider.ts';
-import { platformRoutes } from './platforms.ts';
+import { Connections } from './platforms/connections.ts';
+import { type PlatformApps, platformRoutes } from './platforms/routes.ts';
 import { remoteControlRoutes } from './remote/routes.ts';
 import { fewBodiesAtOnce, ownNamesOnly, ownPagesOnly, Refusal } from './requests.ts';
 import { Sessions } from './sessions.ts';
@@ -41,6 +42,8 @@ export type ServiceOptions = {
   readonly provider?: PictureProvider;
   /** For tests: how much room the disk has. */
   readonly freeBytes?: () => number;
+  /** Unless given, those of the settings. */
+  readonly platforms?: PlatformApps;
   /** For tests: what happens to a request in place of its answer. */
   readonly interfere?: (request: Request) => Interference | undefined;
 };
@@ -50,6 +53,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
   const attempts = new Attempts(now);
+  const connections = new Connections(database, data);
   const setupLinks = new SetupLinks(data, database, now);
   const uploads = new UploadStore({ folder: join(data, 'uploads'), database, now, freeBytes: more.freeBytes });
   const provider = more.provider ?? { key: settings.aiKey, address: settings.aiAddress, model: settings.aiModel };
@@ -77,7 +81,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
   app.route('/api', outputRelayRoutes({ sessions, now }));
   app.route('/api', guestRoomRoutes({ sessions, network, now }));
-  app.route('/api', platformRoutes({ database, sessions }));
+  app.route('/api', platformRoutes({ apps: more.platforms ?? settings.platforms, connections, sessions, now }));
   app.route('/', remoteControlRoutes({ database, sessions, network, now }));
   app.route('/', uploadRoutes({ uploads, sessions }));
   app.route('/api', generationRoutes({ uploads, sessions, provider }));

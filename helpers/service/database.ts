@@ -26,6 +26,7 @@ const steps = [
   `CREATE TABLE uploads (
      key TEXT PRIMARY KEY, account TEXT NOT NULL, name TEXT NOT NULL, size INTEGER NOT NULL, uploaded_at TEXT NOT NULL
    ) STRICT;`,
+  `ALTER TABLE platform_connections ADD COLUMN sealed TEXT NOT NULL DEFAULT '';`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

@@ -12,8 +12,8 @@ const notHere = `<!doctype html>
 </html>
 `;
 
-/** For somebody's phone. */
-const oneSentence = (title: string, sentence: string) => `<!doctype html>
+/** For somebody's phone, or another browser. Both texts are markup. */
+export const oneSentence = (title: string, sentence: string) => `<!doctype html>
 <html lang="en">
   <meta name="color-scheme" content="dark" />
   <meta name="viewport" content="width=device-width, initial-scale=1" />
@@ -21,6 +21,11 @@ const oneSentence = (title: string, sentence: string) => `<!doctype html>
   <p style="margin: 2rem; font: 1.125rem/1.5 system-ui">${sentence}</p>
 </html>
 `;
+
+const PRIVACY =
+  'When you connect a streaming platform, this computer keeps the name of your channel or account and the token that the platform grants. It uses them only to list your Pages and to prepare the live events that you ask for, and passes them to nobody else.';
+const DATA_DELETION =
+  'In the Streaming workspace, press + and then Disconnect beside the platform: this computer then deletes its name and token. To withdraw the grant as well, remove the app in your settings at the platform.';
 
 /** Serves the interface to browsers, as the desktop program serves it to its own windows. */
 export function pageRoutes(ui: string): Hono {
@@ -38,6 +43,9 @@ export function pageRoutes(ui: string): Hono {
         // Its address holds the invitation.
         return c.html(page, 200, { 'Referrer-Policy': 'no-referrer' });
       })
+      // Platforms ask their apps for both.
+      .get('/privacy', (c) => c.html(oneSentence('Privacy', PRIVACY)))
+      .get('/data-deletion', (c) => c.html(oneSentence('Data deletion', DATA_DELETION)))
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });

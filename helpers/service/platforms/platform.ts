@@ -1,0 +1,63 @@
+import type { settings } from '../../../app/settings.ts';
+import { asRecord } from '../../../app/shared/record.ts';
+import { type Fields, Refusal, text } from '../requests.ts';
+
+export type PlatformName = keyof typeof settings.platforms;
+
+/** The owner's app at a platform, and where the platform answers. */
+export type PlatformApp = (typeof settings.platforms)[PlatformName];
+
+/** What a sign-in leaves us with. It never leaves the service. */
+export type Connection = {
+  /** Of the channel or the person. */
+  readonly name: string;
+  /** The one that lasts. */
+  readonly token: string;
+  readonly scope: string;
+};
+
+/** One run through a platform's sign-in page. `verifier`: a secret that only this run knows. */
+export type SignIn = { readonly redirectUri: string; readonly verifier: string };
+
+/** In what the platforms' sign-ins differ. */
+export type Platform = {
+  readonly title: string;
+  /** Under which member the status names who is connected. */
+  readonly nameMember: 'channelTitle' | 'accountName';
+  /** What its sign-in page is told, beside the way back. */
+  wishes(app: PlatformApp, signIn: SignIn): Readonly<Record<string, string>>;
+  /** Trades the code that the person brought back. */
+  connect(app: PlatformApp, code: string, signIn: SignIn): Promise<Connection>;
+};
+
+const PATIENCE_MS = 10_000;
+
+type Call = { readonly token?: string; readonly form?: Readonly<Record<string, string>>; readonly json?: object };
+
+/** Fails with the platform's own words, where it has any. */
+export async function askPlatform(title: string, address: string, { token, form, json }: Call): Promise<Fields> {
+  const response = await fetch(address, {
+    method: form || json ? 'POST' : 'GET',
+    headers: {
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...(json && { 'Content-Type': 'application/json' }),
+    },
+    body: form ? new URLSearchParams(form) : json && JSON.stringify(json),
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  }).catch(() => {
+    throw new Refusal(502, `${title} did not answer. Check this computer’s internet connection.`);
+  });
+  const reply = asRecord(await response.json().catch(() => undefined));
+  // TikTok refuses a code with status 200.
+  if (response.ok && !text(reply.error)) return reply;
+  const words = text(asRecord(reply.error).message) || text(reply.error_description) || text(reply.error);
+  throw new Refusal(502, `${title} refused: ${words.slice(0, 240) || `HTTP ${response.status}`}`);
+}
+
+/** A member without which the reply is of no use. */
+export function needed(title: string, value: unknown): string {
+  if (!text(value)) throw new Refusal(502, `${title} gave an incomplete answer. Connect it again.`);
+  return text(value);
+}
+
+export const recordsOf = (list: unknown): readonly Fields[] => (Array.isArray(list) ? list.map(asRecord) : []);
