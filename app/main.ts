@@ -10,6 +10,7 @@ import { WebSources } from './cameras/web-source.ts';
 import { AgentControl } from './control/agent-control.ts';
 import { agentRequests, agentWorkspace } from './control/agent-requests.ts';
 import { guestInvitationRequests } from './control/guest-invitation-requests.ts';
+import { platformSignInRequests } from './control/platform-sign-in-requests.ts';
 import { RemoteMedia } from './control/remote-media.ts';
 import { AppUpdates, startAlone } from './downloads/app-updates.ts';
 import { BackgroundPacks } from './downloads/background-packs.ts';
@@ -174,6 +175,8 @@ const bridge: BridgeServer = new BridgeServer({
     agents: agentRequests(agents),
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
     shareGuestInvitation: guestInvitationRequests(openWithSystem),
+    openPlatformSignIn: platformSignInRequests(openWithSystem),
+    stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
     projectFiles: projectRequests(projectFiles, boxes),
     outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
@@ -262,6 +265,7 @@ if (isOpen) platform.started();
 
 async function openConsole(): Promise<void> {
   reviveOnCrash(mainWindow);
+  page.onLeave(() => void mainWindow.setAwake(false).catch(() => {}));
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
   await checkInterface(sources.ui);

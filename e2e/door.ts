@@ -125,6 +125,11 @@ export class Page {
     return this.#click('switch', name);
   }
 
+  /** Checks or unchecks a box. */
+  tick(name: string): Promise<void> {
+    return this.#click('checkbox', name);
+  }
+
   /** Brings a tab to the front. */
   open(name: string): Promise<void> {
     return this.#click('tab', name);

@@ -49,14 +49,21 @@ export class Quit {
   /** Stops the page's sound and completes the take's files. Fails when they can't be completed. */
   async finalise(): Promise<void> {
     const { page, recorder } = this.#options;
+    const saved = this.#finishLocalRecording();
     await within(PAGE_MS, page.ask('stop-multitrack')).catch(() => {});
-    await recorder.stop();
+    await recorder.stop().finally(() => saved);
   }
 
   /** There is no way back. */
   commit(): Promise<void> {
     this.#ending ??= this.#options.end();
     return this.#ending;
+  }
+
+  /** Hours of video take their time: the page gets it for as long as it answers. */
+  async #finishLocalRecording(): Promise<void> {
+    const ask = () => within(PAGE_MS, this.#options.page.ask('finish-recording')).catch(() => {});
+    while ((await ask()) === 'writing');
   }
 
   async #askAndEnd(): Promise<void> {

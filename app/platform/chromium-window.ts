@@ -154,6 +154,10 @@ export class ChromiumWindow implements PlatformWindow {
     await this.session.send('Page.bringToFront');
   }
 
+  async setAwake(enabled: boolean): Promise<void> {
+    await this.session.send('Emulation.setFocusEmulationEnabled', { enabled });
+  }
+
   async close(): Promise<void> {
     if (!this.#isRefused()) await this.destroy();
   }

@@ -243,6 +243,8 @@ export class MemoryWindow implements PlatformWindow {
 
   async zoom(): Promise<void> {}
 
+  async setAwake(): Promise<void> {}
+
   async nativeHandle(): Promise<number | undefined> {
     return this.handle;
   }

@@ -135,6 +135,8 @@ export interface PlatformWindow {
   /** Takes the window off the screen; its page goes on painting and sounding. */
   hide(): Promise<void>;
   focus(): Promise<void>;
+  /** An awake page counts as seen and focused, whatever becomes of its window. */
+  setAwake(isAwake: boolean): Promise<void>;
   /** May be refused by a `close` listener; `destroy` may not. */
   close(): Promise<void>;
   destroy(): Promise<void>;

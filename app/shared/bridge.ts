@@ -42,6 +42,8 @@ export type PageAnswers = {
   'prepare-update'(): boolean | Promise<boolean>;
   /** Stops the song engine, the recorder and its playback. */
   'stop-multitrack'(): void | Promise<void>;
+  /** Stops the local recording, and tells within seconds whether its file is complete. */
+  'finish-recording'(): Promise<'done' | 'writing'>;
   'agent-view'(): unknown;
   'agent-command'(order: { readonly scope: string; readonly command: unknown; readonly owner: string }): unknown;
   /** The button that was chosen. */
@@ -68,6 +70,10 @@ export interface DesktopBridge {
   remoteMedia(request: ModuleRequest): Promise<unknown>;
   /** Opens the system's program for mail or text messages with a guest's invitation. */
   shareGuestInvitation(request: { readonly kind: 'email' | 'sms'; readonly url: string }): Promise<void>;
+  /** Opens a streaming platform's sign-in in the system's browser, where the operator is known already. */
+  openPlatformSignIn(url: string): Promise<void>;
+  /** While it is on, videos start and play in a minimised console too. It also fakes the focus: on air only. */
+  stayAwake(isWanted: boolean): Promise<void>;
   /** Asks the operator what becomes of the present project before another takes its place. */
   projectFiles(request: { readonly op: 'confirm-switch' }): Promise<SwitchAnswer>;
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
@@ -157,6 +163,8 @@ export const requestRules = {
   agents: { from: 'console', refusal: 'Unavailable' },
   remoteMedia: { from: 'console', refusal: 'Unavailable' },
   shareGuestInvitation: { from: 'console', refusal: 'Unavailable' },
+  openPlatformSignIn: { from: 'console', refusal: 'Unavailable' },
+  stayAwake: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
   updates: { from: 'console', refusal: 'Unavailable' },

@@ -60,7 +60,7 @@ export class RtmpServer {
   /** The same server behind TLS, with a certificate that only whoever is given its file trusts. */
   async secure(): Promise<{ readonly url: string; readonly certificate: string }> {
     const folder = join(this.#peer.folder, 'tls');
-    await prepareCertificate(folder, 'localhost');
+    await prepareCertificate(folder, ['localhost']);
     const certificate = join(folder, 'cert.pem');
     const pair = { key: readFileSync(join(folder, 'key.pem')), cert: readFileSync(certificate) };
     this.#secure = createServer(pair, (outer) => {

@@ -25,7 +25,7 @@ export function Notice({ tone = 'info', children, action }: NoticeProps) {
   );
 }
 
-type BadgeProps = { readonly tone?: 'live' | 'ready' | 'plain'; readonly children: ReactNode };
+type BadgeProps = { readonly tone?: 'live' | 'ready' | 'warn' | 'plain'; readonly children: ReactNode };
 
 export function Badge({ tone = 'plain', children }: BadgeProps) {
   return <span className={names(css.badge, tone !== 'plain' && css[tone])}>{children}</span>;

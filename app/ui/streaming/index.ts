@@ -1,31 +1,42 @@
+import { lazy } from 'react';
 import { isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { keepSection } from '../shell/engine/kept-section.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
-import { broadcaster } from './engine/broadcaster.ts';
+import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
+import { attendHost } from './engine/on-air-host.ts';
 import { platformAccounts } from './engine/platform-accounts.ts';
+import { stereoInsertsSection } from './engine/stereo-rack.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
-import { validateStreamStereoInserts } from './model/stereo-inserts.ts';
+import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
 import { isKeptStreamKey, withoutKeys } from './model/stream-keys.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
+import { TabNote } from './views/tab-note.tsx';
 
 const noGuests = () => ({ layout: 'grid', guests: [] });
-const noInserts = () => ({ effects: [], plugins: [] });
 
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
   name: 'streaming',
+  workspace: { id: 'streaming', tab: 'Streaming', load: () => import('./views/streaming-workspace.tsx') },
+  dock: {
+    workspaces: ['streaming'],
+    panel: 'streaming-preview',
+    view: lazy(() => import('./views/streaming-dock.tsx')),
+  },
+  slots: { 'tab-notes': TabNote },
   undo: {
     workspace: 'streaming',
-    fields: { streaming: ['destinations', 'settings', 'audio'] },
+    fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'] },
     locked: (state) => isOnAir(state.streaming),
   },
   stored: [
@@ -52,6 +63,13 @@ export const streaming: Area = {
       'account',
       readStoredObject(isStreamAudioSettings, defaultStreamAudioSettings),
     ),
+    storedField(
+      'streaming',
+      'stereoInserts',
+      'corvellan-stream-stereo-inserts-v1',
+      'encoded account',
+      readStoredObject(isStereoInserts, noStereoInserts),
+    ),
   ],
   project: [
     {
@@ -71,16 +89,11 @@ export const streaming: Area = {
   ],
   start: startAll(
     keepSection({ key: 'guests', empty: noGuests, blank: noGuests }),
-    keepSection({
-      key: 'streaming-stereo-inserts',
-      phase: 1,
-      optional: true,
-      empty: noInserts,
-      blank: noInserts,
-      validate: validateStreamStereoInserts,
-    }),
-    (shell, _, engines) => pollEncoderReadiness(shell, engines.get(broadcaster)),
-    (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(broadcaster)),
+    (shell, _, engines) =>
+      engines.get(snapshotRegistry).register('streaming-stereo-inserts', stereoInsertsSection(shell)),
+    (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderBridge)),
+    (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderBridge)),
+    attendHost,
     (_shell, _services, engines) => {
       const { refreshYouTubeConnection, refreshFacebookConnection, checkTikTok } = engines.get(platformAccounts);
       for (const check of [refreshYouTubeConnection, refreshFacebookConnection, checkTikTok]) void check();

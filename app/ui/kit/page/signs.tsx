@@ -36,6 +36,7 @@ export function Signs() {
         <Badge>S02</Badge>
         <Badge tone="live">LIVE</Badge>
         <Badge tone="ready">READY</Badge>
+        <Badge tone="warn">CHECK FEED</Badge>
         <Spinner>Connecting</Spinner>
       </Row>
       <Progress label="Copying pictures" value={0.62} />

@@ -85,6 +85,7 @@ export class ShaderPictures {
   #cost = BUDGET / 100_000;
   #isSkipped = false;
   #restsUntil = 0;
+  #askedAt = 0;
 
   constructor(frames: Frames) {
     this.#frames = frames;
@@ -114,6 +115,11 @@ export class ShaderPictures {
     }
   }
 
+  /** For a timer that needs a new frame every so many milliseconds: a minimised window has no frames of its own. */
+  keepPace(now: number, frameMs: number): void {
+    if (now - this.#askedAt > frameMs / 2) this.#ask(now);
+  }
+
   #patternOf(source: ShaderSource, before: Pattern | undefined): Pattern {
     for (const pattern of this.#patterns) if (sameContent(pattern.source, source)) return pattern;
     const goesOn = before?.source.since === source.since && before.source.still === source.still;
@@ -123,10 +129,15 @@ export class ShaderPictures {
     return pattern;
   }
 
-  /** Asks for the newest frame of every pattern, unless the last ones are still being drawn. */
   #draw(now: number): void {
     this.#isSkipped = this.#isSlow && !this.#isSkipped;
-    if (this.#isSkipped || this.#asked.length > 0 || now < this.#restsUntil) return;
+    if (!this.#isSkipped) this.#ask(now);
+  }
+
+  /** Asks for the newest frame of every pattern, unless the last ones are still being drawn. */
+  #ask(now: number): void {
+    if (this.#asked.length > 0 || now < this.#restsUntil) return;
+    this.#askedAt = now;
     for (const pattern of this.#patterns) {
       const time = timeOf(pattern, now);
       if (time === pattern.drawn) continue;

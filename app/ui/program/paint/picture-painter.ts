@@ -19,6 +19,9 @@ import { FAILED, type Laid, paintStrokes, type Stroke } from './stroke.ts';
 
 export type FindPicture = (layerId: string) => LivePicture | undefined;
 
+/** What lies over a picture, and under its master effects. `content` is another whenever it would look different. */
+export type Overlay = { readonly content: unknown; draw(brush: Brush): void };
+
 /** How a part of a layer is painted. */
 type Spot = {
   readonly laid: Laid;
@@ -46,8 +49,14 @@ export class PicturePainter {
     this.#findPicture = findPicture;
   }
 
-  paint(brush: Brush, picture: Picture): void {
+  paint(brush: Brush, picture: Picture, overlay?: Overlay): void {
     if (brush.canvas.width > 0) paintStrokes(brush, this.strokes(picture, brush.canvas));
+    if (!overlay) return;
+    brush.resetTransform();
+    brush.globalAlpha = 1;
+    brush.globalCompositeOperation = 'source-over';
+    brush.imageSmoothingEnabled = true;
+    overlay.draw(brush);
   }
 
   /** One by one: the image of a stroke may be painted over for the next. */

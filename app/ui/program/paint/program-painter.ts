@@ -8,7 +8,7 @@ import { type Picture, pictureOf, type Showing, showing } from '../scene/picture
 import { picture as whole } from '../scene/placement.ts';
 import { lastGood } from './last-good.ts';
 import { MasterPainter } from './master-painter.ts';
-import { type FindPicture, PicturePainter } from './picture-painter.ts';
+import { type FindPicture, type Overlay, PicturePainter } from './picture-painter.ts';
 
 /** The size of the canvas for a resolution setting. */
 export function outputResolution(setting: string): Size {
@@ -36,7 +36,7 @@ export class ProgramPainter {
   }
 
   /** Never waits: what isn't there yet comes with a later frame. */
-  drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number): void {
+  drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number, overlay?: Overlay): void {
     const picture = this.#kept(() => {
       this.#showing = showing(this.#showing, output.cue, now);
       return pictureOf(output, { now, shownSince: this.#showing.since });
@@ -45,14 +45,14 @@ export class ProgramPainter {
     const { width, height } = context.canvas;
     if (needsMasterPass(output.masterEffects)) this.#master ??= this.#openMaster();
     else this.#closeMaster();
-    this.#master?.painter.paint(picture, output.masterEffects, { width, height }, now);
+    this.#master?.painter.paint(picture, output.masterEffects, { width, height }, now, overlay);
     // A plain picture stays until the first with the master effects is there. Out of the black, none comes before it.
     this.#wasPlain = picture.length > 0 && (!this.#master || this.#wasPlain);
     if (this.#master && !this.#wasPlain) {
       context.reset();
       context.drawImage(this.#master.canvas, 0, 0, width, height);
     } else {
-      this.#painter.paint(context, picture);
+      this.#painter.paint(context, picture, overlay);
     }
   }
 

@@ -1,37 +1,129 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { StreamDestination } from '../model/destination.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { isDestinationReady, streamDestinationProblem } from '../model/destination.ts';
+import { goLiveRefusal } from '../model/go-live.ts';
+import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
+import { markChecked } from '../operations/destinations.ts';
+import { markLive, markStreamFailed, takeEncoderStatus } from '../operations/go-live.ts';
+import { markStopFailed, markStreamStopped } from '../operations/stop.ts';
+import { type EncoderBridge, encoderBridge, waitEncoderReady } from './encoder/encoder-bridge.ts';
+import type { ProgramCapture } from './picture/program-capture.ts';
+import { type ProgramFeeds, programFeeds } from './program-feeds.ts';
 
-/** The way to the encoder on this computer. An older one lacks some of it. Each fails with a sentence. */
-export interface EncoderBridge {
-  status?(): Promise<{ readonly ready: boolean; readonly message?: string }>;
-  updateDestinations?(destinations: readonly StreamDestination[]): Promise<void>;
-  stop?(): Promise<void>;
-}
+type Encoder = Pick<EncoderBridge, 'start' | 'status' | 'stop'>;
 
-/** Sends Program to the encoder and records it. Closing it ends the session and its feeds. */
-export interface Broadcaster extends Engine {
-  getEncoderBridge(): EncoderBridge | undefined;
+/** Sends the stream's picture and sound to the encoder, and tells the operator how that goes. */
+export class Broadcaster implements Engine {
+  readonly #shell: Shell;
+  readonly #encoder: Encoder;
+  readonly #feeds: Pick<ProgramFeeds, 'streamProgramFeed'>;
+  #feed: ProgramCapture | undefined;
+  #stopping: Promise<void> | undefined;
+  #isClosed = false;
+
+  constructor(shell: Shell, encoder: Encoder, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>) {
+    this.#shell = shell;
+    this.#encoder = encoder;
+    this.#feeds = feeds;
+  }
+
   /** Whether the stream went live. If not, the streaming status says why. */
-  startStreaming(): Promise<boolean>;
-  /** Ends the picture and sound that the encoder is given. */
-  stopProgramFeed(): void;
-  /** Tells in the recording status how it went. */
-  startLocalRecording(): Promise<void>;
-  /** That of the local recording. Once stopped, it finishes the file by itself. */
-  readonly recorder?: Pick<MediaRecorder, 'state' | 'stop'>;
+  async startStreaming(): Promise<boolean> {
+    const { streaming } = this.#shell.state;
+    if (streaming.starting || streaming.live) return false;
+    const refusal = goLiveRefusal(streaming);
+    const status = refusal || 'Starting encoder and selected audio...';
+    this.#change({ lastError: '', status, starting: refusal === '' });
+    if (refusal) return false;
+    try {
+      return await this.#start(streaming);
+    } catch (problem) {
+      this.#fail(sentenceOf(problem, 'Could not start the program feed'));
+      return false;
+    } finally {
+      this.#change({ starting: false });
+    }
+  }
+
+  /** A second press waits for the first. */
+  async stopStreaming(): Promise<void> {
+    if (this.#shell.state.streaming.starting) return;
+    this.#stopping ??= this.#stop().finally(() => {
+      this.#stopping = undefined;
+    });
+    await this.#stopping;
+  }
+
+  /** Asks only the encoder on this computer: nothing is sent to the destination. */
+  async checkDestinationSettings(id: string): Promise<void> {
+    const destination = this.#shell.state.streaming.destinations.find((one) => one.id === id);
+    if (!destination) return;
+    const problem = streamDestinationProblem(destination);
+    this.#change({ status: problem ? `${destination.name}: ${problem}` : 'Checking the encoder on this computer...' });
+    if (problem) return;
+    const isReady = await this.#encoderReady().then(Boolean, () => false);
+    this.#shell.run(markChecked, destination, isReady);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#stopProgramFeed();
+  }
+
+  async #start({ destinations, settings }: StreamingState): Promise<boolean> {
+    await this.#encoderReady();
+    if (this.#isClosed) return false;
+    const feed = await this.#feeds.streamProgramFeed();
+    refuseUnless(feed !== undefined, 'Live streaming needs a browser or desktop shell that supports canvas capture.');
+    this.#feed = feed;
+    const ready = destinations.filter(isDestinationReady);
+    await this.#encoder.start({
+      destinations: ready,
+      programStream: feed.stream,
+      settings,
+      onStatus: (message, health) => this.#shell.run(takeEncoderStatus, message, health),
+      onDeliveries: (deliveries) => this.#change({ deliveries }),
+      onError: (message) => this.#fail(message),
+    });
+    // The session may have given up already.
+    if (this.#feed !== feed) return false;
+    this.#shell.run(markLive, ready.length);
+    return true;
+  }
+
+  /** Whatever the encoder answers, it gets no more picture or sound: who presses Stop must be off air. */
+  async #stop(): Promise<void> {
+    try {
+      await this.#encoder.stop();
+      this.#shell.run(markStreamStopped);
+    } catch (problem) {
+      this.#shell.run(markStopFailed, sentenceOf(problem, 'it did not answer'));
+    } finally {
+      this.#stopProgramFeed();
+    }
+  }
+
+  #encoderReady() {
+    return waitEncoderReady(() => this.#encoder.status());
+  }
+
+  #fail(reason: string): void {
+    this.#stopProgramFeed();
+    this.#shell.run(markStreamFailed, reason);
+  }
+
+  #stopProgramFeed(): void {
+    this.#feed?.stop();
+    this.#feed = undefined;
+  }
+
+  #change(change: Partial<StreamingState>): void {
+    this.#shell.run(changeStreaming, change);
+  }
 }
 
-/** No encoder client and no recorder are installed: nothing can be started, so there is nothing to stop. */
-export const broadcaster: EngineMaker<Broadcaster> = (shell) => ({
-  getEncoderBridge: () => undefined,
-  async startStreaming() {
-    shell.run(changeStreaming, { status: 'This version can’t stream. Nothing has been sent.' });
-    return false;
-  },
-  stopProgramFeed: () => {},
-  async startLocalRecording() {
-    shell.run(changeStreaming, { recordingStatus: 'This version can’t record. Nothing has been recorded.' });
-  },
-  close: () => {},
-});
+export const broadcaster: EngineMaker<Broadcaster> = (shell, _, engines) =>
+  new Broadcaster(shell, engines.get(encoderBridge), engines.get(programFeeds));

@@ -5,23 +5,20 @@ import { isDestinationReady } from '../model/destination.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
-import type { Broadcaster, EncoderBridge } from './broadcaster.ts';
+import type { EncoderBridge } from './encoder/encoder-bridge.ts';
 
 const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
 
-type Encoder = Pick<Broadcaster, 'getEncoderBridge'>;
-
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
-async function readiness(bridge: EncoderBridge | undefined): Promise<Partial<StreamingState>> {
-  if (!bridge?.status) return notReady('Corvellan Encoder desktop bridge will activate in the downloadable app');
+async function readiness(encoder: Pick<EncoderBridge, 'status'>): Promise<Partial<StreamingState>> {
   try {
-    const { ready, message } = await bridge.status();
+    const { ready, message } = await encoder.status();
     if (!ready) return notReady(message || 'Native encoder unavailable');
     const encoderStatus = 'Encoder ready / Go Live starts video and audio automatically';
-    return { encoderReady: true, encoderStatus, lastError: '' };
+    return { encoderReady: true, encoderStatus };
   } catch {
     return notReady('Local encoder offline. Use Update Corvellan Desktop; no stream has been sent.');
   }
@@ -29,22 +26,25 @@ async function readiness(bridge: EncoderBridge | undefined): Promise<Partial<Str
 
 /** What makes asking worthwhile again. Nothing while there is no reason to ask. */
 function reasonToAsk(state: State): string | undefined {
-  const { live, destinations, settings } = state.streaming;
-  if (live || !streamPipelineInUse(state)) return undefined;
+  const { live, starting, destinations, settings } = state.streaming;
+  if (live || starting || !streamPipelineInUse(state)) return undefined;
   return `${destinations.filter(isDestinationReady).length} ${settings.encoder}`;
 }
 
 /** Knows before Go Live is pressed whether the encoder is there. Ends with the returned function. */
-export function pollEncoderReadiness(shell: Shell, encoder: Encoder): () => void {
+export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderBridge, 'status'>): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   let asking = false;
 
   async function ask(): Promise<void> {
     if (asking) return;
     asking = true;
-    const found = await readiness(encoder.getEncoderBridge());
+    const found = await readiness(encoder);
     asking = false;
-    if (timer !== undefined) shell.run(changeStreaming, found);
+    if (timer === undefined) return;
+    // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.
+    const isBack = found.encoderReady && !shell.state.streaming.encoderReady;
+    shell.run(changeStreaming, { ...found, ...(isBack && { lastError: '' }) });
   }
 
   function restart(reason: string | undefined): void {
@@ -62,21 +62,17 @@ export function pollEncoderReadiness(shell: Shell, encoder: Encoder): () => void
 }
 
 /** Adds and drops destinations of the running stream as they are edited. Ends with the returned function. */
-export function followDestinationsWhileLive(shell: Shell, encoder: Encoder): () => void {
+export function followDestinationsWhileLive(
+  shell: Shell,
+  encoder: Pick<EncoderBridge, 'updateDestinations'>,
+): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let known = shell.state.streaming.destinations;
 
   async function send(): Promise<void> {
     const own = timer;
-    const bridge = encoder.getEncoderBridge();
-    if (!bridge?.updateDestinations) {
-      const status =
-        'This encoder needs the desktop update to change destinations while live. Existing feeds continue.';
-      shell.run(changeStreaming, { status });
-      return;
-    }
     try {
-      await bridge.updateDestinations(shell.state.streaming.destinations);
+      await encoder.updateDestinations(shell.state.streaming.destinations);
     } catch (problem) {
       if (timer !== own) return;
       const status = sentenceOf(problem, 'Destination change failed; existing feeds continue');
@@ -91,8 +87,8 @@ export function followDestinationsWhileLive(shell: Shell, encoder: Encoder): () 
 
   const end = shell.watch(
     ({ streaming }) => streaming,
-    ({ live, starting, settings, destinations }, before) => {
-      if (!(live || starting) || settings.encoder !== 'corvellan') return cancel();
+    ({ live, starting, destinations }, before) => {
+      if (!live && !starting) return cancel();
       // The encoder was started with the list as it stood when Go Live was pressed.
       if (!before.live && !before.starting) known = destinations;
       if (!live || destinations === known) return;

@@ -40,11 +40,9 @@ export class PlatformAccounts implements Engine {
     this.#fetch = fetch;
   }
 
-  readonly refreshYouTubeConnection = async (): Promise<void> => void (await this.#refresh('youtube'));
-  readonly checkTikTok = async (): Promise<void> => void (await this.#refresh('tiktok'));
-  readonly refreshFacebookConnection = async (): Promise<void> => {
-    if (await this.#refresh('facebook')) await this.loadFacebookPages();
-  };
+  readonly refreshYouTubeConnection = (): Promise<boolean> => this.check('youtube');
+  readonly refreshFacebookConnection = (): Promise<boolean> => this.check('facebook');
+  readonly checkTikTok = (): Promise<boolean> => this.check('tiktok');
 
   readonly disconnectYouTube = (): Promise<void> => this.#disconnect('youtube');
   readonly disconnectFacebook = (): Promise<void> => this.#disconnect('facebook');
@@ -54,7 +52,7 @@ export class PlatformAccounts implements Engine {
     const { facebookPages } = this.#shell.state.streaming;
     if (facebookPages.loading) return;
     this.#shell.run(changeStreaming, { facebookPages: { ...facebookPages, loading: true } });
-    const reply = await this.#ask('facebook', 'pages');
+    const reply = await this.ask('facebook', 'pages');
     if (reply) this.#shell.run(changeStreaming, { facebookPages: { ...pagesOf(reply), loading: false } });
   }
 
@@ -63,20 +61,21 @@ export class PlatformAccounts implements Engine {
   }
 
   /** Whether the service says that the platform is connected. */
-  async #refresh(platform: ConnectablePlatform): Promise<boolean> {
-    const reply = await this.#ask(platform, 'oauth/status');
+  async check(platform: ConnectablePlatform): Promise<boolean> {
+    const reply = await this.ask(platform, 'oauth/status');
     if (!reply) return false;
     if (!reply.ok || !isConnection(reply.body)) {
       this.#shell.run(markUnchecked, platform);
       return false;
     }
     this.#shell.run(takeConnection, platform, reply.body);
+    if (platform === 'facebook' && reply.body.connected) await this.loadFacebookPages();
     return reply.body.connected;
   }
 
   /** Nothing changes here before the service has let go: it would show as connected again at the next start. */
   async #disconnect(platform: ConnectablePlatform): Promise<void> {
-    const reply = await this.#ask(platform, 'oauth/disconnect', {});
+    const reply = await this.ask(platform, 'oauth/disconnect', {});
     if (!reply) return;
     // Whatever answers with a page instead of a record is not the service.
     if (reply.ok && reply.body) {
@@ -89,7 +88,7 @@ export class PlatformAccounts implements Engine {
   }
 
   /** Nothing when the answer has come too late to count. */
-  async #ask(platform: ConnectablePlatform, path: string, post?: object): Promise<ServiceReply | undefined> {
+  async ask(platform: ConnectablePlatform, path: string, post?: object): Promise<ServiceReply | undefined> {
     const generation = this.#generations[platform];
     const reply = await askService(this.#fetch, `/api/${platform}/${path}`, post);
     return this.#closed || generation !== this.#generations[platform] ? undefined : reply;

@@ -72,6 +72,15 @@ export function applyStreamAudioSettings(processor: StreamAudioProcessor, settin
   move(compressor.knee, compresses ? 12 : 0);
 }
 
+/** A rack that is wanted gets sound at once; only when it is ready do its return and the dry way cross over. */
+export function setStereoInsertMode(processor: StreamAudioProcessor, insertsOn: boolean, ready: boolean): void {
+  const { context, insertInput, insertOutput, insertBypass } = processor;
+  const isActive = insertsOn && ready;
+  insertInput.gain.setTargetAtTime(Number(insertsOn), context.currentTime, 0.01);
+  insertOutput.gain.setTargetAtTime(Number(isActive), context.currentTime, 0.015);
+  insertBypass.gain.setTargetAtTime(Number(!isActive), context.currentTime, 0.015);
+}
+
 /** Whether it replaced the source. The new one is connected before the old one goes, so there is no gap. */
 export function setStreamAudioSource(processor: StreamAudioProcessor, stream: MediaStream): boolean {
   const tracks = stream.getAudioTracks();

@@ -1,12 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { defaultStreamAudioSettings } from '../model/stream-audio.ts';
-import { defaultStreamingSettings } from '../model/streaming-settings.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
-import { captureProgramStream, recordingMimeType } from './program-capture.ts';
+import { StreamStereoInsertRack } from './stereo-rack.ts';
 import { StreamAudio } from './stream-audio.ts';
 
 const [masterBus, stereoInput, nothing] = [
@@ -15,22 +14,25 @@ const [masterBus, stereoInput, nothing] = [
   [-70, -70],
 ];
 
+const quieter = { id: 'quieter', kind: 'gain', bypass: false, values: { gain: -12, invert: 0 } } as const;
+
 async function open() {
   // A page makes no sound before somebody has touched it.
   await userEvent.keyboard('x');
   const { shell } = openTestShell();
   const mixer = new TestMixer(shell);
-  const rack = { attach: vi.fn(), close: () => {} };
+  const rack = new StreamStereoInsertRack(shell);
   const returns = new Map<string, MediaStream | undefined>();
   const returnBuses = { setReturnInput: (id: string, stream?: MediaStream) => void returns.set(id, stream) };
   const audio = new StreamAudio(shell, mixer, rack, { controls: undefined, returnBuses, close: () => {} });
   onTestFinished(() => {
     audio.close();
+    rack.close();
     mixer.close();
   });
   const hears = (levels: readonly number[]) =>
     expect.poll(() => Object.values(audio.levels.get()).map(Math.round)).toEqual(levels);
-  return { shell, mixer, audio, rack, returns, hears, streaming: () => shell.state.streaming };
+  return { shell, mixer, audio, returns, hears, streaming: () => shell.state.streaming };
 }
 
 test('the stream carries the mixer once it runs, at the stream’s own level', async () => {
@@ -49,7 +51,7 @@ test('the stream carries the mixer once it runs, at the stream’s own level', a
 });
 
 test('a source that is chosen takes over only when it plays, in the same outgoing stream', async () => {
-  const { shell, mixer, audio, rack, returns, hears, streaming } = await open();
+  const { shell, mixer, audio, returns, hears, streaming } = await open();
   shell.run(changeStreaming, { guests: [{ id: 'anna', name: 'Anna', live: true }] });
   expect(await audio.chooseStreamAudioSource('anything')).toBe(true);
   const { sound } = audio;
@@ -61,7 +63,6 @@ test('a source that is chosen takes over only when it plays, in the same outgoin
   await mixer.startStereoCapture('desk');
   await hears(stereoInput);
   expect(streaming().audioStatus).toBe('Stereo input connected');
-  expect(rack.attach.mock.lastCall?.[1]).toBe(true);
   expect(audio.sound).toBe(sound);
   expect(returns.get('anna')).toBe(sound);
 });
@@ -88,19 +89,14 @@ test('a slow device doesn’t take the stream from a later choice', async () => 
   await hears(masterBus);
 });
 
-test('a capture of Program can be recorded, and its end silences no other', async () => {
-  const { audio } = await open();
+test('inserts are heard on the stereo input alone, and a source that stops leaves silence and a word', async () => {
+  const { shell, mixer, audio, hears, streaming } = await open();
+  shell.run(changeStreaming, { stereoInserts: { effects: [quieter], plugins: [] } });
+  await audio.chooseStreamAudioSource('stereo-input');
+  await hears([-32, -32]);
   await audio.chooseStreamAudioSource('master-bus');
-  const settings = { ...defaultStreamingSettings, recordingFormat: 'webm', fps: 24 } as const;
-  const canvas = document.createElement('canvas');
-  canvas.getContext('2d')?.fillRect(0, 0, 1, 1);
-  const [stream, recording] = [0, 1].map(() => captureProgramStream(canvas, settings, audio.sound));
-  const states = (of?: MediaStream) => of?.getTracks().map(({ kind, readyState }) => `${kind} ${readyState}`);
-  stream?.stop();
-  expect(states(stream?.stream)).toEqual(['audio ended', 'video ended']);
-  expect(states(recording?.stream)).toEqual(['audio live', 'video live']);
-  expect(recording?.stream.getVideoTracks()[0]?.getSettings().frameRate).toBe(24);
-  expect(recordingMimeType(settings)).toBe('video/webm;codecs=vp8,opus');
-  recording?.stop();
-  expect(captureProgramStream(undefined, settings, audio.sound)).toBeUndefined();
+  await hears(masterBus);
+  await mixer.stopMixer();
+  await hears(nothing);
+  expect(streaming().audioStatus).toBe('Audio stopped; video and destinations continue');
 });

@@ -1,5 +1,5 @@
 import { keep } from '../../../shared/keep.ts';
-import { Refusal } from '../../../shared/refusal.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
 import { usualInput } from '../../mixer/model/devices.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
@@ -39,7 +39,7 @@ export class StreamAudio implements Engine {
   readonly levels = new Signal(silence);
   readonly #shell: Shell;
   readonly #mixer: Mixer;
-  readonly #rack: StreamStereoInsertRack;
+  readonly #rack: Pick<StreamStereoInsertRack, 'attach'>;
   readonly #guests: GuestHost;
   readonly #endings: readonly (() => void)[];
   #processor: StreamAudioProcessor | undefined;
@@ -47,7 +47,7 @@ export class StreamAudio implements Engine {
   #meters: ReturnType<typeof setInterval> | undefined;
   #switches = 0;
 
-  constructor(shell: Shell, mixer: Mixer, rack: StreamStereoInsertRack, guests: GuestHost) {
+  constructor(shell: Shell, mixer: Mixer, rack: Pick<StreamStereoInsertRack, 'attach'>, guests: GuestHost) {
     this.#shell = shell;
     this.#mixer = mixer;
     this.#rack = rack;
@@ -81,6 +81,21 @@ export class StreamAudio implements Engine {
     this.#follow();
     this.#runMeters();
     return processor;
+  }
+
+  /** The stream's sound, from the chosen source, which is started if it must be. Fails with a sentence. */
+  async ensureStreamAudio(): Promise<MediaStream> {
+    const kind = chosenSource(this.#shell.state);
+    const playing = () => [this.#streamOf(kind)].find((stream) => stream?.getAudioTracks().some(isLiveTrack));
+    if (!playing()) await this.#start(kind, this.#shell.state.mixer[deviceFields[kind]]);
+    const stream = playing();
+    refuseUnless(
+      stream !== undefined,
+      'No audio feed: allow microphone access and choose an available stereo input or multitrack device.',
+    );
+    const processor = this.ensureStreamAudioProcessor();
+    if (kind === chosenSource(this.#shell.state)) this.#connect(processor, kind, stream);
+    return processor.destination.stream;
   }
 
   /** Whether the stream carries that source afterwards. */
@@ -160,7 +175,11 @@ export class StreamAudio implements Engine {
     const kind = chosenSource(this.#shell.state);
     const stream = this.#streamOf(kind);
     if (stream?.getAudioTracks().some(isLiveTrack)) this.#connect(processor, kind, stream);
-    else if (processor.source?.tracks.some(isLiveTrack)) {
+    else if (kind === this.#connected) {
+      processor.source?.node.disconnect();
+      processor.source = undefined;
+      this.#tell('Audio stopped; video and destinations continue');
+    } else if (processor.source?.tracks.some(isLiveTrack)) {
       this.#tell('Keeping current audio while the selected input connects');
     } else this.#tell('Selected audio source is not running');
   }

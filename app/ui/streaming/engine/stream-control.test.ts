@@ -1,51 +1,50 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
-import { openTestProduction } from '../../testing/production.ts';
 import { openTestShell } from '../../testing/shell.ts';
+import type { StreamDestination } from '../model/destination.ts';
 import type { StreamingSettings } from '../model/streaming-settings.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { updateDestination } from '../operations/destinations.ts';
-import type { Broadcaster, EncoderBridge } from './broadcaster.ts';
+import { Broadcaster } from './broadcaster.ts';
+import type { EncoderBridge } from './encoder/encoder-bridge.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './encoder-watch.ts';
-import { StreamControl, streamControl } from './stream-control.ts';
+import { StreamControl } from './stream-control.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+const later = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** An encoder and a recorder that work, unless the bridge says otherwise. */
-function open(bridge: EncoderBridge | undefined = {}, streams = true) {
+type Encoder = Pick<EncoderBridge, 'start' | 'stop' | 'status' | 'updateDestinations'>;
+
+/** Twitch is ready, and encoder and recorder work, unless they are given other ways. */
+function open(own: Partial<Encoder> = {}) {
   const { shell } = openTestShell();
+  const works = async () => {};
+  const encoder = {
+    start: works,
+    stop: works,
+    updateDestinations: works,
+    status: async () => ({ ready: true }),
+    ...own,
+  };
   const feed = { flows: false };
-  const recorder = {
-    state: 'inactive' as RecordingState,
-    stop() {
-      recorder.state = 'inactive';
+  const broadcaster = new Broadcaster(shell, encoder, {
+    async streamProgramFeed() {
+      feed.flows = true;
+      return { stream: {} as MediaStream, stop: () => Object.assign(feed, { flows: false }) };
     },
-  };
-  const broadcaster: Broadcaster = {
-    recorder,
-    getEncoderBridge: () => bridge,
-    async startStreaming() {
-      feed.flows = streams;
-      if (streams) shell.run(changeStreaming, { live: true, health: 'sending' });
-      return streams;
-    },
-    stopProgramFeed() {
-      feed.flows = false;
-    },
-    async startLocalRecording() {
-      recorder.state = 'recording';
-      shell.run(changeStreaming, { recording: true });
-    },
-    close: () => {},
-  };
+  });
+  const control = new StreamControl(shell, broadcaster, {
+    startLocalRecording: async () => void shell.run(changeStreaming, { recording: true }),
+    stopLocalRecording: () => shell.run(changeStreaming, { recording: false }),
+  });
   const streaming = () => shell.state.streaming;
   const typeKey = (streamKey: string) => shell.run(updateDestination, 'stream-twitch', { enabled: true, streamKey });
-  return { shell, feed, recorder, broadcaster, streaming, typeKey, control: new StreamControl(shell, broadcaster) };
+  typeKey('key');
+  return { shell, feed, encoder, broadcaster, streaming, typeKey, control };
 }
 
 describe('Go Live', () => {
@@ -62,35 +61,52 @@ describe('Go Live', () => {
     expect(streaming()).toMatchObject({ live, recording });
   });
 
-  test('a stream that fails to start records nothing', async () => {
-    const { control, streaming } = open({}, false);
+  test.each<[Partial<StreamDestination>, Partial<StreamDestination>, StreamingSettings['encoder'], string]>([
+    [{ enabled: false }, {}, 'corvellan', 'Add at least one enabled destination'],
+    [{ streamKey: '' }, {}, 'corvellan', 'Check destination settings: Twitch: missing stream key'],
+    [{}, { enabled: true }, 'corvellan', 'Some enabled destinations have invalid or missing keys/URLs.'],
+    [{}, {}, 'obs', 'External encoder selected.'],
+  ])('with Twitch %j, YouTube %j and encoder %s sends nothing', async (twitch, youtube, encoder, told) => {
+    const { shell, control, streaming, feed } = open();
+    shell.run(updateDestination, 'stream-twitch', twitch);
+    shell.run(updateDestination, 'stream-youtube', youtube);
+    shell.run(updateStreamingSettings, { encoder });
     await control.goLive(true);
-    expect(streaming().recording).toBe(false);
+    expect(streaming()).toMatchObject({ live: false, recording: false, status: expect.stringContaining(told) });
+    expect(feed.flows).toBe(false);
   });
 
-  test('without an encoder client nothing goes out, and the operator reads so', async () => {
-    const { shell, engines } = openTestProduction();
-    await engines.get(streamControl).goLive();
-    shell.run(updateStreamingSettings, { recordingMode: 'record-only' });
-    await engines.get(streamControl).goLive();
-    expect(shell.state.streaming).toMatchObject({
-      live: false,
-      recording: false,
-      status: 'This version can’t stream. Nothing has been sent.',
-      recordingStatus: 'This version can’t record. Nothing has been recorded.',
-    });
+  test.each<[string, Partial<Encoder>]>([
+    ['Still starting', { status: async () => ({ ready: false, message: 'Still starting' }) }],
+    ['Twitch: refused', { start: () => Promise.reject(new Refusal('Twitch: refused')) }],
+    ['Gave up', { start: async ({ onError }) => onError('Gave up') }],
+  ])('that fails with “%s” records nothing, and the error stands', async (lastError, own) => {
+    const { shell, control, streaming, feed, encoder } = open(own);
+    onTestFinished(pollEncoderReadiness(shell, encoder));
+    await pass(0);
+    void control.goLive(true);
+    await pass(20_000);
+    expect(streaming()).toMatchObject({ live: false, starting: false, recording: false, health: 'off', lastError });
+    expect(feed.flows).toBe(false);
+  });
+
+  test('starts once for two presses, and hides no destination that failed at the start', async () => {
+    const start = vi.fn<Encoder['start']>(async ({ onStatus }) => onStatus('Twitch: refused', 'warning'));
+    const { control, streaming } = open({ start });
+    await Promise.all([control.goLive(), control.goLive()]);
+    expect(start).toHaveBeenCalledOnce();
+    expect(streaming()).toMatchObject({ live: true, health: 'warning', status: 'Twitch: refused' });
   });
 });
 
 describe('Stop', () => {
   test('ends the recording at once, and the stream once however often it is pressed', async () => {
-    const stop = vi.fn(() => after(3000));
-    const { shell, control, feed, recorder, streaming } = open({ stop });
+    const stop = vi.fn(() => later(3000));
+    const { shell, control, feed, streaming } = open({ stop });
     await control.goLive(true);
     void control.stopAll();
-    expect(recorder.state).toBe('inactive');
-    expect(streaming().recordingStatus).toBe('Finalizing local recording');
-    void control.stopStreaming();
+    expect(streaming().recording).toBe(false);
+    void control.stopAll();
     await pass(3000);
     expect(stop).toHaveBeenCalledOnce();
     expect(feed.flows).toBe(false);
@@ -101,14 +117,12 @@ describe('Stop', () => {
       encoderStatus: 'Native Corvellan Encoder stopped',
     });
     expect(shell.state.activity.latest).toBe('Streaming stopped');
-    control.stopLocalRecording();
-    expect(streaming().recordingStatus).toBe('No local recording is running');
   });
 
   test('an encoder that won’t stop gets no more feed, and is not reported as stopped', async () => {
     const { shell, control, feed, streaming } = open({ stop: () => Promise.reject(new Refusal('HTTP 500')) });
     await control.goLive();
-    await control.stopStreaming();
+    await control.stopAll();
     const told = 'The feed has ended, but the encoder could not be stopped: HTTP 500';
     expect(feed.flows).toBe(false);
     expect(streaming()).toMatchObject({
@@ -121,24 +135,23 @@ describe('Stop', () => {
     expect(shell.state.activity.latest).toBe(told);
   });
 
-  test('leaves a start that is under way, and somebody else’s encoder, alone', async () => {
+  test('leaves a start that is under way alone, and ends a stream whatever encoder was chosen since', async () => {
     const stop = vi.fn(async () => {});
-    const { shell, control, streaming } = open({ stop });
-    shell.run(changeStreaming, { starting: true, status: 'Starting' });
-    await control.stopStreaming();
-    expect(streaming().status).toBe('Starting');
-    shell.run(changeStreaming, { starting: false, live: true });
-    shell.run(updateStreamingSettings, { encoder: 'obs' });
-    await control.stopStreaming();
-    expect(streaming()).toMatchObject({ live: false, encoderStatus: 'Corvellan Encoder profile ready' });
+    const { shell, control, broadcaster } = open({ stop, start: () => later(1000) });
+    void control.goLive();
+    await broadcaster.stopStreaming();
+    await pass(1000);
     expect(stop).not.toHaveBeenCalled();
+    shell.run(updateStreamingSettings, { encoder: 'obs' });
+    await control.stopAll();
+    expect(stop).toHaveBeenCalledOnce();
   });
 });
 
 describe('destinations', () => {
-  function follow(bridge: EncoderBridge) {
-    const opened = open(bridge);
-    onTestFinished(followDestinationsWhileLive(opened.shell, opened.broadcaster));
+  function follow(own: Partial<Encoder>) {
+    const opened = open(own);
+    onTestFinished(followDestinationsWhileLive(opened.shell, opened.encoder));
     return opened;
   }
 
@@ -156,7 +169,7 @@ describe('destinations', () => {
     await pass(1);
     expect(updateDestinations.mock.calls).toEqual([[streaming().destinations]]);
     typeKey('too late');
-    await control.stopStreaming();
+    await control.stopAll();
     await pass(800);
     expect(updateDestinations).toHaveBeenCalledOnce();
   });
@@ -174,7 +187,7 @@ describe('destinations', () => {
 
   test('warn when the newest change fails, not when an older one does', async () => {
     const { control, typeKey, streaming } = follow({
-      updateDestinations: () => after(500).then(() => Promise.reject(new Refusal('Twitch refused'))),
+      updateDestinations: () => later(500).then(() => Promise.reject(new Refusal('Twitch refused'))),
     });
     await control.goLive();
     typeKey('first');
@@ -184,14 +197,6 @@ describe('destinations', () => {
     expect(streaming().health).toBe('sending');
     await pass(800);
     expect(streaming()).toMatchObject({ live: true, health: 'warning', status: 'Twitch refused' });
-  });
-
-  test('can’t be changed on an old encoder', async () => {
-    const { control, typeKey, streaming } = follow({});
-    await control.goLive();
-    typeKey('key');
-    await pass(800);
-    expect(streaming().status).toMatch(/^This encoder needs the desktop update/);
   });
 });
 
@@ -204,27 +209,26 @@ describe('readiness', () => {
       () => Promise.reject(new Error()),
       'Local encoder offline. Use Update Corvellan Desktop; no stream has been sent.',
     ],
-    [undefined, 'Corvellan Encoder desktop bridge will activate in the downloadable app'],
   ])('is told, case %#', async (status, encoderStatus) => {
-    const { shell, broadcaster, streaming } = open({ status });
+    const { shell, encoder, streaming } = open({ status });
     const encoderReady = encoderStatus.startsWith('Encoder ready');
     shell.run(changeStreaming, { lastError: 'Earlier', encoderReady: !encoderReady });
-    onTestFinished(pollEncoderReadiness(shell, broadcaster));
+    onTestFinished(pollEncoderReadiness(shell, encoder));
     await pass(0);
     expect(streaming()).toMatchObject({ encoderReady, encoderStatus, lastError: encoderReady ? '' : 'Earlier' });
   });
 
   test('is asked every 5 s and for a new destination, never twice at a time, and not while live or unwanted', async () => {
     let takes = 0;
-    const status = vi.fn(() => after(takes).then(() => ({ ready: true })));
-    const { shell, broadcaster, typeKey, streaming } = open({ status });
-    onTestFinished(pollEncoderReadiness(shell, broadcaster));
+    const status = vi.fn(() => later(takes).then(() => ({ ready: true })));
+    const { shell, encoder, typeKey, streaming } = open({ status });
+    onTestFinished(pollEncoderReadiness(shell, encoder));
     await pass(5001);
     expect(status).toHaveBeenCalledTimes(2);
     takes = 12_000;
-    typeKey('key');
-    expect(status).toHaveBeenCalledTimes(3);
     typeKey('');
+    expect(status).toHaveBeenCalledTimes(3);
+    typeKey('key');
     await pass(11_000);
     shell.run(changeStreaming, { live: true, encoderStatus: 'Sending' });
     await pass(20_000);

@@ -12,9 +12,11 @@ export type PlatformConnection = {
   readonly error?: string;
 };
 
+export const connectablePlatforms = ['youtube', 'facebook', 'tiktok'] as const;
+
 export const platformNames = { youtube: 'YouTube', facebook: 'Facebook', tiktok: 'TikTok' } as const;
 
-export type ConnectablePlatform = keyof typeof platformNames;
+export type ConnectablePlatform = (typeof connectablePlatforms)[number];
 export type PlatformConnections = Readonly<Record<ConnectablePlatform, PlatformConnection>>;
 
 const notConnected: PlatformConnection = { connected: false };
@@ -24,6 +26,17 @@ export const noConnections: PlatformConnections = {
   facebook: notConnected,
   tiktok: notConnected,
 };
+
+export const isPlatformConnected = (connections: PlatformConnections, platform: string): boolean =>
+  connectablePlatforms.some((one) => one === platform && connections[one].connected);
+
+export function connectedLine(
+  platform: ConnectablePlatform,
+  { channelTitle, accountName }: PlatformConnection,
+): string {
+  const who = platform === 'youtube' ? channelTitle || 'channel ready' : accountName || 'account ready';
+  return `${platformNames[platform]} connected: ${who}`;
+}
 
 export const isConnection = isRecordOf<PlatformConnection>({
   connected: isFlag,

@@ -1,10 +1,10 @@
 import { isFlag, isNumber, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import { clamp } from '../../../shared/clamp.ts';
+import { type EncoderOutput, encoderResolutions } from '../../../shared/encoder-api.ts';
 
 const platforms = ['youtube', 'facebook', 'tiktok', 'twitch', 'custom'] as const;
 export type StreamPlatform = (typeof platforms)[number];
 
-const resolutions = ['720p', '1080p', '1440p', '4k'] as const;
 const latencies = ['normal', 'low', 'ultra-low'] as const;
 const visibilities = ['private', 'unlisted', 'public', 'friends', 'page'] as const;
 const audiences = ['not-made-for-kids', 'made-for-kids', 'general', 'followers'] as const;
@@ -23,7 +23,7 @@ export type StreamDestination = {
   readonly backupUrl: string;
   /** kbit/s. */
   readonly bitrate: number;
-  readonly resolution: (typeof resolutions)[number];
+  readonly resolution: EncoderOutput['resolution'];
   readonly latency: (typeof latencies)[number];
   readonly visibility: (typeof visibilities)[number];
   readonly audience: (typeof audiences)[number];
@@ -46,7 +46,7 @@ export const isStreamDestination = isRecordOf<StreamDestination>({
   streamKey: isText,
   backupUrl: isText,
   bitrate: isNumber,
-  resolution: isOneOf(resolutions),
+  resolution: isOneOf(encoderResolutions),
   latency: isOneOf(latencies),
   visibility: isOneOf(visibilities),
   audience: isOneOf(audiences),

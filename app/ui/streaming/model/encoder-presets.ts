@@ -46,3 +46,5 @@ export const encoderPresets = {
 } as const satisfies Record<string, EncoderPreset>;
 
 export type EncoderPresetId = keyof typeof encoderPresets;
+
+export const encoderPresetIds = Object.keys(encoderPresets) as readonly EncoderPresetId[];

@@ -3,7 +3,7 @@ import { destinationPublishUrl, hasUrlAndKey, type StreamDestination } from './d
 import type { StreamingSettings } from './streaming-settings.ts';
 
 /** Where the local encoder listens, in the order in which they are tried. */
-export const encoderBaseUrls = ['http://127.0.0.1:19777', 'http://localhost:19777'] as const;
+export const encoderBaseUrls = (address: string) => [address, address.replace('127.0.0.1', 'localhost')] as const;
 
 const hardwareFailures = [
   /h264_(nvenc|amf|qsv).*(error|failed|cannot|unsupported)/i,

@@ -11,8 +11,19 @@ export type StreamStereoInsertsSnapshot = {
   readonly plugins: readonly Vst3Insert[];
 };
 
+export const noStereoInserts: StreamStereoInsertsSnapshot = { effects: [], plugins: [] };
+
 export function validateStreamStereoInserts(snapshot: unknown): asserts snapshot is StreamStereoInsertsSnapshot {
   refuseUnless(isRecord(snapshot), 'Invalid streaming stereo inserts');
   validateBuiltinChains({ [streamStereoRackId]: snapshot.effects });
   validateVst3Chains({ [streamStereoRackId]: snapshot.plugins });
+}
+
+export function isStereoInserts(stored: unknown): stored is StreamStereoInsertsSnapshot {
+  try {
+    validateStreamStereoInserts(stored);
+    return true;
+  } catch {
+    return false;
+  }
 }

@@ -12,7 +12,7 @@ import { sameContent } from '../../../shared/keep.ts';
 import type { BackgroundRemovalSettings } from '../../video/model/background-removal.ts';
 import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { Lut3D } from '../../video/model/lut.ts';
-import { type EncoderPresetId, encoderPresets } from './encoder-presets.ts';
+import { type EncoderPresetId, encoderPresetIds } from './encoder-presets.ts';
 
 /** How the stream and the local recording are made. */
 export type StreamingSettings = {
@@ -28,7 +28,7 @@ export type StreamingSettings = {
   readonly cameraLut?: Lut3D;
   readonly cameraGrade?: ColorGrade;
   readonly cameraRemoval?: BackgroundRemovalSettings;
-  readonly fps: 24 | 30 | 50 | 60;
+  readonly fps: number;
   /** kbit/s. */
   readonly videoBitrate: number;
   readonly audioBitrate: number;
@@ -91,14 +91,14 @@ export const defaultStreamingSettings: StreamingSettings = {
 export const isStreamingSettings = isRecordOf<StreamingSettings>({
   encoder: isOneOf(['corvellan', 'internal-preview', 'obs', 'hardware', 'cloud']),
   encoderEngine: isOneOf(['ffmpeg', 'gstreamer']),
-  encoderPreset: isOneOf(Object.keys(encoderPresets) as EncoderPresetId[]),
+  encoderPreset: isOneOf(encoderPresetIds),
   outputSource: isOneOf(['program']),
   videoSource: isOptional(isOneOf(['program', 'camera'])),
   cameraDeviceId: isOptional(isText),
   cameraLut: isOptional(isAnyRecord),
   cameraGrade: isOptional(isAnyRecord),
   cameraRemoval: isOptional(isAnyRecord),
-  fps: isOneOf([24, 30, 50, 60]),
+  fps: isWithin(1, 60),
   videoBitrate: isWithin(800, 30_000),
   audioBitrate: isNumber,
   audioCodec: isOneOf(['aac', 'opus', 'pcm']),

@@ -1,7 +1,15 @@
-import { type FacebookPages, noConnections, noFacebookPages, type PlatformConnections } from './connections.ts';
+import {
+  type FacebookPages,
+  isPlatformConnected,
+  noConnections,
+  noFacebookPages,
+  type PlatformConnections,
+} from './connections.ts';
 import { defaultStreamDestinations } from './default-destinations.ts';
-import { type StreamDestination, streamDestinationProblem } from './destination.ts';
+import type { Deliveries, EncoderSendState } from './delivery.ts';
+import { isDestinationReady, type StreamDestination, streamDestinationProblem } from './destination.ts';
 import type { ConnectedGuest } from './guests.ts';
+import { noStereoInserts, type StreamStereoInsertsSnapshot } from './stereo-inserts.ts';
 import { defaultStreamAudioSettings, type StreamAudioSettings } from './stream-audio.ts';
 import type { KeptStreamKey } from './stream-keys.ts';
 import { defaultStreamingSettings, type StreamingSettings } from './streaming-settings.ts';
@@ -12,15 +20,25 @@ export type StreamingState = {
   readonly keptKeys: readonly KeptStreamKey[];
   readonly settings: StreamingSettings;
   readonly audio: StreamAudioSettings;
+  readonly stereoInserts: StreamStereoInsertsSnapshot;
   readonly connections: PlatformConnections;
   readonly facebookPages: FacebookPages;
+  /** The destinations whose event a platform is making. */
+  readonly preparingIds: readonly string[];
   readonly live: boolean;
+  /** Wall clock; it counts while `live`. */
+  readonly liveSince: number;
   readonly starting: boolean;
   /** The local recording, not that of tracks. */
   readonly recording: boolean;
+  readonly recordingSince: number;
+  /** Names, empty when there is none: of the file that can be downloaded, and of the folder that recordings go to. */
+  readonly lastRecording: string;
+  readonly recordingFolder: string;
   /** What was recalled on air and waits until stream and recording have ended. */
   readonly deferred: Partial<Pick<StreamingState, 'settings' | 'destinations'>> | null;
-  readonly health: 'off' | 'sending' | 'warning' | 'reconnecting';
+  readonly health: EncoderSendState | 'off';
+  readonly deliveries: Deliveries;
   readonly encoderReady: boolean;
   readonly status: string;
   readonly encoderStatus: string;
@@ -39,13 +57,20 @@ export const initialStreaming: StreamingState = {
   keptKeys: [],
   settings: defaultStreamingSettings,
   audio: defaultStreamAudioSettings,
+  stereoInserts: noStereoInserts,
   connections: noConnections,
   facebookPages: noFacebookPages,
+  preparingIds: [],
   live: false,
+  liveSince: 0,
   starting: false,
   recording: false,
+  recordingSince: 0,
+  lastRecording: '',
+  recordingFolder: '',
   deferred: null,
   health: 'off',
+  deliveries: {},
   encoderReady: false,
   status: 'Ready to configure destinations',
   encoderStatus: 'Corvellan Encoder profile ready',
@@ -61,16 +86,18 @@ export const initialStreaming: StreamingState = {
 /** Something goes out or is being written that a change of format would cut off. */
 export const isOnAir = ({ live, starting, recording }: StreamingState): boolean => live || starting || recording;
 
+export const isSending = ({ live, starting }: StreamingState, destination: StreamDestination): boolean =>
+  (live || starting) && isDestinationReady(destination);
+
 /** Those that get a card. The others are templates that nobody has touched. */
 export function shownDestinations(streaming: StreamingState): readonly StreamDestination[] {
   const { destinations, connections, configuringDestinationIds } = streaming;
-  const platforms = Object.entries(connections).flatMap(([platform, { connected }]) => (connected ? [platform] : []));
   return destinations.filter(
     (destination) =>
       destination.connected ||
       destination.enabled ||
       streamDestinationProblem(destination) === '' ||
-      platforms.includes(destination.platform) ||
+      isPlatformConnected(connections, destination.platform) ||
       configuringDestinationIds.includes(destination.id),
   );
 }

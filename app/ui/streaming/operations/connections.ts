@@ -1,6 +1,7 @@
 import type { Operation } from '../../shell/operation.ts';
 import {
   type ConnectablePlatform,
+  connectedLine,
   noFacebookPages,
   type PlatformConnection,
   platformNames,
@@ -16,9 +17,8 @@ const missingCredentials = {
 } as const;
 
 function statusOf(platform: ConnectablePlatform, connection: PlatformConnection): string | undefined {
-  const { connected, channelTitle, accountName, missingClientSecret, missingConfig } = connection;
-  const who = platform === 'youtube' ? channelTitle || 'channel ready' : accountName || 'account ready';
-  if (connected) return `${platformNames[platform]} connected: ${who}`;
+  const { connected, missingClientSecret, missingConfig } = connection;
+  if (connected) return connectedLine(platform, connection);
   if (platform === 'facebook' && missingClientSecret)
     return 'Facebook App Secret is needed to finish account connection';
   return missingConfig ? missingCredentials[platform] : undefined;
@@ -63,5 +63,13 @@ export const markDisconnected: Operation<[platform: ConnectablePlatform]> = (sta
     destinations: destinationsAfter(state.streaming, platform, false),
     status,
     ...(platform === 'facebook' && { facebookPages: { ...noFacebookPages, status } }),
+  });
+};
+
+export const explainTikTokSetup: Operation = (state, moment) => {
+  const error = 'Add TIKTOK_CLIENT_KEY and TIKTOK_CLIENT_SECRET in the Site runtime environment before connecting.';
+  return changeStreaming(state, moment, {
+    connections: { ...state.streaming.connections, tiktok: { connected: false, missingConfig: true, error } },
+    status: 'TikTok API setup required: add the Client Key and Client Secret first',
   });
 };

@@ -1,7 +1,32 @@
 import type { Operation } from '../../shell/operation.ts';
-import { type StreamDestination, streamDestinationProblem } from '../model/destination.ts';
+import { normalizeStreamDestination } from '../model/default-destinations.ts';
+import { type StreamDestination, type StreamPlatform, streamDestinationProblem } from '../model/destination.ts';
+import { streamPlatform } from '../model/platforms.ts';
 import { rememberKeys, withKeys } from '../model/stream-keys.ts';
 import { changeStreaming } from './change-streaming.ts';
+
+export const addStreamDestination: Operation<[platform: StreamPlatform]> = (state, moment, platform) => {
+  const { destinations, settings, configuringDestinationIds } = state.streaming;
+  const template = normalizeStreamDestination({ platform, id: moment.newId('stream-destination') }, 0);
+  const others = destinations.filter((destination) => destination.platform === platform).length;
+  const name = others > 0 ? `${template.name} ${others + 1}` : template.name;
+  const added: StreamDestination = {
+    ...template,
+    name,
+    enabled: true,
+    bitrate: settings.videoBitrate,
+    latency: 'normal',
+    resolution: settings.encoderPreset === 'low-internet' ? '720p' : '1080p',
+  };
+  return {
+    ...changeStreaming(state, moment, {
+      destinations: [added, ...destinations],
+      configuringDestinationIds: [...configuringDestinationIds, added.id],
+      status: `${name} added. Add as many destinations as your encoder and network can support.`,
+    }),
+    say: `${name} destination added`,
+  };
+};
 
 /** A new key or server counts as confirmed exactly when it could be published to. */
 export const updateDestination: Operation<[id: string, fields: Partial<Omit<StreamDestination, 'id'>>]> = (
@@ -17,6 +42,45 @@ export const updateDestination: Operation<[id: string, fields: Partial<Omit<Stre
     return movesIt ? { ...changed, connected: streamDestinationProblem(changed) === '' } : changed;
   });
   return changeStreaming(state, moment, { destinations });
+};
+
+/** The key stays behind: it would be sent to another's server. */
+export const changeDestinationPlatform: Operation<[id: string, platform: StreamPlatform]> = (
+  state,
+  moment,
+  id,
+  platform,
+) => {
+  const { defaultBitrate, backupUrl = '', ...template } = streamPlatform(platform);
+  const { configuringDestinationIds } = state.streaming;
+  // Without a key it might lose its card under the operator's hand.
+  const listed = { ...state.streaming, configuringDestinationIds: [...new Set([...configuringDestinationIds, id])] };
+  const fields = { ...template, backupUrl, bitrate: defaultBitrate, streamKey: '' };
+  return updateDestination({ ...state, streaming: listed }, moment, id, fields);
+};
+
+export const toggleDestinationCollapsed: Operation<[id: string]> = (state, moment, id) => {
+  const ids = state.streaming.collapsedDestinationIds;
+  const collapsedDestinationIds = ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+  return changeStreaming(state, moment, { collapsedDestinationIds });
+};
+
+const ENCODER_OFFLINE =
+  'The local encoder service is offline or blocked by local-network permissions. Use Update Corvellan Desktop below, or open the installed Corvellan shortcut, then Check Settings again. Nothing has been sent to the destination.';
+
+/** Its settings are sound, and the encoder has answered or not. */
+export const markChecked: Operation<[destination: StreamDestination, encoderReady: boolean]> = (
+  before,
+  moment,
+  { id, name },
+  encoderReady,
+) => {
+  const { state = before } = updateDestination(before, moment, id, { connected: encoderReady });
+  const status = `${name}: settings saved and encoder available. Go Live sends the feed; confirm reception at the platform.`;
+  const told = encoderReady
+    ? { status, lastError: '' }
+    : { status: ENCODER_OFFLINE, encoderStatus: ENCODER_OFFLINE, lastError: ENCODER_OFFLINE };
+  return changeStreaming(state, moment, { encoderReady, ...told });
 };
 
 /** Its key is forgotten with it: whoever takes a destination away by hand wants it gone. */

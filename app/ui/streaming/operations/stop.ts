@@ -1,13 +1,13 @@
 import type { Operation } from '../../shell/operation.ts';
 import { changeStreaming } from './change-streaming.ts';
 
-const offAir = { live: false, health: 'off' } as const;
+export const offAir = { live: false, health: 'off', deliveries: {} } as const;
 
-export const markStreamStopped: Operation<[encoderStopped: boolean]> = (state, moment, encoderStopped) => ({
+export const markStreamStopped: Operation = (state, moment) => ({
   ...changeStreaming(state, moment, {
     ...offAir,
     status: 'Streaming stopped in control panel',
-    ...(encoderStopped && { encoderStatus: 'Native Corvellan Encoder stopped' }),
+    encoderStatus: 'Native Corvellan Encoder stopped',
   }),
   say: 'Streaming stopped',
 });
@@ -20,8 +20,3 @@ export const markStopFailed: Operation<[reason: string]> = (state, moment, reaso
     say: status,
   };
 };
-
-export const markRecordingStopped: Operation = (state, moment) => ({
-  ...changeStreaming(state, moment, { recordingStatus: 'Finalizing local recording' }),
-  say: 'Local recording stopped',
-});

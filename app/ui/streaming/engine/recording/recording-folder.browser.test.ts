@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { loadRecordingFolderHandle, saveRecordingFolderHandle, writeFileToFolder } from './recording-folder.ts';
+import {
+  ensureWritePermission,
+  loadRecordingFolderHandle,
+  saveRecordingFolderHandle,
+  writeFileToFolder,
+} from './recording-folder.ts';
 
 test('a folder chosen once takes recordings after the next start', async () => {
   const root = await navigator.storage.getDirectory();
@@ -8,7 +13,7 @@ test('a folder chosen once takes recordings after the next start', async () => {
   const folder = await loadRecordingFolderHandle();
   if (!folder) throw new Error('The folder is forgotten');
 
-  expect(await writeFileToFolder(folder, 'Easter.webm', new Blob(['sound and picture']))).toBe(true);
+  await writeFileToFolder(folder, 'Easter.webm', new Blob(['sound and picture']));
   const file = await (await chosen.getFileHandle('Easter.webm')).getFile();
   expect(await file.text()).toBe('sound and picture');
 
@@ -16,5 +21,5 @@ test('a folder chosen once takes recordings after the next start', async () => {
     queryPermission: { value: async () => 'prompt' },
     requestPermission: { value: async () => 'denied' },
   });
-  expect(await writeFileToFolder(refused, 'Secret.webm', new Blob())).toBe(false);
+  expect(await ensureWritePermission(refused)).toBe(false);
 });

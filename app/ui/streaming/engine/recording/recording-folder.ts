@@ -7,8 +7,10 @@ interface Schema extends DBSchema {
 const NAME = 'corvellan-halvane-recording-folder';
 const FOLDER = 'recording-directory';
 
+const writing = { mode: 'readwrite' } as const;
+
 /** The browser may keep a folder, and ask about it again. Not every browser can. */
-type Permission = (options: { readonly mode: 'readwrite' }) => Promise<PermissionState>;
+type Permission = (options: typeof writing) => Promise<PermissionState>;
 type FolderWithPermission = FileSystemDirectoryHandle & {
   readonly queryPermission?: Permission;
   readonly requestPermission?: Permission;
@@ -46,19 +48,23 @@ export async function loadRecordingFolderHandle(): Promise<FileSystemDirectoryHa
   }
 }
 
-/** Asks the person where it must. */
-export async function ensureWritePermission(folder: FolderWithPermission): Promise<boolean> {
-  const mode = 'readwrite';
-  if ((await folder.queryPermission?.({ mode })) === 'granted') return true;
-  return (await folder.requestPermission?.({ mode })) === 'granted';
+type Chooser = Window & { showDirectoryPicker?(options: typeof writing): Promise<FileSystemDirectoryHandle> };
+
+/** Nothing in a browser that can't. Fails when the person cancels. */
+export const chooseFolder = async (page: Chooser = window) => page.showDirectoryPicker?.(writing);
+
+export async function hasWritePermission(folder: FolderWithPermission): Promise<boolean> {
+  return (await folder.queryPermission?.(writing)) === 'granted';
 }
 
-/** Whether the file was written. Without permission nothing is. */
-export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name: string, data: Blob): Promise<boolean> {
-  if (!(await ensureWritePermission(folder))) return false;
+/** Asks the person where it must. */
+export async function ensureWritePermission(folder: FolderWithPermission): Promise<boolean> {
+  return (await hasWritePermission(folder)) || (await folder.requestPermission?.(writing)) === 'granted';
+}
+
+export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name: string, data: Blob): Promise<void> {
   const file = await folder.getFileHandle(name, { create: true });
   const writable = await file.createWritable();
   await writable.write(data);
   await writable.close();
-  return true;
 }

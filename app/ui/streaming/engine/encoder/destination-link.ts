@@ -1,0 +1,171 @@
+import {
+  DESTINATION_HEADER,
+  type EncoderOutput,
+  type EncoderOutputStatus,
+  type EncoderStatusReply,
+  encoderFailureMessage,
+} from '../../../../shared/encoder-api.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
+import type { Delivery, EncoderDestinationDiagnostics } from '../../model/delivery.ts';
+import { isHardwareEncoderFailure } from '../../model/encoder.ts';
+import { isBelowRealTime } from '../../model/encoder-progress.ts';
+import { MOST_RETRIES, type SessionRequest, startBody } from './session-request.ts';
+import { type SenderWords, SliceSender } from './slice-sender.ts';
+import { asJson, type EncoderTransport } from './transport.ts';
+
+const GIVEN_UP = '; disable and re-enable this destination to retry';
+
+const words: SenderWords = {
+  late: 'No program media reached this destination within 15 seconds',
+  behind: 'Destination cannot keep up with program media',
+  failed: 'Program encoder failed',
+  stopped: 'Program encoder stopped',
+  refused: 'media delivery stopped',
+  cancelled: 'Destination startup cancelled',
+};
+
+export type LinkWorld = {
+  readonly request: SessionRequest;
+  readonly transport: EncoderTransport;
+  /** Empty where the browser can't record. */
+  readonly mimeType: string;
+  tell(link: DestinationLink, news: string, state: 'warning' | 'reconnecting'): void;
+};
+
+/** Nothing when the helper doesn't answer: every output then counts as stopped. */
+export async function askOutputs(transport: EncoderTransport): Promise<readonly EncoderOutputStatus[]> {
+  const { outputs = [] }: EncoderStatusReply = await transport('/encoder/status').catch(() => ({}));
+  return outputs;
+}
+
+/** The way to one destination: a recorder of its own, and an output at the helper. */
+export class DestinationLink {
+  output: EncoderOutput;
+  readonly #world: LinkWorld;
+  #sender: SliceSender | undefined;
+  #operation = Promise.resolve();
+  #delivery: Delivery = { state: 'connecting', reason: '' };
+  #retries = 0;
+  #forceSoftware = false;
+  #isRetired = false;
+
+  constructor(output: EncoderOutput, world: LinkWorld) {
+    this.output = output;
+    this.#world = world;
+  }
+
+  get delivery(): Delivery {
+    return this.#delivery;
+  }
+
+  get diagnostics(): EncoderDestinationDiagnostics {
+    const { state } = this.#delivery;
+    return {
+      id: this.output.id,
+      ...(this.#sender?.diagnostics ?? { pendingChunks: 0, recorderState: 'inactive', lastChunkAgeMs: 0 }),
+      retries: this.#retries,
+      failed: state === 'failed',
+      busy: state === 'connecting',
+      softwareFallback: this.#forceSoftware,
+    };
+  }
+
+  /** Done when it sends, or has failed and said so. */
+  start(): Promise<void> {
+    // The reason stays: while it tries again, the operator still wants to know why.
+    this.#delivery = { ...this.#delivery, state: 'connecting' };
+    this.#operation = this.#startWithFallback();
+    return this.#operation;
+  }
+
+  /** Looks at the helper's word on it, and starts it again if it must and may. */
+  async check(status: EncoderOutputStatus = {}): Promise<void> {
+    const { state, reason } = this.#delivery;
+    if (this.#isRetired || state === 'connecting') return;
+    const { running = false, bytesReceived, diagnostic = '' } = status;
+    if (running && state !== 'failed' && this.#sender?.flows(bytesReceived)) {
+      this.#delivery = { state: isBelowRealTime(diagnostic) ? 'slow' : 'sending', reason: '' };
+      return;
+    }
+    void this.#sender?.stop();
+    // A line of progress alone explains nothing.
+    const complaint = diagnostic.replace(/^frame=.*$/gm, '').trim();
+    const silent = running ? 'Program media delivery stalled' : 'native encoder output stopped';
+    const why = reason || (complaint ? encoderFailureMessage(complaint) : silent);
+    const fallsBack = !running && this.#fallBackFrom(diagnostic);
+    if (!fallsBack && (!this.#world.request.settings.reconnect || this.#retries >= MOST_RETRIES)) {
+      return this.#fail(why.endsWith(GIVEN_UP) ? why : why + GIVEN_UP);
+    }
+    this.#retries += 1;
+    this.#delivery = { state: 'connecting', reason: why };
+    this.#world.tell(this, `reconnecting (${this.#retries}/${MOST_RETRIES})`, 'reconnecting');
+    await this.start();
+  }
+
+  /** Sends nothing more, from this moment on. */
+  cancel(): void {
+    this.#isRetired = true;
+    void this.#sender?.stop();
+  }
+
+  async retire(): Promise<void> {
+    this.cancel();
+    await this.#operation;
+    await this.#sender?.stop();
+    await this.#world.transport('/encoder/output/stop', asJson({ id: this.output.id })).catch(() => {});
+  }
+
+  async #startWithFallback(): Promise<void> {
+    try {
+      await this.#connect();
+      this.#delivery = { state: 'sending', reason: '' };
+    } catch (problem) {
+      if (this.#isRetired) return;
+      const status = (await askOutputs(this.#world.transport)).find(({ id }) => id === this.output.id);
+      if (this.#isRetired) return;
+      if (!this.#fallBackFrom(status?.diagnostic)) {
+        return this.#fail(sentenceOf(problem, this.#retries > 0 ? 'reconnect failed' : 'could not start'));
+      }
+      this.#world.tell(this, 'GPU encoder unavailable; starting the CPU fallback', 'reconnecting');
+      await this.#startWithFallback();
+    }
+  }
+
+  async #connect(): Promise<void> {
+    const { request, transport, mimeType } = this.#world;
+    const { output } = this;
+    refuseUnless(mimeType !== '', 'This browser cannot encode a supported program format');
+    // A slice of the old recording would spoil the new one.
+    await this.#sender?.stop();
+    refuseUnless(!this.#isRetired, words.cancelled);
+    const settings = { ...request.settings, ...(this.#forceSoftware && { hardwareAcceleration: false }) };
+    await transport('/encoder/output/start', startBody({ ...request, settings, outputs: [output] }, mimeType));
+    refuseUnless(!this.#isRetired, words.cancelled);
+    this.#sender = new SliceSender({
+      stream: request.programStream,
+      mimeType,
+      videoBitrate: output.videoBitrate || settings.videoBitrate,
+      audioBitrate: settings.audioBitrate,
+      transport,
+      headers: { [DESTINATION_HEADER]: output.id },
+      words,
+      onProblem: (reason) => this.#fail(reason),
+    });
+    const problem = await this.#sender.started;
+    refuseUnless(problem === '', problem);
+  }
+
+  /** Whether the log blames the graphics card, and the next start is the first without it. */
+  #fallBackFrom(diagnostic: string | undefined): boolean {
+    const mayFallBack = this.#world.request.settings.hardwareAcceleration && !this.#forceSoftware;
+    if (!mayFallBack || !isHardwareEncoderFailure(diagnostic)) return false;
+    this.#forceSoftware = true;
+    return true;
+  }
+
+  #fail(reason: string): void {
+    this.#delivery = { state: 'failed', reason };
+    this.#world.tell(this, reason, 'warning');
+  }
+}

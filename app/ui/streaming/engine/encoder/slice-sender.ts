@@ -1,0 +1,106 @@
+import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
+import type { EncoderTransport } from './transport.ts';
+
+const SLICE_MS = 500;
+/** Ten seconds: whoever is further behind won't catch up. */
+const MOST_PENDING = 20;
+const START_MS = 15_000;
+/** Without a new slice, or a new byte at the helper, for this long, a stream has stalled. */
+const STALL_MS = 12_000;
+
+/** What the operator is told of each way in which it can fail. */
+export type SenderWords = Readonly<Record<'late' | 'behind' | 'failed' | 'stopped' | 'refused' | 'cancelled', string>>;
+
+type SenderOptions = {
+  readonly stream: MediaStream;
+  readonly mimeType: string;
+  /** kbit/s. */
+  readonly videoBitrate: number;
+  readonly audioBitrate: number;
+  readonly transport: EncoderTransport;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly words: SenderWords;
+  /** Hears once why it has stopped by itself, if that was after its start. */
+  readonly onProblem: (reason: string) => void;
+};
+
+/** Records the feed and posts it to the helper, slice by slice and in order. Used once: a receiver needs the first slice. */
+export class SliceSender {
+  /** Empty once the helper has taken the first slice; otherwise why it never will. */
+  readonly started: Promise<string>;
+  readonly #options: SenderOptions;
+  readonly #recorder: MediaRecorder;
+  #settleStart: ((problem: string) => void) | undefined;
+  #queue = Promise.resolve();
+  #pending = 0;
+  #isStopped = false;
+  #lastSliceAt = Date.now();
+  #received = { bytes: 0, at: Date.now() };
+
+  constructor(options: SenderOptions) {
+    const { stream, mimeType, videoBitrate, audioBitrate, words } = options;
+    this.#options = options;
+    const rates = { videoBitsPerSecond: videoBitrate * 1000, audioBitsPerSecond: audioBitrate * 1000 };
+    this.#recorder = new MediaRecorder(stream, { mimeType, ...rates });
+    this.#recorder.ondataavailable = ({ data }) => this.#enqueue(data);
+    this.#recorder.onerror = () => this.#fail(words.failed);
+    this.#recorder.onstop = () => this.#fail(words.stopped);
+    this.#recorder.start(SLICE_MS);
+    this.started = new Promise((resolve) => {
+      const timer = setTimeout(() => this.#fail(words.late), START_MS);
+      this.#settleStart = (problem) => {
+        clearTimeout(timer);
+        this.#settleStart = undefined;
+        resolve(problem);
+      };
+    });
+  }
+
+  get diagnostics() {
+    const lastChunkAgeMs = Math.max(0, Date.now() - this.#lastSliceAt);
+    return { pendingChunks: this.#pending, recorderState: this.#recorder.state, lastChunkAgeMs };
+  }
+
+  /** Notes what the helper has counted, and tells whether slices are still made and still arrive. */
+  flows(bytesReceived = 0): boolean {
+    if (bytesReceived > this.#received.bytes) this.#received = { bytes: bytesReceived, at: Date.now() };
+    return Date.now() - Math.min(this.#lastSliceAt, this.#received.at) <= STALL_MS;
+  }
+
+  /** Done when none of its slices is under way any more. */
+  stop(): Promise<void> {
+    this.#isStopped = true;
+    this.#settleStart?.(this.#options.words.cancelled);
+    if (this.#recorder.state !== 'inactive') this.#recorder.stop();
+    return this.#queue;
+  }
+
+  #enqueue(slice: Blob): void {
+    if (this.#isStopped || slice.size === 0) return;
+    this.#lastSliceAt = Date.now();
+    this.#pending += 1;
+    if (this.#pending > MOST_PENDING) this.#fail(this.#options.words.behind);
+    else this.#queue = this.#queue.then(() => this.#post(slice));
+  }
+
+  async #post(slice: Blob): Promise<void> {
+    if (this.#isStopped) return;
+    const { transport, headers, words } = this.#options;
+    try {
+      const type = slice.type || 'application/octet-stream';
+      await transport('/encoder/chunk', { body: slice, headers: { 'Content-Type': type, ...headers } });
+      this.#pending -= 1;
+      this.#settleStart?.('');
+    } catch (problem) {
+      this.#fail(sentenceOf(problem, words.refused));
+    }
+  }
+
+  #fail(reason: string): void {
+    if (this.#isStopped) return;
+    const hadStarted = !this.#settleStart;
+    this.#settleStart?.(reason);
+    void this.stop();
+    if (hadStarted) this.#options.onProblem(reason);
+  }
+}

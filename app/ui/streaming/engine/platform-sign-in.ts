@@ -1,0 +1,76 @@
+import { isText } from '../../../shared/check.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { said } from '../../shell/engine/ask-service.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { type ConnectablePlatform, platformNames } from '../model/connections.ts';
+import { changeStreaming } from '../operations/change-streaming.ts';
+import { type PlatformAccounts, platformAccounts } from './platform-accounts.ts';
+
+const LOOK_MS = 2000;
+
+const notSetUp = {
+  youtube: 'YouTube API credentials need to be added',
+  facebook: 'Facebook App ID needs to be added',
+  tiktok: 'TikTok Client Key and Client Secret must be added before authorization can start',
+} as const;
+
+/** Signs in at a platform in another window: the console must not go there, since stream and recording live in it. */
+export class PlatformSignIn implements Engine {
+  readonly #shell: Shell;
+  readonly #bridge: Services['bridge'];
+  readonly #accounts: PlatformAccounts;
+  readonly #timers = new Map<ConnectablePlatform, ReturnType<typeof setTimeout>>();
+
+  constructor(shell: Shell, bridge: Services['bridge'], accounts: PlatformAccounts) {
+    this.#shell = shell;
+    this.#bridge = bridge;
+    this.#accounts = accounts;
+  }
+
+  async connect(platform: ConnectablePlatform): Promise<void> {
+    const name = platformNames[platform];
+    const unchecked = `Could not check ${name} API setup`;
+    this.#tell(`Checking ${name} API setup...`);
+    try {
+      await this.#accounts.check(platform);
+      const { missingConfig, missingClientSecret, error } = this.#shell.state.streaming.connections[platform];
+      refuseUnless(!error, unchecked);
+      refuseUnless(!missingConfig, notSetUp[platform]);
+      refuseUnless(!missingClientSecret, 'Facebook App Secret is needed to finish account connection');
+      const { url, error: refusal } = (await this.#accounts.ask(platform, 'oauth/start', {}))?.body ?? {};
+      refuseUnless(isText(url), said(refusal, unchecked));
+      if (this.#bridge) await this.#bridge.openPlatformSignIn(url);
+      else window.open(url, '_blank', 'noopener');
+      this.#tell(`Sign in to ${name} in your browser, then return here`);
+      this.#lookLater(platform);
+    } catch (problem) {
+      this.#tell(sentenceOf(problem, unchecked));
+    }
+  }
+
+  close(): void {
+    for (const timer of this.#timers.values()) clearTimeout(timer);
+  }
+
+  /** Not by the window's focus: on air it never seems to lose it. */
+  #lookLater(platform: ConnectablePlatform): void {
+    clearTimeout(this.#timers.get(platform));
+    const look = async () => {
+      const reply = await this.#accounts.ask(platform, 'oauth/status');
+      if (!reply) return;
+      if (reply.body?.signingIn) return this.#lookLater(platform);
+      if (!(await this.#accounts.check(platform))) this.#tell(`${platformNames[platform]} was not connected`);
+    };
+    this.#timers.set(platform, setTimeout(look, LOOK_MS));
+  }
+
+  #tell(status: string): void {
+    this.#shell.run(changeStreaming, { status });
+  }
+}
+
+export const platformSignIn: EngineMaker<PlatformSignIn> = (shell, { bridge }, engines) =>
+  new PlatformSignIn(shell, bridge, engines.get(platformAccounts));

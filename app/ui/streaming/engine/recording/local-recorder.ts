@@ -1,0 +1,126 @@
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
+import type { Engine, EngineMaker } from '../../../shell/engines.ts';
+import type { Shell } from '../../../shell/shell.ts';
+import { recordingFileName, recordingVideoBitrate } from '../../model/recording.ts';
+import { changeStreaming } from '../../operations/change-streaming.ts';
+import { markRecordingStarted, markRecordingStopped } from '../../operations/recording.ts';
+import type { ProgramCapture } from '../picture/program-capture.ts';
+import { type ProgramFeeds, programFeeds } from '../program-feeds.ts';
+import { localRecordingMimeType } from '../recorder-types.ts';
+import { type RecordingShelf, recordingShelf } from './recording-shelf.ts';
+import { StoredRecording } from './stored-recording.ts';
+
+const PART_MS = 1000;
+/** MP4 is handed out only at keyframes, and what isn't handed out is lost in a crash. */
+const KEYFRAME_MS = 2000;
+
+/** Records the stream's picture and sound on this computer, whether or not anything is sent. */
+export class LocalRecorder implements Engine {
+  readonly #shell: Shell;
+  readonly #feeds: Pick<ProgramFeeds, 'streamProgramFeed'>;
+  readonly #shelf: RecordingShelf;
+  #recorder: MediaRecorder | undefined;
+  /** From the first press until the recorder has stopped. */
+  #isBusy = false;
+  #isLeaving = false;
+  #saved = Promise.resolve();
+
+  constructor(shell: Shell, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>, shelf: RecordingShelf) {
+    this.#shell = shell;
+    this.#feeds = feeds;
+    this.#shelf = shelf;
+  }
+
+  /** Tells in the recording status how it went. */
+  async startLocalRecording(): Promise<void> {
+    if (this.#isBusy) return this.#tell('Recording is already running');
+    this.#isBusy = true;
+    this.#isLeaving = false;
+    let feed: ProgramCapture | undefined;
+    try {
+      const mimeType = this.#mimeType();
+      await this.#shelf.opened;
+      feed = await this.#feeds.streamProgramFeed();
+      refuseUnless(feed !== undefined, 'This browser cannot record the internal Program output.');
+      this.#record(feed, mimeType);
+    } catch (problem) {
+      feed?.stop();
+      this.#isBusy = false;
+      this.#tell(sentenceOf(problem, 'Local recording could not start'));
+    }
+  }
+
+  stopLocalRecording(): void {
+    if (this.#recorder?.state === 'recording') {
+      this.#recorder.stop();
+      this.#shell.run(markRecordingStopped);
+    } else this.#tell('No local recording is running');
+  }
+
+  /** For a program that quits. Done when the file is where it belongs. */
+  finish(): Promise<void> {
+    this.#isLeaving = true;
+    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
+    return this.#saved;
+  }
+
+  /** The page outlives a sign-out, and finishes the file. */
+  close(): void {
+    void this.finish();
+  }
+
+  #mimeType(): string {
+    refuseUnless('MediaRecorder' in globalThis, 'This browser cannot record locally. Use OBS or a desktop encoder.');
+    const format = this.#shell.state.streaming.settings.recordingFormat;
+    const mimeType = localRecordingMimeType(format);
+    refuseUnless(
+      mimeType !== '' || format !== 'mp4',
+      'MP4 recording is not supported in this browser. Try the latest Chrome or Edge, or use the desktop encoder.',
+    );
+    return mimeType;
+  }
+
+  #record(feed: ProgramCapture, mimeType: string): void {
+    const { settings } = this.#shell.state.streaming;
+    const options = {
+      mimeType,
+      audioBitsPerSecond: settings.audioBitrate * 1000,
+      videoBitsPerSecond: recordingVideoBitrate(settings) * 1000,
+      videoKeyFrameIntervalDuration: KEYFRAME_MS,
+    };
+    const recorder = new MediaRecorder(feed.stream, options);
+    const stored = new StoredRecording({
+      owner: this.#shell.account.id,
+      fileName: recordingFileName(settings, Date.now()),
+      type: mimeType || 'video/webm',
+    });
+    recorder.ondataavailable = async ({ data }) => {
+      if (data.size === 0 || (await stored.add(data)) || recorder.state === 'inactive') return;
+      this.#tell('The disk takes no more of the recording. It is held in memory: make room, or stop it and save it.');
+    };
+    recorder.onerror = () => this.#shell.say('The local recording failed and has stopped');
+    for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();
+    recorder.start(PART_MS);
+    this.#recorder = recorder;
+    const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+    this.#saved = Promise.all([this.#saved, stopped.then(() => this.#save(feed, stored))]).then(() => {});
+    this.#shell.run(markRecordingStarted);
+  }
+
+  async #save(feed: ProgramCapture, stored: StoredRecording): Promise<void> {
+    feed.stop();
+    this.#isBusy = false;
+    this.#shell.run(changeStreaming, { recording: false });
+    await this.#shelf.put(stored, !this.#isLeaving).catch((problem) => {
+      this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
+    });
+  }
+
+  #tell(recordingStatus: string): void {
+    this.#shell.run(changeStreaming, { recordingStatus });
+  }
+}
+
+export const localRecorder: EngineMaker<LocalRecorder> = (shell, _, engines) =>
+  new LocalRecorder(shell, engines.get(programFeeds), engines.get(recordingShelf));

@@ -1,0 +1,103 @@
+import { download } from '../../../shell/engine/download.ts';
+import type { Engine, EngineMaker } from '../../../shell/engines.ts';
+import type { Shell } from '../../../shell/shell.ts';
+import { recordingSize } from '../../model/recording.ts';
+import type { StreamingState } from '../../model/streaming-state.ts';
+import { changeStreaming } from '../../operations/change-streaming.ts';
+import {
+  chooseFolder,
+  ensureWritePermission,
+  hasWritePermission,
+  loadRecordingFolderHandle,
+  saveRecordingFolderHandle,
+  writeFileToFolder,
+} from './recording-folder.ts';
+import { StoredRecording } from './stored-recording.ts';
+
+type Last = { readonly stored: StoredRecording; readonly file: Blob };
+
+/** Where a finished recording goes: into the chosen folder, or on offer as a download. */
+export class RecordingShelf implements Engine {
+  /** The folder is known, and what an earlier start left behind is on offer. */
+  readonly opened: Promise<void>;
+  readonly #shell: Shell;
+  #folder: FileSystemDirectoryHandle | undefined;
+  #last: Last | undefined;
+
+  constructor(shell: Shell) {
+    this.#shell = shell;
+    this.opened = this.#open().catch(console.error);
+  }
+
+  async chooseRecordingFolder(): Promise<void> {
+    try {
+      const folder = await chooseFolder();
+      if (!folder) return this.#tell('Folder saving is not available in this browser. Recordings will use Download.');
+      if (!(await ensureWritePermission(folder))) return this.#tell('Folder access was not allowed');
+      this.#folder = folder;
+      await saveRecordingFolderHandle(folder);
+      this.#tell(`Recordings will save to ${folder.name}`, { recordingFolder: folder.name });
+    } catch (problem) {
+      const isCancelled = !(problem instanceof Error) || problem.name === 'AbortError';
+      this.#tell(isCancelled ? 'Folder selection was cancelled' : problem.message);
+    }
+  }
+
+  /** `mayAsk`: somebody is there to answer the browser's question about the folder. */
+  async put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
+    const last = await this.#offer(stored);
+    if (!last) return this.#tell('Nothing was recorded');
+    const size = recordingSize(last.file.size);
+    const ready = `Recording ready (${size})`;
+    const folder = this.#folder;
+    this.#tell(ready);
+    if (!folder) return;
+    const isAllowed = await (mayAsk ? ensureWritePermission : hasWritePermission)(folder).catch(() => false);
+    if (!isAllowed) return this.#tell(`${ready}. Choose Folder again to save automatically.`);
+    try {
+      await writeFileToFolder(folder, stored.fileName, last.file);
+      await stored.forget();
+      this.#tell(`Recording saved to ${folder.name} (${size})`);
+    } catch (problem) {
+      console.error(problem);
+      this.#tell(`${ready}. Folder save failed.`);
+    }
+  }
+
+  /** It stays on the shelf: nobody hears whether a download came to its end. */
+  download(): void {
+    if (!this.#last) return;
+    download(this.#last.file, this.#last.stored.fileName);
+    if (!this.#last.stored.isTakenOut) void this.#last.stored.markTakenOut();
+  }
+
+  close(): void {}
+
+  async #open(): Promise<void> {
+    this.#folder = await loadRecordingFolderHandle();
+    if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
+    for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
+      const last = await this.#offer(stored);
+      if (last) this.#tell(`Recording ready (${recordingSize(last.file.size)})`);
+    }
+  }
+
+  /** The one before it gives way, and goes to the downloads if it would be lost. Nothing for an empty recording. */
+  async #offer(stored: StoredRecording): Promise<Last | undefined> {
+    const file = await stored.file();
+    if (file.size === 0) return void (await stored.forget());
+    const before = this.#last;
+    if (before && !before.stored.isTakenOut) download(before.file, before.stored.fileName);
+    const last = { stored, file };
+    this.#last = last;
+    this.#shell.run(changeStreaming, { lastRecording: stored.fileName });
+    await before?.stored.forget();
+    return last;
+  }
+
+  #tell(recordingStatus: string, more: Partial<StreamingState> = {}): void {
+    this.#shell.run(changeStreaming, { recordingStatus, ...more });
+  }
+}
+
+export const recordingShelf: EngineMaker<RecordingShelf> = (shell) => new RecordingShelf(shell);

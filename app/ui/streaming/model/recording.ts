@@ -1,0 +1,19 @@
+import type { StreamingSettings } from './streaming-settings.ts';
+
+/** kbit/s that a recording has at least. */
+const floors = {
+  '4k': { archive: 35_000, standard: 22_000, draft: 12_000 },
+  '1080p': { archive: 9000, standard: 6000, draft: 2800 },
+} as const;
+
+/** Of the stream's bit rate. */
+const shares = { archive: 1, standard: 0.75, draft: 0.45 } as const;
+
+/** kbit/s. */
+export const recordingVideoBitrate = ({ recordingResolution, recordingQuality, videoBitrate }: StreamingSettings) =>
+  Math.max(floors[recordingResolution][recordingQuality], Math.round(videoBitrate * shares[recordingQuality]));
+
+export const recordingFileName = ({ recordingFormat }: StreamingSettings, now: number): string =>
+  `corvellan-recording-${new Date(now).toISOString().replace(/[:.]/g, '-')}.${recordingFormat}`;
+
+export const recordingSize = (bytes: number): string => `${Math.max(1, Math.round(bytes / 2 ** 20))} MB`;

@@ -1,0 +1,59 @@
+import { steady } from '../../../shared/keep.ts';
+import { standingBackground } from '../../library/model/live-background-layer.ts';
+import { streamChannel } from '../../outputs/model/channels.ts';
+import type { OutputState } from '../../outputs/model/output-channel.ts';
+import { programMessage, streamOutputContent } from '../../outputs/model/program-message.ts';
+import type { Production } from '../../program/model/derived.ts';
+import { defaultMasterEffects } from '../../program/model/effects.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
+import type { ProgramState } from '../../program/model/program-state.ts';
+import type { StreamingSettings } from './streaming-settings.ts';
+import type { StreamingState } from './streaming-state.ts';
+
+type Streaming = Production & { readonly outputs: OutputState; readonly streaming: StreamingState };
+
+export const streamOutputChannel = ({ outputs }: Pick<Streaming, 'outputs'>) =>
+  outputs.channels.find(({ id }) => id === streamChannel.id) ?? streamChannel;
+
+export const streamSourceLabel = (state: Pick<Streaming, 'outputs'>): string =>
+  streamOutputChannel(state).label || streamChannel.label;
+
+/** What the stream's channel shows, whether or not a camera is sent in its place. */
+export const streamOutput = steady((state: Streaming): ProgramState => streamOutputContent(programMessage(state)));
+
+/** What is painted for the stream. */
+export const streamPicture = steady((state: Streaming): ProgramState => {
+  const { settings } = state.streaming;
+  return settings.videoSource === 'camera' ? cameraPicture(streamOutput(state), settings) : streamOutput(state);
+});
+
+/** The direct camera is one more layer to the painter, so it is graded and cut out as every other camera is. */
+function cameraPicture(output: ProgramState, settings: StreamingSettings): ProgramState {
+  const { cameraDeviceId: deviceId, cameraGrade, cameraLut, cameraRemoval } = settings;
+  const { blackout, programBackground } = output;
+  const camera: CompositeLayer = {
+    ...layerKindDefaults.background,
+    ...standingBackground,
+    id: 'stream-camera',
+    motion: 'none',
+    effect: 'none',
+    scale: 100,
+    shadow: 0,
+    deviceId,
+    colorGrade: cameraGrade,
+    captureLut: cameraLut,
+    captureRemoval: cameraRemoval,
+  };
+  const isCutOut = (cameraRemoval?.mode ?? 'off') !== 'off';
+  const layers = [
+    ...(isCutOut && programBackground ? [programBackground] : []),
+    ...(deviceId && !blackout ? [camera] : []),
+  ];
+  return {
+    ...output,
+    cue: { ...output.cue, id: camera.id, composition: { name: '', layers, duration: camera.duration, loop: true } },
+    blackout: layers.length === 0,
+    masterEffects: blackout || !deviceId ? defaultMasterEffects : output.masterEffects,
+  };
+}

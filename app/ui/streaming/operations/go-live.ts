@@ -1,0 +1,35 @@
+import type { Operation } from '../../shell/operation.ts';
+import type { EncoderSendState } from '../model/delivery.ts';
+import { changeStreaming } from './change-streaming.ts';
+import { offAir } from './stop.ts';
+
+/** The operator is mostly in another workspace: the beginning of a trouble reaches the activity line too. */
+export const takeEncoderStatus: Operation<[status: string, health: EncoderSendState]> = (
+  state,
+  moment,
+  status,
+  health,
+) => ({
+  ...changeStreaming(state, moment, { health, status, encoderStatus: status }),
+  ...(state.streaming.health === 'sending' && health !== 'sending' && { say: `Stream: ${status}` }),
+});
+
+/** A destination that failed at the start stays in the status. */
+export const markLive: Operation<[count: number]> = (state, moment, count) => ({
+  ...changeStreaming(state, moment, {
+    live: true,
+    liveSince: moment.now,
+    ...(state.streaming.health !== 'warning' && {
+      health: 'sending',
+      status: `Sending Live stream output and audio to ${count} destination${count === 1 ? '' : 's'}`,
+      encoderStatus:
+        'Program video is being delivered to the native encoder. Check destination preview for broadcast status.',
+    }),
+  }),
+  say: 'Streaming started',
+});
+
+export const markStreamFailed: Operation<[reason: string]> = (state, moment, status) => ({
+  ...changeStreaming(state, moment, { ...offAir, status, encoderStatus: status, lastError: status }),
+  say: `Stream: ${status}`,
+});

@@ -1,0 +1,23 @@
+import { Select } from '../../kit/index.ts';
+
+type ChoiceProps<T> = {
+  readonly label: string;
+  readonly value: T;
+  readonly choices: readonly (readonly [value: T, words: string])[];
+  readonly onValue: (value: T) => void;
+  readonly disabled?: boolean;
+};
+
+/** One of a fixed list. A stored value that the list lacks is shown as it is. */
+export function Choice<T extends string | number>({ value, choices, onValue, ...rest }: ChoiceProps<T>) {
+  const shown = choices.some(([one]) => one === value) ? choices : [...choices, [value, String(value)] as const];
+  return (
+    <Select {...rest} value={value} onChange={({ target }) => onValue(shown[target.selectedIndex]?.[0] ?? value)}>
+      {shown.map(([one, words]) => (
+        <option key={one} value={one}>
+          {words}
+        </option>
+      ))}
+    </Select>
+  );
+}

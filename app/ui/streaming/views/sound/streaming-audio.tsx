@@ -1,0 +1,94 @@
+import { Button, Grid, Row, Select } from '../../../kit/index.ts';
+import { mixerEngine } from '../../../mixer/engine/mixer.ts';
+import { isNativeInput } from '../../../mixer/model/devices.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useSelected } from '../../../shell/views/use-shell.ts';
+import { streamAudio } from '../../engine/stream-audio.ts';
+import { streamAudioSourceOf } from '../../model/stream-audio.ts';
+import { Choice } from '../choice.tsx';
+import css from '../streaming.module.css';
+import { StreamAudioDelayInput, StreamAudioProcessingPanel, StreamLevel } from './processing.tsx';
+import { StreamStereoInsertPanel } from './stereo-insert-panel.tsx';
+import { StereoLevelMeters } from './stereo-level-meters.tsx';
+
+const useSource = () => useSelected(({ streaming }) => streamAudioSourceOf(streaming.settings));
+const useStarting = () => useSelected(({ streaming }) => streaming.starting);
+
+/** The stream's sound, in the order in which it flows. */
+export function StreamingAudio() {
+  const [audio, mixer] = [useEngine(streamAudio), useEngine(mixerEngine)];
+  const [source, starting] = [useSource(), useStarting()];
+  const status = useSelected(({ streaming }) => streaming.audioStatus);
+  const stop = () => (source === 'stereo-input' ? mixer.stopStereoCapture() : mixer.stopMixer());
+  return (
+    <section aria-label="Streaming audio" className={css.card}>
+      <Grid least={170} gap={8}>
+        <AudioSourceSelect label="Streaming audio source" />
+        <DeviceSelect />
+      </Grid>
+      <Row wrap>
+        <Button disabled={starting} onClick={() => audio.redetectStreamAudioSource(source)}>
+          Detect Inputs
+        </Button>
+        <Button disabled={starting} onClick={() => audio.switchStreamAudioSource(source)}>
+          Reconnect Audio
+        </Button>
+        <Button disabled={starting} style={{ marginLeft: 'auto' }} onClick={stop}>
+          Stop Audio
+        </Button>
+      </Row>
+      <p role="status" className={css.hint}>
+        {status}
+      </p>
+      <StereoLevelMeters label="Streaming audio meters" levels={audio.levels} />
+      <Row gap={12}>
+        <StreamLevel />
+        <StreamAudioDelayInput />
+      </Row>
+      <StreamStereoInsertPanel />
+      <StreamAudioProcessingPanel />
+    </section>
+  );
+}
+
+export function AudioSourceSelect({ label }: { readonly label: string }) {
+  const audio = useEngine(streamAudio);
+  return (
+    <Choice
+      label={label}
+      value={useSource()}
+      choices={[
+        ['stereo-input', 'Stereo input'],
+        ['master-bus', 'Multitrack master bus'],
+      ]}
+      disabled={useStarting()}
+      onValue={(source) => audio.chooseStreamAudioSource(source)}
+    />
+  );
+}
+
+function DeviceSelect() {
+  const audio = useEngine(streamAudio);
+  const source = useSource();
+  const isStereo = source === 'stereo-input';
+  const chosen = useSelected(({ mixer }) => (isStereo ? mixer.stereoDeviceId : mixer.inputDeviceId));
+  const devices = useSelected(({ mixer }) => mixer.inputDevices).filter(
+    ({ deviceId }) => deviceId && !(isStereo && isNativeInput(deviceId)),
+  );
+  return (
+    <Select
+      label={isStereo ? 'Stereo device' : 'Multitrack input device'}
+      aria-label="Streaming input device"
+      value={chosen}
+      disabled={useStarting()}
+      onChange={({ target }) => audio.switchStreamAudioSource(source, target.value)}
+    >
+      <option value="">System default input</option>
+      {devices.map(({ deviceId, label }, at) => (
+        <option key={deviceId} value={deviceId}>
+          {label || `Stereo input ${at + 1}`}
+        </option>
+      ))}
+    </Select>
+  );
+}

@@ -1,0 +1,109 @@
+import { useEffect, useRef, useState } from 'react';
+import { Row } from '../../kit/index.ts';
+import { names } from '../../kit/names.ts';
+import { streamChannel } from '../../outputs/model/channels.ts';
+import { OwnPictureNotice } from '../../outputs/views/own-picture-notice.tsx';
+import { MonitorDock } from '../../program/views/monitor-dock.tsx';
+import { pinMonitors } from '../../shell/operations/workspace.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
+import { streamPixelSurface } from '../engine/picture/stream-pixel-surface.ts';
+import { isDestinationReady } from '../model/destination.ts';
+import { deliveryWords, Elapsed, sendStateWords } from './signs.tsx';
+import css from './streaming-dock.module.css';
+
+/** What goes out, and whether it arrives: large enough to be read from across the booth. */
+export default function StreamingDock() {
+  const shell = useShell();
+  const pinned = useSelected(({ workspace }) => workspace.monitorDockPinned);
+  const camera = useSelected(({ streaming: { settings } }) =>
+    settings.videoSource === 'camera' ? (settings.cameraDeviceId ?? '') : undefined,
+  );
+  return (
+    <MonitorDock
+      label="Streaming Preview"
+      storageKey="corvellan-streaming-dock-size-v1"
+      pinned={pinned}
+      onPinChange={(next) => shell.run(pinMonitors, next)}
+      tools={<Row grow />}
+    >
+      <div className={names(css.body, !pinned && css.loose)}>
+        <div className={css.place}>
+          <StreamPicture />
+          {camera !== undefined && <CameraProblem key={camera} deviceId={camera} />}
+        </div>
+        <AirBoard />
+      </div>
+      {camera === undefined && <OwnPictureNotice channelId={streamChannel.id} />}
+    </MonitorDock>
+  );
+}
+
+/** A copy of half the size, which is smooth and quick: showing the stream's own canvas would cost the page 10 ms a frame. */
+function StreamPicture() {
+  const surface = useEngine(streamPixelSurface);
+  const live = useSelected(({ streaming }) => streaming.live);
+  const copy = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const context = copy.current?.getContext('2d', { alpha: false });
+    return surface.watch((canvas) => context?.drawImage(canvas, 0, 0, context.canvas.width, context.canvas.height));
+  }, [surface]);
+  return (
+    <canvas
+      ref={copy}
+      width={960}
+      height={540}
+      aria-label="Live stream output pixels"
+      className={css.picture}
+      data-live={live || undefined}
+    />
+  );
+}
+
+/** For the operator alone: the stream stays black. */
+function CameraProblem({ deviceId }: { readonly deviceId: string }) {
+  const [problem, setProblem] = useState(deviceId ? '' : 'Choose a streaming camera.');
+  useEffect(() => {
+    if (!deviceId) return;
+    const { stream, release } = cameraStreamCache.acquire(deviceId);
+    stream.catch((failure: Error) => setProblem(failure.message || 'Camera unavailable'));
+    return release;
+  }, [deviceId]);
+  return (
+    <p role="status" className={css.over}>
+      {problem}
+    </p>
+  );
+}
+
+function AirBoard() {
+  const streaming = useSelected((state) => state.streaming);
+  const { live, starting, health, liveSince, recording, recordingSince, destinations, deliveries } = streaming;
+  const onAir = health === 'sending' ? 'LIVE' : sendStateWords[health];
+  return (
+    <div className={css.board}>
+      <p className={css.sign} data-health={live ? health : undefined}>
+        <span>{live ? onAir : starting ? 'CONNECTING' : 'OFF AIR'}</span>
+        <span>{live && <Elapsed since={liveSince} />}</span>
+      </p>
+      {destinations.filter(isDestinationReady).map(({ id, name }) => {
+        const state = deliveries[id]?.state;
+        return (
+          <p key={id} className={css.line} data-state={state ?? 'ready'}>
+            <span>{name}</span>
+            <span>{state ? deliveryWords[state] : !live && 'Standby'}</span>
+          </p>
+        );
+      })}
+      {recording && (
+        <p className={css.line} data-state="recording">
+          <span>Recording</span>
+          <span>
+            <Elapsed since={recordingSince} />
+          </span>
+        </p>
+      )}
+    </div>
+  );
+}
