@@ -151,6 +151,17 @@ export class Page {
     if (result !== 'chosen') throw new Error(`“${words}” is ${result}`);
   }
 
+  /** Puts the slider of that name to a value. */
+  async slide(name: string, value: number): Promise<void> {
+    const move = `(() => {
+      const slider = document.querySelector(${JSON.stringify(`input[type="range"][aria-label="${name}"]`)});
+      if (!slider) return false;
+      Reflect.set(HTMLInputElement.prototype, 'value', ${value}, slider);
+      return slider.dispatchEvent(new Event('input', { bubbles: true }));
+    })()`;
+    await until(`slider “${name}”`, () => this.evaluate<boolean>(move));
+  }
+
   async key(key: 'Enter'): Promise<void> {
     await this.#send('Input.dispatchKeyEvent', {
       type: 'keyDown',

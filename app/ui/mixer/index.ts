@@ -16,6 +16,7 @@ import { routingRow, tellOfUnreadableRouting } from './engine/routing-store.ts';
 import { audioOutputSection, routingSection } from './engine/sections.ts';
 import { isSongOrTakeBusy } from './engine/song-bridge.ts';
 import { songStudio } from './engine/song-studio.ts';
+import { trackMenus } from './engine/track-menus.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
@@ -24,6 +25,9 @@ import { changeMixer } from './operations/change-mixer.ts';
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
   name: 'mixer',
+  workspace: { id: 'audio', tab: 'Audio', load: () => import('./views/audio-workspace.tsx') },
+  spaceMenu: ({ state: { workspace } }, engines) =>
+    workspace.active === 'audio' && !workspace.adminOpen ? engines.get(trackMenus).mixerSpaceMenu() : undefined,
   undo: {
     workspace: 'audio',
     fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },

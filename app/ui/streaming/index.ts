@@ -1,5 +1,6 @@
 import { lazy } from 'react';
 import { isListOf, isText } from '../../shared/check.ts';
+import { outputMonitor } from '../mixer/engine/output-monitor.ts';
 import type { Area } from '../shell/area.ts';
 import { keepSection } from '../shell/engine/kept-section.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
@@ -9,6 +10,7 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
+import { programFeed } from './engine/listening.ts';
 import { attendHost } from './engine/on-air-host.ts';
 import { platformAccounts } from './engine/platform-accounts.ts';
 import { stereoInsertsSection } from './engine/stereo-rack.ts';
@@ -20,6 +22,8 @@ import { isKeptStreamKey, withoutKeys } from './model/stream-keys.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
+import { AudioFormat, DetectMixerInputs, StreamSourceChoice } from './views/mixer-controls.tsx';
+import { StereoCapturePanel } from './views/stereo-capture-panel.tsx';
 import { TabNote } from './views/tab-note.tsx';
 
 const noGuests = () => ({ layout: 'grid', guests: [] });
@@ -33,11 +37,17 @@ export const streaming: Area = {
     panel: 'streaming-preview',
     view: lazy(() => import('./views/streaming-dock.tsx')),
   },
-  slots: { 'tab-notes': TabNote },
   undo: {
     workspace: 'streaming',
     fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'] },
     locked: (state) => isOnAir(state.streaming),
+  },
+  slots: {
+    'tab-notes': TabNote,
+    'live-stereo-capture': StereoCapturePanel,
+    'audio-format': AudioFormat,
+    'audio-detect': DetectMixerInputs,
+    'audio-stream-source': StreamSourceChoice,
   },
   stored: [
     storedField('streaming', 'destinations', 'corvellan-halvane-streaming-destinations', 'account', readDestinations),
@@ -88,6 +98,7 @@ export const streaming: Area = {
     projectValue('streaming', 'configuringDestinationIds', isListOf(isText), 'configuringStreamingDestinationIds'),
   ],
   start: startAll(
+    (_shell, _services, engines) => engines.get(outputMonitor).feeds.offerProgram(programFeed(engines)),
     keepSection({ key: 'guests', empty: noGuests, blank: noGuests }),
     (shell, _, engines) =>
       engines.get(snapshotRegistry).register('streaming-stereo-inserts', stereoInsertsSection(shell)),

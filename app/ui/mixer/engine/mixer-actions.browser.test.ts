@@ -141,6 +141,7 @@ test('an instrument is shown on the track that got it, but not during a take', a
     },
     playsOrRecords: false,
     findInstrument: () => ({ name: 'Piano' }),
+    addTrack: async () => {},
     changeTrackInstrument: async () => second.id,
     close: () => {},
   };

@@ -15,7 +15,7 @@ export type ProgramFeed = {
 
 /** What there is to listen to. */
 export class MonitorFeeds {
-  program: ProgramFeed | undefined;
+  #program: ProgramFeed | undefined;
   readonly #shell: Shell;
   readonly #mixer: MixerEngine;
 
@@ -24,15 +24,23 @@ export class MonitorFeeds {
     this.#mixer = mixer;
   }
 
+  /** Ends with the returned function. */
+  offerProgram(program: ProgramFeed): () => void {
+    this.#program = program;
+    return () => {
+      this.#program = undefined;
+    };
+  }
+
   /** Nothing while it doesn't run. */
   streamOf(feed: MonitorFeedName): MediaStream | undefined {
-    if (feed === 'program') return this.program?.current()?.stream;
+    if (feed === 'program') return this.#program?.current()?.stream;
     return feed === 'master' ? this.#mixer.graph?.masterStream : this.#mixer.graph?.monitorStream;
   }
 
   /** Starts what it must. */
   async prepare(feed: MonitorFeedName): Promise<MediaStream> {
-    if (feed === 'program') await this.program?.ensure();
+    if (feed === 'program') await this.#program?.ensure();
     else if (!this.#mixer.graph) await this.#mixer.startMixer();
     const stream = this.streamOf(feed);
     if (stream) return stream;
@@ -43,7 +51,7 @@ export class MonitorFeeds {
 
   prepareDirectMonitorFeeds(feed: MonitorFeedName): MonitorFeed {
     if (feed === 'program') {
-      const program = this.program?.current();
+      const program = this.#program?.current();
       refuseUnless(program !== undefined, 'Program feed unavailable');
       return { context: program.context, sources: [{ node: program.level }] };
     }

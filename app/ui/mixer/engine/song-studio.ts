@@ -13,16 +13,21 @@ export interface SongStudio extends Engine {
   readonly tracks: SongArrangement['tracks'];
   readonly playsOrRecords: boolean;
   findInstrument(id: string): { readonly name: string } | undefined;
+  /** With a mixer channel of its own (`addInstrumentTrack`). */
+  addTrack(kind: 'instrument' | 'sequencer', name: string): Promise<void>;
   /** Answers with the track that holds the instrument: a new one, where the given one can't. */
   changeTrackInstrument(trackId: string, choice: InstrumentChoice): Promise<string>;
 }
+
+const refuse = () => Promise.reject(new Refusal('This version has no song studio'));
 
 /** No song engine is installed: there is no song, and no instrument to give it. */
 export const songStudio: EngineMaker<SongStudio> = () => ({
   tracks: {},
   playsOrRecords: false,
   findInstrument: () => undefined,
-  changeTrackInstrument: () => Promise.reject(new Refusal('This version has no song studio')),
+  addTrack: refuse,
+  changeTrackInstrument: refuse,
   close: () => {},
 });
 

@@ -29,3 +29,6 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
   }),
   say: unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
 });
+
+export const deleteAudioScene: Operation<[id: string]> = (state, moment, id) =>
+  changeMixer(state, moment, { scenes: state.mixer.scenes.filter((scene) => scene.id !== id) });

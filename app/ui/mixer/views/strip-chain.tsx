@@ -6,6 +6,7 @@ import { builtinRack } from '../engine/builtin-inserts.ts';
 import { enableCoreProcessor } from '../operations/inserts.ts';
 import { ChannelDynamicsEditor } from './channel-dynamics-editor.tsx';
 import type { StripEffectsProps } from './strip-effects.tsx';
+import { StripPresetPicker } from './strip-preset-picker.tsx';
 
 /** What a strip's effects window holds. Only a channel has processors of its own. */
 export default function StripChain({ stripId, label }: StripEffectsProps) {
@@ -20,6 +21,7 @@ export default function StripChain({ stripId, label }: StripEffectsProps) {
   return (
     <ChainDesk
       {...{ rack, stripId, label, core }}
+      presets={<StripPresetPicker stripId={stripId} label={label} />}
       coreEditor={(processor) => channel && <ChannelDynamicsEditor {...{ channel, processor, eqBypass }} />}
     />
   );

@@ -1,0 +1,124 @@
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Engine } from '../../shell/engines.ts';
+import { Signal } from '../../shell/signal.ts';
+import { isUsualOutput } from '../model/devices.ts';
+import type { AudioDevices } from './audio-devices.ts';
+import { SinkRouter } from './monitor-routers.ts';
+
+export type StreamMonitorSource = 'program' | 'input';
+
+/** The stream's sound after its effects and before them. */
+export type StreamMonitorFeeds = {
+  /** Nothing while it doesn't run. */
+  current(source: StreamMonitorSource): MediaStream | undefined;
+  /** Starts what it must. */
+  prepare(source: StreamMonitorSource): Promise<MediaStream>;
+  /** Hears when one is replaced. Ends with the returned function. */
+  watch(listener: () => void): () => void;
+};
+
+type StreamMonitorState = {
+  readonly source: StreamMonitorSource;
+  /** Empty: none. */
+  readonly output: string;
+  readonly level: number;
+  readonly phase: 'off' | 'connecting' | 'on';
+  readonly status: string;
+};
+
+/** Headphones on the stream's sound. They play on whichever workspace is in front. */
+export class StreamMonitor implements Engine {
+  readonly state = new Signal<StreamMonitorState>({
+    source: 'program',
+    output: '',
+    level: 0.65,
+    phase: 'off',
+    status: '',
+  });
+  readonly #router = new SinkRouter();
+  readonly #feeds: StreamMonitorFeeds;
+  readonly #devices: AudioDevices;
+  readonly #endings: readonly (() => void)[];
+  #playing: MediaStream | undefined;
+  #wanted = false;
+  #requests = 0;
+
+  constructor(feeds: StreamMonitorFeeds, devices: AudioDevices) {
+    this.#feeds = feeds;
+    this.#devices = devices;
+    this.#endings = [devices.outputs.subscribe(() => this.#follow()), feeds.watch(() => this.#follow())];
+  }
+
+  async start(choice: Partial<Pick<StreamMonitorState, 'source' | 'output'>> = {}): Promise<void> {
+    this.stop();
+    this.#set(choice);
+    const { source, output } = this.state.get();
+    if (!output) return;
+    const own = this.#requests;
+    this.#wanted = true;
+    this.#set({ phase: 'connecting' });
+    try {
+      const stream = await this.#feeds.prepare(source);
+      if (own !== this.#requests || !(await this.#router.route(stream, output, this.state.get().level))) return;
+      this.#playing = stream;
+      this.#set({ phase: 'on', status: 'Monitoring on' });
+    } catch (problem) {
+      if (own === this.#requests) this.#set({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
+    }
+  }
+
+  stop(): void {
+    this.#wanted = false;
+    this.#silence('');
+  }
+
+  listenTo(source: StreamMonitorSource): void {
+    if (this.#wanted) void this.start({ source });
+    else this.#set({ source });
+  }
+
+  setLevel(level: number): void {
+    this.#set({ level });
+    this.#router.level(level);
+  }
+
+  async refreshOutputs(): Promise<void> {
+    await this.#devices.list().catch(() => this.#set({ status: 'Audio outputs unavailable' }));
+  }
+
+  close(): void {
+    for (const end of this.#endings) end();
+    this.stop();
+  }
+
+  /** A feed or the outputs may have changed. It starts no source by itself: the operator may just have stopped it. */
+  #follow(): void {
+    const { source, output, phase } = this.state.get();
+    if (!this.#wanted || phase === 'connecting') return;
+    const stream = this.#feeds.current(source);
+    const isThere = isUsualOutput(output) || this.#devices.outputs.get().some(({ deviceId }) => deviceId === output);
+    if (!stream || !isThere) this.#silence('Monitoring unavailable');
+    else if (stream !== this.#playing) void this.#replay(stream);
+  }
+
+  async #replay(stream: MediaStream): Promise<void> {
+    const { output, level } = this.state.get();
+    this.#playing = stream;
+    try {
+      if (await this.#router.route(stream, output, level)) this.#set({ phase: 'on', status: 'Monitoring on' });
+    } catch (problem) {
+      this.#silence(sentenceOf(problem, 'Monitoring unavailable'));
+    }
+  }
+
+  #silence(status: string): void {
+    this.#requests += 1;
+    this.#playing = undefined;
+    this.#router.stop();
+    this.#set({ phase: 'off', status });
+  }
+
+  #set(change: Partial<StreamMonitorState>): void {
+    this.state.set({ ...this.state.get(), ...change });
+  }
+}

@@ -1,0 +1,162 @@
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Engines } from '../../shell/engines.ts';
+import type { ControlMenu, MenuAction } from '../../shell/model/context-menu.ts';
+import type { Operation } from '../../shell/operation.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import type { AudioChannel } from '../model/channel.ts';
+import { selectedTracks } from '../model/mixer-state.ts';
+import { channelRole } from '../model/routing.ts';
+import { selectAudioChannel, updateAudioChannel } from '../operations/channels.ts';
+import { selectTracks, updateTracks } from '../operations/selection.ts';
+import {
+  addMixerTrack,
+  deleteMixerTrack,
+  deleteSelectedChannels,
+  duplicateMixerTrack,
+  groupSelectedChannels,
+  isFull,
+  restoreDeletedTrack,
+} from '../operations/tracks.ts';
+import { isSongOrTakeBusy } from './song-bridge.ts';
+import { type SongStudio, songStudio } from './song-studio.ts';
+
+export type TrackSetWish = { readonly mode: 'add' } | { readonly mode: 'save'; readonly ids: readonly string[] };
+
+/** The right-click menus of the desk, and the one way by which its layout is changed. */
+export class TrackMenus {
+  /** What the dialog of the track sets is open for. */
+  readonly trackSetWish = new Signal<TrackSetWish | undefined>(undefined);
+  readonly #shell: Shell;
+  readonly #studio: SongStudio;
+
+  constructor(shell: Shell, studio: SongStudio) {
+    this.#shell = shell;
+    this.#studio = studio;
+  }
+
+  /** A take or a song runs on the tracks as they stand. */
+  get trackLayoutLocked(): boolean {
+    return isSongOrTakeBusy(this.#shell, this.#studio);
+  }
+
+  /** Does nothing while the layout is locked: a take may have begun behind the menu or its question. */
+  changeLayout<A extends readonly unknown[]>(operation: Operation<A>, ...args: A): void {
+    if (!this.trackLayoutLocked) this.#shell.run(operation, ...args);
+  }
+
+  /** That of the whole selection, if the channel is one of several. `page` is where it was asked for. */
+  mixerStripMenu(channel: AudioChannel, page: Document): ControlMenu {
+    const ids = selectedTracks(this.#shell.state.mixer);
+    if (!ids.includes(channel.id)) this.#shell.run(selectTracks, [channel.id]);
+    else if (ids.length > 1) return this.#selectionMenu(ids);
+    return this.#channelMenu(channel, page);
+  }
+
+  mixerSpaceMenu(): ControlMenu {
+    const [locked, full] = [this.trackLayoutLocked, isFull(this.#shell.state.mixer)];
+    const songTrack = (label: string, kind: 'instrument' | 'sequencer', name: string): MenuAction => ({
+      label,
+      disabled: locked || full,
+      onSelect: () =>
+        void this.#studio
+          .addTrack(kind, name)
+          .catch((problem) => this.#shell.say(sentenceOf(problem, 'The track could not be added'))),
+    });
+    return {
+      label: 'Audio',
+      actions: [
+        this.#trackSets('Add Track Set…', { mode: 'add' }),
+        this.#layout('Add a new track', full, addMixerTrack, 'track'),
+        songTrack('Add an instrument track', 'instrument', 'Instrument'),
+        songTrack('Add a drum sequencer', 'sequencer', 'Drum sequencer'),
+        this.#layout('Add a bus', full, addMixerTrack, 'bus'),
+        this.#layout('Add a send', full, addMixerTrack, 'send'),
+        this.#layout('Add a new group master', full, addMixerTrack, 'group'),
+        ...this.#undoDelete(),
+      ],
+    };
+  }
+
+  close(): void {}
+
+  #selectionMenu(ids: readonly string[]): ControlMenu {
+    const { mixer } = this.#shell.state;
+    const ungroupable = isFull(mixer) || ids.some((id) => channelRole(mixer.routing, id) === 'group');
+    const isAll = ids.length === mixer.channels.length;
+    return {
+      label: `${ids.length} selected channels`,
+      detail: this.trackLayoutLocked ? 'Stop recording/playback before changing channel layout' : undefined,
+      actions: [
+        this.#layout('Create bus from selected channels', ungroupable, groupSelectedChannels, ids, 'bus'),
+        this.#layout('Create group from selected channels', ungroupable, groupSelectedChannels, ids, 'group'),
+        this.#trackSets('Save selected as Track Set…', { mode: 'save', ids }),
+        this.#always('Mute selected channels', updateTracks, ids, { mute: true }),
+        this.#always('Unmute selected channels', updateTracks, ids, { mute: false }),
+        this.#always('Reset selected faders to 0 dB', updateTracks, ids, { fader: 1 }),
+        this.#always('Center selected pans', updateTracks, ids, { pan: 0 }),
+        { ...this.#layout('Delete selected channels', isAll, deleteSelectedChannels, ids), danger: true },
+      ],
+    };
+  }
+
+  #channelMenu({ id, name, mute, solo, separatorAfter }: AudioChannel, page: Document): ControlMenu {
+    const { mixer } = this.#shell.state;
+    const full = isFull(mixer);
+    const separator = separatorAfter ? 'Remove separator after track' : 'Add separator after track';
+    return {
+      label: name,
+      detail: this.trackLayoutLocked ? 'Stop & save the recording before duplicating or deleting tracks' : undefined,
+      actions: [
+        this.#always('Select track', selectAudioChannel, id),
+        this.#layout('Add a track to the left', full, addMixerTrack, 'track', '', { id, side: 'left' }),
+        this.#layout('Add a track to the right', full, addMixerTrack, 'track', '', { id, side: 'right' }),
+        this.#layout(separator, false, updateAudioChannel, id, { separatorAfter: !separatorAfter }),
+        { label: 'Rename track', onSelect: () => this.#rename(id, page) },
+        this.#trackSets('Save as Track Set…', { mode: 'save', ids: [id] }),
+        this.#layout('Duplicate track', full, duplicateMixerTrack, id),
+        this.#always(mute ? 'Unmute track' : 'Mute track', updateAudioChannel, id, { mute: !mute }),
+        this.#always(solo ? 'Unsolo track' : 'Solo track', updateAudioChannel, id, { solo: !solo }),
+        this.#always('Reset fader to 0 dB', updateAudioChannel, id, { fader: 1 }),
+        this.#always('Center pan', updateAudioChannel, id, { pan: 0 }),
+        { ...this.#layout('Delete track', mixer.channels.length === 1, deleteMixerTrack, id), danger: true },
+        ...this.#undoDelete(),
+      ],
+    };
+  }
+
+  #rename(id: string, page: Document): void {
+    this.#shell.run(selectAudioChannel, id);
+    // The menu gives the focus back first.
+    page.defaultView?.requestAnimationFrame(() => {
+      const selector = `input[data-track-name="${CSS.escape(id)}"]`;
+      const field = page.querySelector<HTMLInputElement>(selector) ?? document.querySelector(selector);
+      field?.focus();
+      field?.select();
+    });
+  }
+
+  #undoDelete(): readonly MenuAction[] {
+    return this.#shell.state.mixer.deletedTrack ? [this.#layout('Undo delete track', false, restoreDeletedTrack)] : [];
+  }
+
+  #trackSets(label: string, wish: TrackSetWish): MenuAction {
+    return { label, disabled: this.trackLayoutLocked, onSelect: () => this.trackSetWish.set(wish) };
+  }
+
+  #always<A extends readonly unknown[]>(label: string, operation: Operation<A>, ...args: A): MenuAction {
+    return { label, onSelect: () => void this.#shell.run(operation, ...args) };
+  }
+
+  #layout<A extends readonly unknown[]>(
+    label: string,
+    barred: boolean,
+    operation: Operation<A>,
+    ...args: A
+  ): MenuAction {
+    return { label, disabled: barred || this.trackLayoutLocked, onSelect: () => this.changeLayout(operation, ...args) };
+  }
+}
+
+export const trackMenus = (shell: Shell, _: unknown, engines: Engines) =>
+  new TrackMenus(shell, engines.get(songStudio));

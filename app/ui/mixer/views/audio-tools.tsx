@@ -1,0 +1,94 @@
+import { Button, Column, Row, Select } from '../../kit/index.ts';
+import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
+import { controlMappingProps } from '../../shell/views/control-mapping.ts';
+import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { selectedTracks } from '../model/mixer-state.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { stepAudioMidiBank } from '../operations/controller-bank.ts';
+import { selectTracks, updateTracks } from '../operations/selection.ts';
+import css from './audio-tools.module.css';
+import { RoutingConsole } from './routing-console.tsx';
+
+export function AudioTools(frame: { readonly hidden: boolean; readonly onClose: () => void }) {
+  return (
+    <AudioToolWindow {...frame} kind="fx" title="Audio tools" width={680}>
+      <TrackSelection />
+      <MidiBank />
+      <RoutingConsole />
+    </AudioToolWindow>
+  );
+}
+
+function TrackSelection() {
+  const shell = useShell();
+  const count = useSelected(({ mixer }) => selectedTracks(mixer).length);
+  const mute = (mute: boolean) => shell.run(updateTracks, selectedTracks(shell.state.mixer), { mute });
+  return (
+    <section className={css.tool} aria-label="Audio track selection">
+      <h3>{count} tracks selected</h3>
+      <Row wrap>
+        <Button
+          onClick={() =>
+            shell.run(
+              selectTracks,
+              shell.state.mixer.channels.map(({ id }) => id),
+            )
+          }
+        >
+          Select all tracks
+        </Button>
+        <Button onClick={useRun(selectTracks, [])}>Clear track selection</Button>
+        <Button disabled={count === 0} onClick={() => mute(true)}>
+          Mute selected tracks
+        </Button>
+        <Button disabled={count === 0} onClick={() => mute(false)}>
+          Unmute selected tracks
+        </Button>
+      </Row>
+    </section>
+  );
+}
+
+function MidiBank() {
+  const shell = useShell();
+  const bank = useSelected(({ mixer }) => mixer.midiBank);
+  const width = useSelected(({ mixer }) => mixer.midiWidth);
+  const count = useSelected(({ mixer }) => mixer.channels.length);
+  return (
+    <section className={css.tool} aria-label="MIDI mixer bank">
+      <h3>
+        MIDI bank {bank + 1}: channels {bank * width + 1}–{Math.min(count, (bank + 1) * width)}
+      </h3>
+      <Column>
+        <Row wrap style={{ alignItems: 'end' }}>
+          <Button
+            {...controlMappingProps('audio.bank-previous')}
+            disabled={bank === 0}
+            onClick={useRun(stepAudioMidiBank, -1)}
+          >
+            Previous MIDI bank
+          </Button>
+          <Button
+            {...controlMappingProps('audio.bank-next')}
+            disabled={(bank + 1) * width >= count}
+            onClick={useRun(stepAudioMidiBank, 1)}
+          >
+            Next MIDI bank
+          </Button>
+          <Select
+            label="Controller strips"
+            value={width}
+            onChange={({ target }) => shell.run(changeMixer, { midiWidth: Number(target.value), midiBank: 0 })}
+          >
+            <option>8</option>
+            <option>9</option>
+          </Select>
+        </Row>
+        <p className={css.note}>
+          Right-click a fader or M to learn a fixed channel. Bank slot mappings are in MIDI Controller Mapping. No input
+          is armed by MIDI.
+        </p>
+      </Column>
+    </section>
+  );
+}

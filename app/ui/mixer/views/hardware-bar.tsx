@@ -1,0 +1,179 @@
+import { Button, Meter, Notice, NumberField, Row, Select } from '../../kit/index.ts';
+import { Slot } from '../../shell/views/slot.tsx';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import type { State } from '../../state.ts';
+import { audioDevices } from '../engine/audio-devices.ts';
+import { changeChannelInput } from '../engine/channel-inputs.ts';
+import { mixerEngine } from '../engine/mixer.ts';
+import { probeAudioHardware } from '../engine/probe-hardware.ts';
+import { counted, isAsio, isTrouble } from '../model/devices.ts';
+import { QUIETEST_DB } from '../model/master.ts';
+import { channelOf } from '../model/mixer-state.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { growChannelList } from '../operations/tracks.ts';
+import { AsioAttribution } from './asio-attribution.tsx';
+import css from './hardware-bar.module.css';
+import { useAttempt } from './use-attempt.ts';
+
+/** dBFS above which an input counts as having a signal. */
+const SIGNAL = -55;
+
+/** The main input: which one, how it runs, and what arrives at it. */
+export function HardwareBar() {
+  const shell = useShell();
+  const mixer = useEngine(mixerEngine);
+  const devices = useEngine(audioDevices);
+  const running = useSelected(({ mixer }) => mixer.running);
+  const starting = useSelected(({ streaming }) => streaming.starting);
+  const inputs = useSelected(({ mixer }) => mixer.hardwareInputs);
+  const outputs = useSelected(({ mixer }) => mixer.hardwareOutputs);
+  const offersAsio = useSelected(
+    ({ mixer }) => !isAsio(mixer.inputDeviceId) && mixer.inputDevices.some(({ deviceId }) => isAsio(deviceId)),
+  );
+  const reconnecting = useAttempt('Audio engine could not start');
+  const count = { min: 1, max: 128, style: { width: 60 } };
+
+  return (
+    <>
+      <div className={css.bar}>
+        <HardwareChoice />
+        <Slot name="audio-format" />
+        <NumberField
+          {...count}
+          label="Inputs"
+          readOnly={running}
+          value={inputs}
+          onValue={(hardwareInputs) => {
+            shell.run(changeMixer, { hardwareInputs });
+            shell.run(growChannelList, hardwareInputs);
+          }}
+        />
+        <NumberField
+          {...count}
+          label="Outputs"
+          value={outputs}
+          onValue={(hardwareOutputs) => shell.run(changeMixer, { hardwareOutputs })}
+        />
+        <Row>
+          <Slot name="audio-detect" />
+          <Button disabled={starting || running} onClick={() => probeAudioHardware(shell, mixer, devices)}>
+            Check Channels
+          </Button>
+          <Button
+            disabled={starting}
+            busy={reconnecting.busy}
+            onClick={() => reconnecting.attempt(() => mixer.startMixer())}
+          >
+            Reconnect Input
+          </Button>
+          <span className={css.apart}>
+            <Button disabled={starting} onClick={() => mixer.stopMixer()}>
+              Stop
+            </Button>
+          </span>
+        </Row>
+        <fieldset className={css.inputs} aria-label="Hardware input signal meters">
+          {Array.from({ length: Math.min(Math.max(inputs, 1), count.max) }, (_, index) => index).map((index) => (
+            <InputMeter key={index} index={index} />
+          ))}
+        </fieldset>
+        <Readout />
+      </div>
+      {offersAsio && <AsioAttribution />}
+    </>
+  );
+}
+
+function HardwareChoice() {
+  const shell = useShell();
+  const mixer = useEngine(mixerEngine);
+  const devices = useSelected(({ mixer }) => mixer.inputDevices);
+  const chosen = useSelected(({ mixer }) => mixer.inputDeviceId);
+  const starting = useSelected(({ streaming }) => streaming.starting);
+
+  const choose = async (inputDeviceId: string) => {
+    shell.run(changeMixer, { inputDeviceId });
+    if (isAsio(inputDeviceId)) {
+      shell.run(changeMixer, { status: 'ASIO selected. Check driver settings, then click Reconnect Input to start.' });
+    } else if (!(await mixer.startMixer(inputDeviceId)) && shell.state.mixer.inputDeviceId === inputDeviceId) {
+      shell.run(changeMixer, { inputDeviceId: chosen });
+    }
+  };
+  return (
+    <Select
+      label="Hardware"
+      aria-label="Multitrack input device"
+      style={{ width: 180 }}
+      disabled={starting}
+      value={chosen}
+      onChange={({ target }) => choose(target.value)}
+    >
+      {!devices.some(({ deviceId }) => deviceId === chosen) && (
+        <option value={chosen}>{chosen ? 'Device unavailable' : 'Default browser input'}</option>
+      )}
+      {devices.map(({ deviceId, label }) => (
+        <option key={deviceId} value={deviceId}>
+          {label}
+        </option>
+      ))}
+    </Select>
+  );
+}
+
+/** A click gives the selected channel this input. */
+function InputMeter({ index }: { readonly index: number }) {
+  const shell = useShell();
+  const mixer = useEngine(mixerEngine);
+  const peak = () => mixer.meters.get().inputs[index] ?? QUIETEST_DB;
+  const hasSignal = useSignal({ subscribe: mixer.meters.subscribe, get: () => peak() > SIGNAL });
+  const label = `Input ${index + 1}`;
+
+  const patch = () => {
+    const state = shell.state.mixer;
+    const channel = channelOf(state, state.selectedChannelId) ?? state.channels[0];
+    if (channel) void changeChannelInput(shell, mixer, channel.id, { inputIndex: index });
+  };
+  return (
+    <button
+      type="button"
+      className={css.input}
+      aria-label={label}
+      data-signal={hasSignal || undefined}
+      onPointerMove={({ currentTarget }) => {
+        currentTarget.title = `${label}: ${peak().toFixed(1)} dBFS`;
+      }}
+      onClick={patch}
+    >
+      <Meter aria-label={`${label} level`} source={mixer.meters} level={peak} />
+      {index + 1}
+    </button>
+  );
+}
+
+function engineText({ mixer, streaming: { settings } }: State): string {
+  if (!mixer.running || mixer.native) return mixer.status;
+  return `${counted(mixer.hardwareInputs, 'channel')} / ${settings.audioSampleRate} Hz / ${settings.audioBufferSize} samples`;
+}
+
+function Readout() {
+  const status = useSelected(({ mixer }) => mixer.status);
+  const text = useSelected(engineText);
+  const sockets = useSelected(({ mixer }) => `${mixer.hardwareInputs} in / ${mixer.hardwareOutputs} out`);
+  const armed = useSelected(({ mixer }) => mixer.channels.filter((channel) => channel.armed).length);
+  return (
+    <div className={css.readout} title={status}>
+      {isTrouble(status) ? (
+        <Notice tone="warn">{status}</Notice>
+      ) : (
+        <>
+          <span>
+            {sockets} · <strong>{armed} armed</strong>
+          </span>
+          <span>{text}</span>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { Button, Disclosure, Notice, Row, Select } from '../../kit/index.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { isNativeInput, isTrouble } from '../../mixer/model/devices.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
+import { DetectButton } from './mixer-controls.tsx';
+
+/** In Live: the two sides of a desk, straight to the stream. Set once a service, so it is a drawer. */
+export function StereoCapturePanel() {
+  const mixer = useEngine(mixerEngine);
+  const active = useSelected(({ mixer }) => mixer.stereoActive);
+  const status = useSelected(({ mixer }) => mixer.stereoStatus);
+  const chosen = useSelected(({ mixer }) => mixer.stereoDeviceId);
+  const inputs = useSelected(({ mixer }) => mixer.inputDevices).filter(({ deviceId }) => !isNativeInput(deviceId));
+  const starting = useSelected(({ streaming }) => streaming.starting);
+  return (
+    <Disclosure
+      aria-label="Live stereo audio capture"
+      title="Stereo Capture"
+      state={`${active ? 'Receiving L/R' : 'Direct Audio'} · ${status}`}
+    >
+      <Row wrap>
+        <DetectButton kind="stereo-input">Detect Audio</DetectButton>
+        <Select
+          grow
+          aria-label="Live stereo audio input"
+          disabled={starting}
+          value={chosen}
+          onChange={({ target }) => mixer.startStereoCapture(target.value)}
+        >
+          <option value="">System default stereo input</option>
+          {chosen && !inputs.some(({ deviceId }) => deviceId === chosen) && (
+            <option value={chosen}>Device unavailable</option>
+          )}
+          {inputs.map(({ deviceId, label }) => (
+            <option key={deviceId} value={deviceId}>
+              {label}
+            </option>
+          ))}
+        </Select>
+        <Button disabled={starting} onClick={() => mixer.startStereoCapture(chosen)}>
+          Reconnect Stereo
+        </Button>
+        <Button disabled={starting} onClick={() => mixer.stopStereoCapture()}>
+          Stop
+        </Button>
+      </Row>
+      {isTrouble(status) && <Notice tone="warn">{status}</Notice>}
+    </Disclosure>
+  );
+}
