@@ -19,6 +19,7 @@ const parts = {
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
   pages: /--type=renderer/,
   encoder: /corvellan-audio-bridge/,
+  companion: /lighting\/desktop-entry/,
 };
 
 /** Each copy has helpers of its own: many run on one computer. */

@@ -1,0 +1,96 @@
+import { randomInt } from 'node:crypto';
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { consoleStorageKey } from '../app/ui/lighting/model/storage-keys.ts';
+import { smallRig } from '../app/ui/lighting/testing/rig.ts';
+import { operator } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
+
+const SACN_PORT = 5568;
+const FIRST_SLOT = 126;
+
+// The port is fixed, so each run takes a loopback address of its own.
+const destination = `127.${randomInt(1, 255)}.${randomInt(1, 255)}.2`;
+const node = createSocket('udp4').bind(SACN_PORT, destination);
+await once(node, 'listening');
+afterAll(() => void node.close());
+
+/** The pulpit's dimmer in each frame since the last look. */
+let heard: number[] = [];
+node.on('message', (packet) => heard.push(packet.readUInt8(FIRST_SLOT)));
+const pulpit = () => expect.poll(() => heard.at(-1));
+
+async function nextFrames(): Promise<readonly number[]> {
+  const from = heard.length;
+  await expect.poll(() => heard.length).toBeGreaterThan(from + 40);
+  return [...new Set(heard)];
+}
+
+const desktop = await desktopForTests({
+  async prepare(desktop) {
+    const route = { universe: 1, protocol: 'sacn', address: 1, interface: '127.0.0.1', destination, priority: 100 };
+    mkdirSync(join(desktop.data, 'lighting'));
+    writeFileSync(
+      join(desktop.data, 'lighting', 'routes.json'),
+      JSON.stringify({ routes: [route], sourceId: 'ab'.repeat(16) }),
+    );
+    await desktop.start();
+    const saved = { ...smallRig(), workspace: { section: 'Programmer', programmer: { Pulpit: { intensity: 0.2 } } } };
+    await desktop.keep({ [consoleStorageKey(operator.email)]: JSON.stringify(saved) });
+    await desktop.createAccount();
+  },
+});
+
+test('the lights come on without their tab being opened, and don’t blink while the host restarts', async () => {
+  await pulpit().toBe(51);
+  heard = [];
+  const hosts = () => desktop.processes().filter(({ command }) => command.includes('build/main.js'));
+  const before = hosts();
+  desktop.kill('host');
+  await expect.poll(() => hosts().length > 0 && JSON.stringify(hosts()) !== JSON.stringify(before)).toBe(true);
+  await desktop.console.reads('Lighting: Ready');
+  expect(await nextFrames()).toEqual([51]);
+});
+
+test('output returns by itself after a change of the patch', async () => {
+  const { console } = desktop;
+  await console.open('Lighting Control');
+  await console.press('Quick add channels');
+  heard = [];
+  await console.press('Add new light');
+  await expect.poll(() => heard).toContain(0);
+  await pulpit().toBe(51);
+});
+
+test('a companion that died is found again from MIDI / Connections', async () => {
+  const { console } = desktop;
+  desktop.kill('companion');
+  await console.reads('Companion connection lost / lighting engine disabled');
+  heard = [];
+  await console.open('MIDI / Connections');
+  await pulpit().toBe(51);
+});
+
+test('quitting ends dark, and the next start brings the levels back', async () => {
+  await desktop.quit();
+  await pulpit().toBe(0);
+  await desktop.start();
+  await pulpit().toBe(51);
+});
+
+test('Output Off outlasts a reload', async () => {
+  const { console } = desktop;
+  await console.open('Lighting Control');
+  await console.flip('Lighting engine / Output On when ready');
+  await console.reads('DMX OUTPUT OFF');
+  await pulpit().toBe(0);
+  heard = [];
+  await console.reload();
+  await console.open('Lighting Control');
+  await console.reads('Local companion paired / output disarmed');
+  await console.reads('DMX OUTPUT OFF DISABLED');
+  expect(heard.filter(Boolean)).toEqual([]);
+});
