@@ -55,6 +55,24 @@ test('the lights come on without their tab being opened, and don’t blink while
   expect(await nextFrames()).toEqual([51]);
 });
 
+test('a second window takes nothing over until it is told to, and hands the lights back when it closes', async () => {
+  const { console, floatingConsole } = desktop;
+  await console.press('Pop Out');
+  await floatingConsole.press('Take control here');
+  await floatingConsole.reads('The lights go dark');
+  expect(await nextFrames()).toEqual([51]);
+
+  for (const handOver of [
+    () => floatingConsole.press('Move it here'),
+    () => floatingConsole.evaluate('void setTimeout(close)'),
+  ]) {
+    heard = [];
+    await handOver();
+    await expect.poll(() => heard).toContain(0);
+    await pulpit().toBe(51);
+  }
+});
+
 test('output returns by itself after a change of the patch', async () => {
   const { console } = desktop;
   await console.open('Lighting Control');
