@@ -1,4 +1,4 @@
-import { isOneOf, isOptional, isRecordOf, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
+import { isOneOf, isOptional, isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
 import type { NetworkReach } from './network-reach.ts';
 import type { RemoteScope } from './remote-command.ts';
 import type { RemoteStateSnapshot } from './remote-state.ts';
@@ -34,12 +34,29 @@ export type PendingRemoteCommand = {
   readonly remainingMs: number;
 };
 
+/** What phones may send, each with the end of its file's name. */
+export const remoteMediaTypes = {
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+  'image/avif': 'avif',
+  'video/mp4': 'mp4',
+  'video/quicktime': 'mov',
+  'video/webm': 'webm',
+} as const;
+export type RemoteMediaType = keyof typeof remoteMediaTypes;
+
+export const isRemoteMediaType = (value: unknown): value is RemoteMediaType =>
+  isText(value) && Object.hasOwn(remoteMediaTypes, value);
+export const isRemoteMediaSize = isWholeWithin(16, 100 * 2 ** 20);
+
 /** A picture or a video that a phone has sent. */
 export type RemoteMediaFile = {
   /** A UUID. */
   readonly id: string;
   readonly name: string;
-  readonly contentType: string;
+  readonly contentType: RemoteMediaType;
   /** Bytes. */
   readonly size: number;
   readonly parts: number;
@@ -48,13 +65,22 @@ export type RemoteMediaFile = {
   readonly layerId?: string;
 };
 
+/** Such a file, once the host keeps it. */
+export type RemoteMediaAsset = Pick<RemoteMediaFile, 'id' | 'name' | 'contentType' | 'size'> & {
+  readonly key: string;
+  readonly url: string;
+  readonly sha256: string;
+  /** ISO 8601. */
+  readonly uploadedAt: string;
+};
+
 export const MEDIA_PART_BYTES = 512 * 1024;
 
 export const isRemoteMediaFile = isRecordOf<Omit<RemoteMediaFile, 'parts'>>({
   id: isTextLike(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/),
   name: isTextUpTo(200),
-  contentType: isTextLike(/^(image\/(jpeg|png|gif|webp|avif)|video\/(mp4|quicktime|webm))$/),
-  size: isWholeWithin(16, 100 * 2 ** 20),
+  contentType: isRemoteMediaType,
+  size: isRemoteMediaSize,
   target: isOneOf(['home-logo', 'away-logo', 'background', 'layer']),
   layerId: isOptional(isTextUpTo(160)),
 });
