@@ -136,14 +136,21 @@ const permissions = permissionPolicy({
   isSelfCheck,
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs));
-const remoteMedia = new RemoteMedia();
+const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources();
 const plugins = new Vst3Manager();
 const recorder = new MultitrackRecorder();
 const windowsAudio = new WindowsAudio();
 const ptzCameras = new PtzCameras();
 const ptzVideo = new PtzVideo();
-const agents = new AgentControl(agentWorkspace(page));
+const agents = new AgentControl(
+  {
+    folder: join(dataFolder, 'AgentControl'),
+    runtime: process.execPath,
+    script: join(program, 'runtime', 'agent', 'mcp-stdio.js'),
+  },
+  agentWorkspace(page),
+);
 const ending = new Quit({ page, boxes, recorder, isSelfCheck, end });
 const showConsole = () => void page.show().catch(console.error);
 const tray = new Tray({
@@ -248,14 +255,17 @@ const isOpen = await modules.open([
   { name: 'tray', open: () => isSelfCheck || void tray.open(), close: () => tray.close() },
   {
     name: 'agent control',
-    open: () => page.onLeave(() => void agents.stop().catch(console.error)),
+    open() {
+      agents.stop();
+      page.onLeave(() => agents.stop());
+    },
     close: () => agents.stop(),
   },
   { name: 'plug-ins', open: () => isSelfCheck || void plugins.scan().catch(() => {}), close: () => plugins.close() },
   { name: 'web links', close: () => webSources.dispose() },
   { name: 'helpers', open: () => runtime.start(), close: () => runtime.stop() },
   { name: 'native capture', open: () => page.onLeave(() => windowsAudio.close()), close: () => windowsAudio.close() },
-  { name: 'phone media', close: () => remoteMedia.close() },
+  { name: 'phone media', open: () => page.onLeave(() => void remoteMedia.close()), close: () => remoteMedia.close() },
   { name: 'cameras', open: () => guardCameras(ptzCameras, page), close: () => ptzCameras.close() },
   { name: 'camera video', close: () => ptzVideo.close() },
   { name: 'console', open: openConsole },

@@ -18,6 +18,7 @@ export const programs = {
 
 /** Each becomes one script that can be executed, by its place in `build/runtime`. */
 export const helpers = {
+  'agent/mcp-stdio.js': 'helpers/agent/mcp-stdio.ts',
   'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
   'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
 };

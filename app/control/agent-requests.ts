@@ -2,7 +2,8 @@ import type { Handler } from '../bridge/bridge-server.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
-import type { AgentControl, AgentWorkspace } from './agent-control.ts';
+import type { AgentControl } from './agent-control.ts';
+import type { AgentWorkspace } from './agent-grant.ts';
 
 export function agentRequests(agents: AgentControl): Handler {
   let isEnabling = false;

@@ -8,14 +8,19 @@ import { guestInvitationRequests } from './guest-invitation-requests.ts';
 
 const invitation = `${ORIGIN}/guest?join=${'a1-'.repeat(12)}.${'B2'.repeat(32)}`;
 
+const paths = { folder: '/nowhere', runtime: '', script: '' };
+const enable = { op: 'enable', scopes: ['queues'] };
+
 const handlers = {
-  agents: agentRequests(new AgentControl({ read: async () => undefined, execute: async () => {} })),
+  agents: agentRequests(new AgentControl(paths, { read: async () => undefined, execute: async () => {} })),
   share: guestInvitationRequests(() => Promise.reject(new Error('Opened'))),
 };
 
 test.each([
   ['agents', { op: 'start' }, 'Invalid agent action'],
-  ['agents', { op: 'enable' }, 'Open a signed-in Corvellan workspace first'],
+  ['agents', { ...enable, scopes: [] }, 'Choose valid agent permissions'],
+  ['agents', { op: 'configuration' }, 'Enable AI Agent Control first'],
+  ['agents', enable, 'Open a signed-in Corvellan workspace first'],
   ['share', { kind: 'fax', url: invitation }, 'Unavailable'],
   ['share', { kind: 'sms', url: `${invitation}&next=1` }, 'Invalid invitation'],
   ['share', { kind: 'sms', url: `${invitation}#part` }, 'Invalid invitation'],
@@ -38,9 +43,9 @@ test('agents are set up one at a time, and act only in a workspace', async () =>
     'Open a signed-in workspace first',
   );
   window.answer = () => new Promise(() => {});
-  const ask = agentRequests(new AgentControl(workspace));
-  const first = ask({ op: 'enable' }, window);
-  await expect(ask({ op: 'enable' }, window)).rejects.toThrow('Agent setup is busy');
+  const ask = agentRequests(new AgentControl(paths, workspace));
+  const first = ask(enable, window);
+  await expect(ask(enable, window)).rejects.toThrow('Agent setup is busy');
   window.emit('page-gone');
   await expect(first).rejects.toThrow('The page has ended');
 });

@@ -17,51 +17,75 @@ export const isShortString = (value: unknown, max = SHORT_TEXT): value is string
   isText(value) && value.length <= max;
 export const isRemoteId = (value: unknown): value is string => isShortString(value) && value !== '';
 
-/** Gives one field of a command with its type, or refuses the command. */
-type Field<T> = (value: unknown, command: Loose) => T;
+/** One field of a command. `takes` is written for agents, which have no other manual. */
+type Field<T> = {
+  readonly takes: string;
+  /** Gives the value with its type, or refuses the command. */
+  read(value: unknown, command: Loose): T;
+};
 
-const field =
-  <T>(check: Check<T>, refusal: string): ((value: unknown) => T) =>
-  (value) => {
+const field = <T>(takes: string, check: Check<T>, refusal: string): Field<T> => ({
+  takes,
+  read(value) {
     if (!check(value)) throw new Refusal(refusal);
     return value;
-  };
+  },
+});
 
-const item = field(isRemoteId, 'Choose an available item');
-const onOff = field(isFlag, 'Choose on or off');
-const level = (least: number, most: number) => field(isWithin(least, most), 'Level or position is out of range');
+const oneOf = <const T>(choices: readonly T[], refusal: string) =>
+  field(choices.map((choice) => JSON.stringify(choice)).join(' or '), isOneOf(choices), refusal);
+const whole = (least: number, most: number, refusal: string) =>
+  field(`a whole number from ${least} to ${most}`, isWholeWithin(least, most), refusal);
+const level = (least: number, most: number, refusal = 'Level or position is out of range') =>
+  field(`a number from ${least} to ${most}`, isWithin(least, most), refusal);
+
+const item = (catalog: string) => field(`the id of an entry of ${catalog}`, isRemoteId, 'Choose an available item');
+const seen = (name: string, refusal = 'Refresh the selection before changing it') =>
+  field(`the view's ${name}`, isRemoteId, refusal);
+
+const [listed, board, quiz] = [item('items'), item('scoreboards'), item('quizzes')];
+const [scene, timeline] = [item('items, without its "scene:"'), item('items, without its "timeline:"')];
+const onOff = field('true or false', isFlag, 'Choose on or off');
 const [fraction, fader] = [level(0, 1), level(0, 1.25)];
-const seen = field(isRemoteId, 'Refresh the selection before changing it');
-const isStep = isOneOf([-1, 1]);
-const isClockAction = isOneOf(['start', 'pause', 'reset']);
+const steps = [-1, 1] as const;
+const clockActions = ['start', 'pause', 'reset'] as const;
 
 const NO_WORDS = 'Invalid library search or reference';
-const words = field(isShortString, NO_WORDS);
-const reference = field((value): value is string => isShortString(value) && value.trim() !== '', NO_WORDS);
+const words = field('words; none for all', isShortString, NO_WORDS);
+const isReference = (value: unknown): value is string => isShortString(value) && value.trim() !== '';
+const reference = field('a reference, such as "John 3:16"', isReference, NO_WORDS);
 
 const NO_VERSE = 'Choose a verse direction and current preview';
-const sameBackground: Field<string> = (value, { id }) =>
-  field(isOneOf([item(id)]), 'Refresh the selected background')(value);
-const songLine: Field<number> = (value) =>
-  field(isWholeWithin(0, Infinity), 'Choose a song line')(level(0, 100_000)(value));
+const sameBackground: Field<string> = {
+  takes: 'the same as id',
+  read: (value, command) =>
+    oneOf([listed.read(command.id, command)], 'Refresh the selected background').read(value, command),
+};
+const songLine: Field<number> = {
+  takes: 'the index of an entry of pages',
+  read: (value, command) =>
+    whole(0, Infinity, 'Choose a song line').read(level(0, 100_000).read(value, command), command),
+};
 
-const quizAction = field(
-  isOneOf(['start', 'pause', 'reset', 'reveal', 'hide', 'previous', 'next']),
-  'Invalid Q&A action',
-);
-const question = field(isTextLike(/^\d{1,3}$/), 'Refresh the current question');
+const quizAction = oneOf(['start', 'pause', 'reset', 'reveal', 'hide', 'previous', 'next'], 'Invalid Q&A action');
+const question = field("the quiz's index, as text", isTextLike(/^\d{1,3}$/), 'Refresh the current question');
 
 const [NO_TEXT, NO_SCORE] = ['Invalid scoreboard text', 'Invalid scoreboard score'];
-const boardField = field(isOneOf(['home', 'away', 'title', 'period']), NO_TEXT);
-const boardText: Field<string> = (value, { expected }) => {
-  if (!isShortString(value, { home: 50, away: 50, title: 80, period: 40 }[boardField(expected)]))
-    throw new Refusal(NO_TEXT);
-  return value;
+export const longestBoardText = { home: 50, away: 50, title: 80, period: 40 } as const;
+const boardField = oneOf(['home', 'away', 'title', 'period'], NO_TEXT);
+const boardText: Field<string> = {
+  takes: 'the text: up to 50 characters for a team, 80 for the title, 40 for the period',
+  read(value, command) {
+    if (!isShortString(value, longestBoardText[boardField.read(command.expected, command)])) throw new Refusal(NO_TEXT);
+    return value;
+  },
 };
+const gameSeconds = level(1, 3_599_999, 'Choose a duration from 1 to 3599999 seconds');
 
 /** `expected` is what the sender saw: the computer refuses when it shows something else by now. */
 type Entry = {
   readonly scope: RemoteScope;
+  readonly does: string;
   readonly id?: Field<string>;
   readonly value?: Field<number | boolean | string>;
   readonly expected?: Field<string>;
@@ -69,68 +93,130 @@ type Entry = {
 
 // biome-ignore format: a table reads by its rows
 const vocabulary = {
-  'library.search':         { scope: 'queues', value: words },
-  'library.preview':        { scope: 'queues', id: item },
-  'library.scripture':      { scope: 'queues', value: reference },
-  'library.verse':          { scope: 'queues', value: field(isStep, NO_VERSE), expected: field(isRemoteId, NO_VERSE) },
-  'background.search':      { scope: 'queues', value: words },
-  'background.filter':      { scope: 'queues', value: field(isOneOf(backgroundKinds), 'Choose a background library') },
-  'background.page':        { scope: 'queues', value: field(isWholeWithin(0, 100_000), 'Choose a background page') },
-  'background.select':      { scope: 'queues', id: item },
-  'background.apply':       { scope: 'queues', id: item, expected: sameBackground },
-  'quiz.add':               { scope: 'queues' },
-  'quiz.control':           { scope: 'queues', id: item, value: quizAction, expected: question },
-  'quiz.select':            { scope: 'queues', id: item, value: field(isWholeWithin(0, 199), 'Invalid question'), expected: question },
-  'scoreboard.duration':    { scope: 'queues', id: item, value: field(isWithin(1, 3_599_999), 'Choose a duration from 1 to 3599999 seconds') },
-  'scoreboard.configure':   { scope: 'queues', id: item, value: boardText, expected: boardField },
-  'scoreboard.add':         { scope: 'queues' },
-  'scoreboard.score':       { scope: 'queues', id: item, value: field(isWholeWithin(-10, 10), NO_SCORE), expected: field(isOneOf(['home', 'away']), NO_SCORE) },
-  'scoreboard.clock':       { scope: 'queues', id: item, value: field(isClockAction, 'Invalid scoreboard clock') },
-  'live.mode':              { scope: 'queues', value: field(isOneOf(['playlist', 'layer']), 'Choose playlist or layers') },
-  'layer.select':           { scope: 'queues', id: item },
-  'layer.visible':          { scope: 'queues', id: item, value: onOff },
-  'layer.opacity':          { scope: 'queues', id: item, value: fraction },
-  'layer.move':             { scope: 'queues', id: item, value: field(isStep, 'Invalid layer direction') },
-  'layer.take':             { scope: 'queues', expected: seen },
-  'layer.playback':         { scope: 'queues', value: onOff },
-  'layer.restart':          { scope: 'queues' },
-  'layer.timer':            { scope: 'queues', id: item, value: field(isClockAction, 'Choose start, pause or reset') },
-  'queue.select':           { scope: 'queues', id: item },
-  'queue.take':             { scope: 'queues', id: item },
-  'queue.next':             { scope: 'queues' },
-  'queue.previous':         { scope: 'queues' },
-  'queue.lines.next':       { scope: 'queues' },
-  'queue.lines.previous':   { scope: 'queues' },
-  'queue.lines.select':     { scope: 'queues', value: songLine, expected: seen },
-  'queue.blackout':         { scope: 'queues', value: onOff },
-  'queue.clear':            { scope: 'queues', value: onOff },
-  'effect.enabled':         { scope: 'queues', id: item, value: onOff },
-  'effect.amount':          { scope: 'queues', id: item, value: fraction },
-  'effect.bypass':          { scope: 'queues', value: onOff },
-  'light.scene':            { scope: 'lighting', id: item },
-  'light.master':           { scope: 'lighting', value: fraction },
-  'light.blackout':         { scope: 'lighting', value: onOff },
-  'light.timeline.pause':   { scope: 'lighting', id: item },
-  'light.timeline.resume':  { scope: 'lighting', id: item },
-  'light.timeline.play':    { scope: 'lighting', id: item },
-  'light.timeline.stop':    { scope: 'lighting' },
-  'light.timeline.seek':    { scope: 'lighting', id: item, value: level(0, 1e12) },
-  'light.timeline.loop':    { scope: 'lighting', id: item, value: onOff },
-  'light.group':            { scope: 'lighting', id: item, value: fraction },
-  'light.fixture.select':   { scope: 'lighting', id: item },
-  'light.channel':          { scope: 'lighting', id: item, value: fraction, expected: seen },
-  'light.programmer.clear': { scope: 'lighting' },
-  'audio.fader':            { scope: 'audio', id: item, value: fader },
-  'audio.mute':             { scope: 'audio', id: item, value: onOff },
-  'audio.master':           { scope: 'audio', value: fader },
-  'audio.pan':              { scope: 'audio', id: item, value: level(-1, 1) },
-  'audio.solo':             { scope: 'audio', id: item, value: onOff },
-  'audio.solo.clear':       { scope: 'audio' },
-  'audio.master.mute':      { scope: 'audio', value: onOff },
-  'audio.monitor':          { scope: 'audio', value: fader },
-  'guest.live':             { scope: 'streaming', id: item, value: onOff },
-  'guest.camera':           { scope: 'streaming' },
-  'stream.library':         { scope: 'streaming', value: onOff },
+  'library.search':         { scope: 'queues', value: words,
+                              does: 'Narrows `library` to the songs and passages that hold the words.' },
+  'library.preview':        { scope: 'queues', id: item('library'),
+                              does: 'Puts a song or passage into the playlist and into Preview. Playlist mode only.' },
+  'library.scripture':      { scope: 'queues', value: reference,
+                              does: 'Looks a passage up and puts it into Preview. Playlist mode only.' },
+  'library.verse':          { scope: 'queues', value: oneOf(steps, NO_VERSE), expected: seen('selected', NO_VERSE),
+                              does: 'Puts the verse before or after the passage in Preview there.' },
+  'background.search':      { scope: 'queues', value: words,
+                              does: 'Narrows `backgrounds` to those that hold the words.' },
+  'background.filter':      { scope: 'queues', value: oneOf(backgroundKinds, 'Choose a background library'),
+                              does: 'Narrows `backgrounds` to one kind.' },
+  'background.page':        { scope: 'queues', value: whole(0, 100_000, 'Choose a background page'),
+                              does: 'Turns `backgrounds` to another page of 60.' },
+  'background.select':      { scope: 'queues', id: item('backgrounds'),
+                              does: 'Marks a background for background.apply. Changes no picture.' },
+  'background.apply':       { scope: 'queues', id: item('backgrounds'), expected: sameBackground,
+                              does: 'Puts the marked background on Program at once.' },
+  'quiz.add':               { scope: 'queues',
+                              does: 'Adds a Q&A layer to the layer preview.' },
+  'quiz.control':           { scope: 'queues', id: quiz, value: quizAction, expected: question,
+                              does: 'Works the clock, the answer and the order of a Q&A, on Program too.' },
+  'quiz.select':            { scope: 'queues', id: quiz, value: whole(0, 199, 'Invalid question'), expected: question,
+                              does: 'Goes to the question of that index, on Program too.' },
+  'scoreboard.duration':    { scope: 'queues', id: board, value: gameSeconds,
+                              does: 'Sets the seconds that the game clock counts down.' },
+  'scoreboard.configure':   { scope: 'queues', id: board, value: boardText, expected: boardField,
+                              does: 'Changes the text that `expected` names. It waits for layer.take.' },
+  'scoreboard.add':         { scope: 'queues',
+                              does: 'Adds a scoreboard to the layer preview.' },
+  'scoreboard.score':       { scope: 'queues', id: board, value: whole(-10, 10, NO_SCORE), expected: oneOf(['home', 'away'], NO_SCORE),
+                              does: 'Adds points to the team that `expected` names, on Program too.' },
+  'scoreboard.clock':       { scope: 'queues', id: board, value: oneOf(clockActions, 'Invalid scoreboard clock'),
+                              does: 'Works the game clock, on Program too.' },
+  'live.mode':              { scope: 'queues', value: oneOf(['playlist', 'layer'], 'Choose playlist or layers'),
+                              does: 'Chooses whether Preview and Program show cues or layers; `items` lists those.' },
+  'layer.select':           { scope: 'queues', id: listed,
+                              does: 'Selects a layer. Layer mode only.' },
+  'layer.visible':          { scope: 'queues', id: listed, value: onOff,
+                              does: 'Shows or hides a layer in the preview. Layer mode only.' },
+  'layer.opacity':          { scope: 'queues', id: listed, value: fraction,
+                              does: 'Sets the opacity of a layer in the preview. Layer mode only.' },
+  'layer.move':             { scope: 'queues', id: listed, value: oneOf(steps, 'Invalid layer direction'),
+                              does: 'Moves a layer one place in `items`; later ones lie on top. Layer mode only.' },
+  'layer.take':             { scope: 'queues', expected: seen('revision'),
+                              does: 'Puts the layer preview on Program. Layer mode only.' },
+  'layer.playback':         { scope: 'queues', value: onOff,
+                              does: 'Plays or pauses the layers. Layer mode only.' },
+  'layer.restart':          { scope: 'queues',
+                              does: 'Plays the layers from their beginning. Layer mode only.' },
+  'layer.timer':            { scope: 'queues', id: item('timers'), value: oneOf(clockActions, 'Choose start, pause or reset'),
+                              does: 'Works a timer or countdown. Layer mode only.' },
+  'queue.select':           { scope: 'queues', id: listed,
+                              does: 'Puts a cue into Preview. `expected` may name `selected`. Playlist mode only.' },
+  'queue.take':             { scope: 'queues', id: listed,
+                              does: 'Puts the cue in Preview on Program: `id` must be `selected`. Playlist mode only.' },
+  'queue.next':             { scope: 'queues',
+                              does: 'Puts the next cue into Preview. `expected` may name `selected`.' },
+  'queue.previous':         { scope: 'queues',
+                              does: 'Puts the cue before into Preview. `expected` may name `selected`.' },
+  'queue.lines.next':       { scope: 'queues',
+                              does: 'Shows the next lines of the song on Program. `expected` may name `program`.' },
+  'queue.lines.previous':   { scope: 'queues',
+                              does: 'Shows the lines before of the song on Program. `expected` may name `program`.' },
+  'queue.lines.select':     { scope: 'queues', value: songLine, expected: seen('program'),
+                              does: 'Shows the song on Program from that line on.' },
+  'queue.blackout':         { scope: 'queues', value: onOff,
+                              does: 'Fades Program to black, or back.' },
+  'queue.clear':            { scope: 'queues', value: onOff,
+                              does: 'Takes words and graphics off Program, or brings them back.' },
+  'effect.enabled':         { scope: 'queues', id: item('effects'), value: onOff,
+                              does: 'Turns a master effect of Preview on or off. It reaches Program with the next take.' },
+  'effect.amount':          { scope: 'queues', id: item('effects'), value: fraction,
+                              does: 'Sets the strength of a master effect of Preview.' },
+  'effect.bypass':          { scope: 'queues', value: onOff,
+                              does: 'Bypasses all master effects of Preview.' },
+  'light.scene':            { scope: 'lighting', id: scene,
+                              does: 'Plays a lighting scene.' },
+  'light.master':           { scope: 'lighting', value: fraction,
+                              does: 'Sets the grand master.' },
+  'light.blackout':         { scope: 'lighting', value: onOff,
+                              does: 'Turns all lights off, or back on.' },
+  'light.timeline.pause':   { scope: 'lighting', id: timeline,
+                              does: 'Pauses the timeline that runs.' },
+  'light.timeline.resume':  { scope: 'lighting', id: timeline,
+                              does: 'Lets the paused timeline run on.' },
+  'light.timeline.play':    { scope: 'lighting', id: timeline,
+                              does: 'Plays a timeline from its beginning.' },
+  'light.timeline.stop':    { scope: 'lighting',
+                              does: 'Releases the timeline that runs. `id` may name `timeline`.' },
+  'light.timeline.seek':    { scope: 'lighting', id: timeline, value: level(0, 1e12),
+                              does: 'Moves the timeline that runs to so many milliseconds.' },
+  'light.timeline.loop':    { scope: 'lighting', id: timeline, value: onOff,
+                              does: 'Sets whether a timeline repeats.' },
+  'light.group':            { scope: 'lighting', id: item('groups'), value: fraction,
+                              does: 'Sets the master of a group. `expected` must be the name of that group.' },
+  'light.fixture.select':   { scope: 'lighting', id: item('fixtures'),
+                              does: 'Chooses the fixture whose `channels` are listed.' },
+  'light.channel':          { scope: 'lighting', id: item('channels'), value: fraction, expected: seen('fixture'),
+                              does: 'Sets one channel of the chosen fixture by hand.' },
+  'light.programmer.clear': { scope: 'lighting',
+                              does: 'Releases every channel that was set by hand.' },
+  'audio.fader':            { scope: 'audio', id: listed, value: fader,
+                              does: 'Sets the fader of a channel; 1 leaves its level as it is.' },
+  'audio.mute':             { scope: 'audio', id: listed, value: onOff,
+                              does: 'Mutes a channel.' },
+  'audio.master':           { scope: 'audio', value: fader,
+                              does: 'Sets the master fader.' },
+  'audio.pan':              { scope: 'audio', id: listed, value: level(-1, 1),
+                              does: 'Pans a channel, from left to right.' },
+  'audio.solo':             { scope: 'audio', id: listed, value: onOff,
+                              does: 'Solos a channel.' },
+  'audio.solo.clear':       { scope: 'audio',
+                              does: 'Ends every solo.' },
+  'audio.master.mute':      { scope: 'audio', value: onOff,
+                              does: 'Mutes the master.' },
+  'audio.monitor':          { scope: 'audio', value: fader,
+                              does: 'Sets the volume of the monitor.' },
+  'guest.live':             { scope: 'streaming', id: listed, value: onOff,
+                              does: 'Brings a guest on air, or backstage.' },
+  'guest.camera':           { scope: 'streaming',
+                              does: 'Takes all guests off air.' },
+  'stream.library':         { scope: 'streaming', value: onOff,
+                              does: 'Sets whether the stream shows lyrics and scripture.' },
 } as const satisfies Record<string, Entry>;
 
 type Vocabulary = typeof vocabulary;
@@ -140,7 +226,9 @@ export type CommandTypeIn<Scope extends RemoteScope> = {
   [Type in RemoteCommandType]: Vocabulary[Type]['scope'] extends Scope ? Type : never;
 }[RemoteCommandType];
 
-type Fields<Row> = { readonly [Name in Exclude<keyof Row, 'scope'>]: Row[Name] extends Field<infer T> ? T : never };
+type Fields<Row> = {
+  readonly [Name in Exclude<keyof Row, 'scope' | 'does'>]: Row[Name] extends Field<infer T> ? T : never;
+};
 
 /** A command that has passed its check: it has the fields that its row names, with their types. */
 export type RemoteCommand<Type extends RemoteCommandType = RemoteCommandType> = {
@@ -156,10 +244,10 @@ export function assertRemoteCommand(command: unknown): asserts command is Remote
   }
   const { id, value, expected } = command;
   const row: Entry = vocabulary[command.type];
-  row.id?.(id, command);
+  row.id?.read(id, command);
   if (id !== undefined && !isRemoteId(id)) throw new Refusal('Invalid item');
-  row.value?.(value, command);
-  row.expected?.(expected, command);
+  row.value?.read(value, command);
+  row.expected?.read(expected, command);
   if (expected !== undefined && !isShortString(expected)) throw new Refusal('Invalid expected selection');
 }
 
@@ -172,3 +260,14 @@ export function validateRemoteCommand(command: unknown): RemoteScope {
 }
 
 export const listRemoteCommands = () => Object.entries(vocabulary).map(([type, { scope }]) => ({ type, scope }));
+
+/** Each command with what it does, and what the fields take that it needs. */
+export const describeRemoteCommands = () =>
+  Object.entries<Entry>(vocabulary).map(([type, { scope, does, id, value, expected }]) => ({
+    type,
+    scope,
+    does,
+    id: id?.takes,
+    value: value?.takes,
+    expected: expected?.takes,
+  }));
