@@ -22,6 +22,7 @@ const virtualDesktop = {
   'tigervnc-standalone-server': 'Xvnc',
   openbox: 'openbox',
   imagemagick: 'compare',
+  'zbar-tools': 'zbarimg',
   'x11-xkb-utils': 'setxkbmap',
   dbus: 'dbus-daemon',
   'dbus-bin': 'dbus-send',

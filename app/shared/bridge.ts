@@ -1,3 +1,4 @@
+import type { AgentMcpConfiguration, AgentPermissions, AgentStatus } from './agent-control.ts';
 import type { UpdateState } from './app-update.ts';
 import type { MenuCommand } from './application-menu.ts';
 import type { BackgroundPackStatus } from './background-pack.ts';
@@ -66,7 +67,10 @@ export const SHOW_STATUS = 'corvellan-desktop-show-status';
  */
 export interface DesktopBridge {
   ptz(request: ModuleRequest): Promise<unknown>;
-  agents(request: ModuleRequest): Promise<unknown>;
+  agents(
+    request: { readonly op: 'status' | 'disable' } | ({ readonly op: 'enable' } & AgentPermissions),
+  ): Promise<AgentStatus>;
+  agents(request: { readonly op: 'configuration' }): Promise<AgentMcpConfiguration>;
   remoteMedia(request: ModuleRequest): Promise<unknown>;
   /** Opens the system's program for mail or text messages with a guest's invitation. */
   shareGuestInvitation(request: { readonly kind: 'email' | 'sms'; readonly url: string }): Promise<void>;

@@ -101,9 +101,10 @@ type InSession =
   | { readonly action: 'media-read'; readonly id: string; readonly part: number }
   | { readonly action: 'media-status' | 'media-saved' | 'media-failed'; readonly id: string };
 
+export type RemoteCredentials = { readonly session: string; readonly hostToken: string };
+
 /** What the computer sends. */
-export type RemoteControlMessage =
-  { readonly action: 'create' } | (InSession & { readonly session: string; readonly hostToken: string });
+export type RemoteControlMessage = { readonly action: 'create' } | (InSession & RemoteCredentials);
 
 type Replies = {
   readonly create: RemoteHostSession;

@@ -14,6 +14,7 @@ import {
 // What phones and agents see. A view that is too large is refused, never cut here: its area keeps it within the limits.
 
 export const LONGEST_CATALOG = 200;
+export const BACKGROUNDS_A_PAGE = 60;
 export const LONGEST_DETAIL = 240;
 export const LONGEST_CUE_TEXT = 2400;
 const LONGEST_STATE = 350_000;

@@ -35,9 +35,7 @@ export function pageRoutes(ui: string): Hono {
       // Every control in every state, for whoever works on the interface.
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
       .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
-      .get('/remote', (c) =>
-        c.html(oneSentence('Remote', 'Phones can’t be paired in this version of Corvellan Halvane.')),
-      )
+      .get('/remote', (c) => fileResponse(join(ui, 'remote.html'), c.req.raw))
       .get('/guest', (c) => {
         const page = oneSentence('Guest invitation', 'Guests can’t join in this version of Corvellan Halvane.');
         // Its address holds the invitation.

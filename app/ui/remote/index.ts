@@ -5,14 +5,20 @@ import { audioArea } from './engine/audio-area.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';
 import { queuesArea } from './engine/queues-area.ts';
 import { publishRemoteAreas } from './engine/registry.ts';
+import { remoteHost } from './engine/remote-host.ts';
 import { streamingArea } from './engine/streaming-area.ts';
 import { acceptRemoteMedia } from './operations/accept-media.ts';
+import { TopBarTools } from './views/top-bar-tools.tsx';
 
 /** What phones and agents see of the production, and may do to it. */
 export const remote: Area = {
   name: 'remote',
   remote: { queues: queuesArea, audio: audioArea, streaming: streamingArea },
-  start: startAll(publishRemoteAreas, answerAgents, (shell, _, engines) =>
-    engines.get(phoneUploads).setPhoneUploadHandler((upload, asset) => shell.run(acceptRemoteMedia, upload, asset)),
-  ),
+  slots: { 'top-bar-tools': TopBarTools },
+  start: startAll(publishRemoteAreas, answerAgents, (shell, _, engines) => {
+    engines.get(remoteHost);
+    return engines
+      .get(phoneUploads)
+      .setPhoneUploadHandler((upload, asset) => shell.run(acceptRemoteMedia, upload, asset));
+  }),
 };

@@ -201,7 +201,13 @@ describe('a file', () => {
   );
 });
 
-test('the address of a pairing link answers', async () => {
-  const page = await (await openRemote()).browser().fetch('/remote');
-  expect([page.status, page.headers.get('content-type')]).toEqual([200, expect.stringContaining('text/html')]);
+test('a phone gets the state only when it is new, and with the answer to a command', async () => {
+  const { host, pair } = await openRemote();
+  const phone = await pair('queues');
+  const stateOf = (name: string) => ({ queues: { name, items: [] } });
+  await host('host-poll', { state: stateOf('Before') });
+  const { stateTag: known } = await phone.poll();
+  expect((await phone.ask('phone-poll', { known })).body).not.toHaveProperty('state');
+  await host('ack', { id: 'any', ok: true, message: '', state: stateOf('After') });
+  expect((await phone.ask('phone-poll', { known })).body.state).toEqual(stateOf('After'));
 });

@@ -5,7 +5,7 @@ import type { PhoneUpload } from '../operations/accept-media.ts';
 type PhoneUploadHandler = (upload: PhoneUpload, asset: UserAsset) => unknown;
 
 /** Who takes the files that phones send: one at a time. */
-class PhoneUploads {
+export class PhoneUploads {
   #handler: PhoneUploadHandler | undefined;
 
   get phoneUploadHandler(): PhoneUploadHandler | undefined {

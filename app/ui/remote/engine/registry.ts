@@ -8,7 +8,7 @@ import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 
 /** The one door of phones and agents. Whether the sender was granted a command's scope is for the caller to know. */
-class RemoteAreaRegistry {
+export class RemoteAreaRegistry {
   readonly #areas = new Map<RemoteScope, RemoteArea>();
 
   /** Takes the place of any other. The returned function removes this area only. */

@@ -2,6 +2,7 @@ import type { SharedBackground } from '../../../shared/background-pack.ts';
 import { remembered } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { RemoteCommandType } from '../../../shared/remote-command.ts';
+import { BACKGROUNDS_A_PAGE } from '../../../shared/remote-state.ts';
 import { lookupProblem, scripture } from '../../library/engine/scripture.ts';
 import { followSharedBackgrounds } from '../../library/engine/shared-backgrounds.ts';
 import { libraryView } from '../../library/model/library-view.ts';
@@ -13,7 +14,6 @@ import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import {
-  BACKGROUNDS_A_PAGE,
   type Browsing,
   filteredBackgrounds,
   initialBrowsing,

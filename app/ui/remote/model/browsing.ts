@@ -1,6 +1,6 @@
 import type { SharedBackground } from '../../../shared/background-pack.ts';
 import type { BackgroundKind } from '../../../shared/remote-command.ts';
-import type { RemoteItem } from '../../../shared/remote-state.ts';
+import { BACKGROUNDS_A_PAGE, type RemoteItem } from '../../../shared/remote-state.ts';
 import type { LibraryItem } from '../../library/model/library-item.ts';
 import {
   type ProceduralBackgroundPreset,
@@ -9,7 +9,6 @@ import {
 import { isVideoAsset, type UserAsset } from '../../program/model/live-background.ts';
 import { catalogOf } from '../../shell/model/remote-area.ts';
 
-export const BACKGROUNDS_A_PAGE = 60;
 const MOST_LIBRARY_ITEMS = 100;
 
 /** Where the phones stand in the library and among the backgrounds. The operator's own search is another one. */

@@ -1,0 +1,66 @@
+import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import type { RemoteCredentials, RemoteMediaAsset, RemoteMediaFile } from '../../../shared/remote-relay.ts';
+import type { Services } from '../../shell/services.ts';
+import type { PhoneUploads } from './phone-uploads.ts';
+import { base64ToBytes, remoteControlRequest } from './remote-control-request.ts';
+
+const ENDED = 'Remote session ended';
+
+type World = Pick<Services, 'bridge' | 'fetch'> & { readonly uploads: PhoneUploads };
+
+async function digestOf(bytes: BufferSource): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/** Brings a phone's file from the service into the host's store, and from there into the production. */
+export async function importPhoneUpload(
+  { bridge, fetch, uploads }: World,
+  file: RemoteMediaFile,
+  credentials: RemoteCredentials,
+  signal: AbortSignal,
+): Promise<void> {
+  if (!bridge || !uploads.phoneUploadHandler) throw new Refusal('Update Corvellan Desktop to save phone uploads');
+  const { id } = file;
+  const store = (op: string, fields = {}) => askStore(bridge, { op, id, ...fields });
+  const tell = (action: 'media-status' | 'media-saved' | 'media-failed') =>
+    remoteControlRequest(fetch, { action, ...credentials, id }, signal);
+
+  async function copy(): Promise<RemoteMediaAsset | undefined> {
+    for (let part = 0; part < file.parts; part += 1) {
+      refuseUnless(!signal.aborted, ENDED);
+      const { data, sha256 } = await remoteControlRequest(
+        fetch,
+        { action: 'media-read', ...credentials, id, part },
+        signal,
+      );
+      const bytes = base64ToBytes(data);
+      refuseUnless((await digestOf(bytes)) === sha256, 'Upload checksum failed; try again');
+      await store('part', { part, bytes });
+    }
+    return store('finish');
+  }
+
+  const stored = await store('begin', { file });
+  try {
+    const asset = stored ?? (await copy());
+    const place = uploads.phoneUploadHandler;
+    if (signal.aborted || !place || !asset) throw new Refusal(ENDED);
+    await tell('media-status');
+    try {
+      await place(file, asset);
+    } catch (problem) {
+      await tell('media-failed').catch(() => {});
+      throw problem;
+    }
+    await tell('media-saved');
+  } catch (problem) {
+    await store('abort').catch(() => {});
+    throw problem;
+  }
+}
+
+async function askStore(bridge: DesktopBridge, request: { readonly op: string; readonly id: string }) {
+  return ((await bridge.remoteMedia(request)) as { readonly asset?: RemoteMediaAsset }).asset;
+}

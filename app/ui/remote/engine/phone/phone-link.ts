@@ -1,0 +1,151 @@
+import { keep } from '../../../../shared/keep.ts';
+import type { RemoteCommand, RemoteScope } from '../../../../shared/remote-command.ts';
+import {
+  COMMAND_EXPIRED,
+  COMMAND_LIFETIME_MS,
+  COMMAND_UNKNOWN,
+  type PhonePollReply,
+  type PhoneResult,
+  REMOTE_CONTROL_PATH,
+} from '../../../../shared/remote-relay.ts';
+import type { RemoteStateSnapshot } from '../../../../shared/remote-state.ts';
+import { askRelay, RelayRefusal } from '../../../shell/engine/ask-relay.ts';
+import { randomUuid } from '../../../shell/engine/moment.ts';
+import { Signal } from '../../../shell/signal.ts';
+import type { Pairing } from '../../model/pairing.ts';
+import { repeat, rest } from '../repeat.ts';
+
+const REST_MS = 200;
+const PATIENCE_MS = 4000;
+/** One lost poll is no news. */
+const SILENCE_MS = 2000;
+/** Longer than the service takes to give up on an answer. */
+const LONGEST_WAIT_MS = 75_000;
+
+export function askAsPhone<Reply>(fetch: typeof globalThis.fetch, message: object, patience = PATIENCE_MS) {
+  const signal = AbortSignal.timeout(patience);
+  return askRelay<Reply>(fetch, { path: REMOTE_CONTROL_PATH, message, signal, failure: 'Remote request failed' });
+}
+
+/** `away`: the service answers, but no console polls it. `unreachable`: nothing answers. `ended`: for good. */
+export type Standing = 'connecting' | 'waiting' | 'connected' | 'away' | 'unreachable' | 'ended';
+
+export type Sight = {
+  readonly standing: Standing;
+  readonly scopes: readonly RemoteScope[];
+  /** The last that the computer showed. */
+  readonly state: RemoteStateSnapshot;
+};
+
+type UnderWay = { readonly ticket: string; readonly sentAt: number; readonly settle: (refusal: string) => void };
+
+const queueOf = (ticket: string) => ticket.split('.')[0];
+
+/** A paired phone's line to the computer. Presses live in memory only: none outlasts a reload. */
+export class PhoneLink {
+  readonly sight = new Signal<Sight>({ standing: 'connecting', scopes: [], state: {} });
+  /** Why the last press did nothing, in the computer's words. */
+  readonly refusal = new Signal('');
+  readonly #fetch: typeof fetch;
+  readonly #pairing: Pairing;
+  readonly #polling = new AbortController();
+  readonly #underWay = new Map<string, UnderWay>();
+  #last: PhonePollReply | undefined;
+  #heardAt = 0;
+  #known = '';
+  #turn = Promise.resolve();
+
+  constructor(fetch: typeof globalThis.fetch, pairing: Pairing) {
+    this.#fetch = fetch;
+    this.#pairing = pairing;
+    void repeat(REST_MS, this.#polling.signal, () => this.#poll());
+  }
+
+  get isClosed(): boolean {
+    return this.#polling.signal.aborted;
+  }
+
+  ask<Reply>(action: string, fields: object, patience?: number): Promise<Reply> {
+    return askAsPhone(this.#fetch, { action, ...this.#pairing, ...fields }, patience);
+  }
+
+  resultOf(id: string): PhoneResult | undefined {
+    return this.#last?.results.find((result) => result.id === id);
+  }
+
+  /** Ends when the computer has answered, and `sight` shows what came of it. Never fails. */
+  async send(command: RemoteCommand): Promise<void> {
+    const ticket = this.#last?.ticket;
+    if (!ticket || this.sight.get().standing !== 'connected') {
+      return this.refusal.set('Nothing was sent: the computer is not connected.');
+    }
+    this.refusal.set('');
+    const id = randomUuid();
+    const endsAt = this.#heardAt + COMMAND_LIFETIME_MS;
+    const answer = new Promise<string>((settle) => this.#underWay.set(id, { ticket, sentAt: Date.now(), settle }));
+    // In their order, or a fader might end on a value that it only passed.
+    this.#turn = this.#turn.then(() => this.#deliver({ id, ticket, command }, endsAt));
+    const refusal = await answer;
+    this.#underWay.delete(id);
+    if (refusal) this.refusal.set(refusal);
+  }
+
+  /** After a sleep, what stands on the screen is old until the next answer. */
+  wake(): void {
+    if (!this.isClosed && Date.now() - this.#heardAt > SILENCE_MS) this.#see({ standing: 'connecting' });
+  }
+
+  close(): void {
+    this.#polling.abort();
+  }
+
+  /** Again and again under the same id, but only for as long as the press is the one that was meant. */
+  async #deliver(message: { id: string; ticket: string; command: RemoteCommand }, endsAt: number): Promise<void> {
+    let refusal = COMMAND_EXPIRED;
+    while (Date.now() < endsAt && !this.isClosed) {
+      try {
+        return void (await this.ask('command', message));
+      } catch (problem) {
+        refusal = problem instanceof RelayRefusal ? problem.message : COMMAND_UNKNOWN;
+        if (problem instanceof RelayRefusal) break;
+        await rest(REST_MS);
+      }
+    }
+    this.#underWay.get(message.id)?.settle(refusal);
+  }
+
+  async #poll(): Promise<void> {
+    try {
+      this.#hear(await this.ask('phone-poll', { known: this.#known }));
+    } catch (problem) {
+      if (problem instanceof RelayRefusal && problem.ended) {
+        this.close();
+        this.refusal.set(problem.message);
+        this.#see({ standing: 'ended' });
+      } else if (Date.now() - this.#heardAt > SILENCE_MS) {
+        this.#see({ standing: 'unreachable' });
+      }
+    }
+  }
+
+  #hear(reply: PhonePollReply): void {
+    const { scopes, connected, state, stateTag } = reply;
+    this.#last = reply;
+    this.#heardAt = Date.now();
+    // While the computer is away, the page stays as it was, with whatever is being typed there.
+    if (connected) this.#known = stateTag;
+    const standing = scopes.length === 0 ? 'waiting' : connected ? 'connected' : 'away';
+    this.#see({ standing, scopes, ...(connected && state && { state }) });
+    for (const [id, { ticket, sentAt, settle }] of this.#underWay) {
+      const result = this.resultOf(id);
+      const isForgotten = queueOf(ticket) !== queueOf(reply.ticket) || this.#heardAt - sentAt > LONGEST_WAIT_MS;
+      if (result) settle(result.ok ? '' : result.message);
+      else if (isForgotten) settle(COMMAND_UNKNOWN);
+    }
+  }
+
+  #see(part: Partial<Sight>): void {
+    const before = this.sight.get();
+    this.sight.set(keep(before, { ...before, ...part }));
+  }
+}

@@ -1,0 +1,57 @@
+import { lazy, Suspense, useEffect, useState } from 'react';
+import type { AgentStatus } from '../../../shared/agent-control.ts';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { Button } from '../../kit/index.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { remoteHost } from '../engine/remote-host.ts';
+
+const RemoteDialog = lazy(() => import('./remote-dialog.tsx'));
+const AgentDialog = lazy(() => import('./agent-dialog.tsx'));
+
+const STATUS_MS = 2000;
+
+export function TopBarTools() {
+  const { bridge } = useServices();
+  return (
+    <>
+      <RemoteHostPanel />
+      {bridge && <AgentControlPanel bridge={bridge} />}
+    </>
+  );
+}
+
+function RemoteHostPanel() {
+  const { session, devices } = useSignal(useEngine(remoteHost).state);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button tone="quiet" onClick={() => setOpen(true)}>
+        Remote{session && ` · ${devices.filter(({ approved }) => approved).length}`}
+      </Button>
+      <Suspense>{open && <RemoteDialog onClose={() => setOpen(false)} />}</Suspense>
+    </>
+  );
+}
+
+function AgentControlPanel({ bridge }: { readonly bridge: DesktopBridge }) {
+  const [open, setOpen] = useState(false);
+  const [status, setStatus] = useState<AgentStatus>();
+  useEffect(() => {
+    const look = () => void bridge.agents({ op: 'status' }).then(setStatus, () => {});
+    look();
+    const looking = open ? setInterval(look, STATUS_MS) : undefined;
+    return () => clearInterval(looking);
+  }, [bridge, open]);
+  return (
+    <>
+      <Button tone="quiet" onClick={() => setOpen(true)}>
+        AI Agent Control{status?.enabled && ' · On'}
+      </Button>
+      <Suspense>
+        {open && <AgentDialog bridge={bridge} status={status} onStatus={setStatus} onClose={() => setOpen(false)} />}
+      </Suspense>
+    </>
+  );
+}

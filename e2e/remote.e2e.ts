@@ -1,0 +1,135 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { AgentMcpConfiguration } from '../app/shared/agent-control.ts';
+import { pictures } from './desktop.ts';
+import { desktopForTests } from './fixture.ts';
+import { openPhone, pairPhone } from './peers/phone.ts';
+
+const desktop = await desktopForTests();
+const { page: phone, close } = await openPhone();
+afterAll(close);
+
+const tap = (name: string | RegExp) => phone.getByRole('button', { name, exact: true }).tap();
+const openTab = (name: string) => phone.getByRole('tab', { name }).tap();
+const reads = (words: string) => phone.getByText(words).first().waitFor({ timeout: 60_000 });
+
+test('a phone pairs by the code on the screen, and steps a song on the projector', async () => {
+  await desktop.sendProgram();
+  const loaded: string[] = [];
+  phone.on('request', (request) => loaded.push(new URL(request.url()).pathname));
+  const link = await pairPhone(desktop, phone, 'Noah');
+  expect([link.origin, phone.url()]).toEqual([`https://127.0.0.1:${desktop.ports.https}`, `${link.origin}/remote`]);
+  expect((await phone.request.get(`${link.origin}/api/accounts`)).status()).toBe(404);
+  expect(loaded.filter((path) => /index|desktop-root/.test(path))).toEqual([]);
+  await desktop.photograph('remote');
+  await desktop.console.press('Close Remote setup');
+  await desktop.console.reads('Remote · 1');
+
+  await openTab('Cues');
+  await tap(/Blessed Assurance/);
+  await phone.getByRole('button', { name: /Blessed Assurance.*READY/ }).waitFor();
+  await openTab('Live');
+  await tap('TAKE');
+  await desktop.projector.reads('Blessed assurance, Jesus is mine');
+  await phone
+    .getByRole('button', { name: /^This is my story/ })
+    .first()
+    .waitFor();
+  const before = await desktop.projector.words();
+  await tap('LINES +');
+  await expect.poll(() => desktop.projector.words()).not.toBe(before);
+  await tap(/^Blessed assurance/);
+  await expect.poll(() => desktop.projector.words()).toBe(before);
+  await phone.screenshot({ path: join(pictures, 'remote-phone.png') });
+});
+
+test('a picture goes on after a dropout; one that lies about its type leaves no file', async () => {
+  // Noise doesn't compress: it takes several parts.
+  const buffer = execFileSync('convert', ['-size', '640x360', 'xc:', '+noise', 'Random', 'png:-'], {
+    maxBuffer: 2 ** 24,
+  });
+  let parts = 0;
+  await phone.route('**/api/remote-control', (route) =>
+    route.request().postDataJSON().action === 'media-part' && ++parts === 2 ? route.abort() : route.continue(),
+  );
+  await openTab('More');
+  await tap('Uploads');
+  const field = phone.locator('input[type="file"]');
+  await field.setInputFiles({ name: 'choir.png', mimeType: 'image/png', buffer });
+  await reads('Saved on computer');
+  expect(parts).toBe(Math.ceil(buffer.length / 2 ** 19) + 1);
+  await phone.unrouteAll({ behavior: 'wait' });
+  await field.setInputFiles({ name: 'liar.jpg', mimeType: 'image/jpeg', buffer: buffer.subarray(0, 999) });
+  await reads('The computer could not use this file');
+  const kept = readdirSync(join(desktop.data, 'RemoteMedia')).map((name) => name.split('.')[1]);
+  expect(kept.sort()).toEqual(['json', 'png']);
+});
+
+test('an agent starts by the copied configuration and takes a cue, until the console loads again', async () => {
+  const { console } = desktop;
+  await console.evaluate(`{
+    const write = navigator.clipboard.writeText.bind(navigator.clipboard);
+    navigator.clipboard.writeText = (text) => write((window.copied = text));
+  }`);
+  await console.press('AI Agent Control');
+  await console.tick('Allow the agent to change these controls');
+  await console.press('Enable AI Agent Control');
+  await console.press('Copy MCP configuration');
+  await console.reads('MCP configuration copied');
+  const { mcpServers }: AgentMcpConfiguration = JSON.parse(await console.evaluate('copied'));
+  const agent = new Client({ name: 'test', version: '1' });
+  await agent.connect(new StdioClientTransport({ ...mcpServers.corvellan, args: [...mcpServers.corvellan.args] }));
+  onTestFinished(() => agent.close());
+  async function call(name: string, input = {}) {
+    const { content, isError } = await agent.callTool({ name, arguments: input });
+    const [{ text }] = content as [{ text: string }];
+    return isError ? text : JSON.parse(text);
+  }
+
+  const { commands } = await call('list_commands');
+  expect(commands).toContainEqual(expect.objectContaining({ type: 'queue.take', id: 'the id of an entry of items' }));
+  const { state } = await call('read_workspace');
+  expect(Object.keys(state)).toEqual(['queues']);
+  const { id } = state.queues.items.find(({ name }: { name: string }) => name === 'Psalm 23:1-3');
+  expect(await call('run_command', { type: 'queue.take', id })).toContain('Preview changed');
+  expect(await call('run_command', { type: 'audio.solo.clear' })).toBe('Invalid command or permission');
+  for (const type of ['queue.select', 'queue.take']) {
+    expect(await call('run_command', { type, id })).toMatchObject({ applied: true });
+  }
+  await desktop.projector.reads('Yahweh is my shepherd');
+  await console.reads('queues · queue.select');
+  await desktop.photograph('agents');
+
+  await console.reload();
+  expect(await call('read_workspace')).toBe('Enable AI Agent Control first');
+  expect(existsSync(join(desktop.data, 'AgentControl', 'connection.json'))).toBe(false);
+});
+
+test('after a restart of the computer the phone goes on without pairing, and its picture is still there', async () => {
+  await desktop.quit();
+  await reads('No connection');
+  await tap('Black');
+  await desktop.start();
+  await reads('Connected');
+  await phone.reload();
+  await openTab('Cues');
+  await tap('Layers');
+  await reads('choir.png');
+  expect(await phone.getByRole('button', { name: 'Black' }).getAttribute('aria-pressed')).toBe('false');
+  const [name] = readdirSync(join(desktop.data, 'RemoteMedia')).filter((name) => name.endsWith('.png'));
+  const width = `fetch('/remote-media/${name}').then((it) => it.blob()).then(createImageBitmap).then((it) => it.width)`;
+  expect(await desktop.console.evaluate(width)).toBe(640);
+});
+
+test('a phone that is sent away is told so, and without Remote nobody listens', async () => {
+  await desktop.console.press('Remote · 1');
+  await desktop.console.press('Disconnect');
+  await reads('This phone is no longer paired');
+  await desktop.console.press('Disable all Remote control');
+  await desktop.console.reads('Remote control is off.');
+  await expect(phone.reload()).rejects.toThrow('ERR_CONNECTION_REFUSED');
+});
