@@ -23,6 +23,7 @@ const midiInputModes = [
   'relative-sign-magnitude',
 ] as const;
 export type MidiInputMode = (typeof midiInputModes)[number];
+export const isMidiInputMode = isOneOf(midiInputModes);
 
 /** A learned keyboard shortcut. */
 export type KeyBinding = {
@@ -41,7 +42,7 @@ export const isMidiBinding = isRecordOf<WorkspaceMidiBinding>({
   input: isText,
   label: isText,
   trigger: isText,
-  mode: isOptional(isOneOf(midiInputModes)),
+  mode: isOptional(isMidiInputMode),
 });
 
 export const isKeyBinding = isRecordOf<KeyBinding>({ id: isText, command: isText, key: isText, label: isText });

@@ -1,10 +1,25 @@
+export const midiWorkspaces = ['live', 'audio', 'lighting', 'library', 'compositor', 'streaming', 'ai'] as const;
+export type MidiWorkspace = (typeof midiWorkspaces)[number];
+
+export const midiWorkspaceLabels: Readonly<Record<MidiWorkspace | 'all' | 'legacy', string>> = {
+  all: 'All mapped workspaces',
+  legacy: 'Legacy / unclassified',
+  live: 'Live presentation',
+  audio: 'Audio',
+  lighting: 'Lighting',
+  library: 'Library',
+  compositor: 'Compositor',
+  streaming: 'Streaming',
+  ai: 'AI',
+};
+
 /** Something that a key or a controller can be bound to. */
 export type WorkspaceMidiCommand = {
   readonly id: string;
   readonly label: string;
   /** A level, or an action. */
   readonly kind: 'fader' | 'button';
-  readonly workspace: 'live' | 'audio' | 'streaming' | 'compositor';
+  readonly workspace: MidiWorkspace;
 };
 
 const singleCommands = [

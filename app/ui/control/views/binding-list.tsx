@@ -1,29 +1,24 @@
 import { Button, withDeleteConfirmation } from '../../kit/index.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
+import type { KeyBinding } from '../model/bindings.ts';
 import { removeBinding } from '../operations/learn.ts';
 import css from './midi-control-panel.module.css';
 
-type Binding = { readonly id: string; readonly label: string };
-
-type BindingListProps<B> = {
+type BindingListProps = {
   readonly 'aria-label': string;
   readonly empty: string;
-  readonly bindings: readonly B[];
-  readonly detailOf?: (binding: B) => string;
+  readonly bindings: readonly KeyBinding[];
 };
 
-/** What was taught, newest first. */
-export function BindingList<B extends Binding>({ empty, bindings, detailOf, ...list }: BindingListProps<B>) {
+/** The keys that were taught, newest first. */
+export function BindingList({ empty, bindings, ...list }: BindingListProps) {
   const shell = useShell();
   if (bindings.length === 0) return <p className={css.hint}>{empty}</p>;
   return (
     <ul {...list}>
       {bindings.map((binding) => (
         <li key={binding.id} className={css.binding}>
-          <div>
-            {binding.label}
-            {detailOf && <p className={css.ticker}>{detailOf(binding)}</p>}
-          </div>
+          <div>{binding.label}</div>
           <Button
             tone="quiet"
             aria-label={`Remove ${binding.label}`}

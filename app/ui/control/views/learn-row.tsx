@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Button, Row, Select } from '../../kit/index.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
-import { workspaceMidiCommands } from '../model/commands.ts';
+import { midiWorkspaceLabels, workspaceMidiCommands } from '../model/commands.ts';
 import { changeControl } from '../operations/change-control.ts';
 import { cancelLearn } from '../operations/learn.ts';
 
@@ -11,12 +11,7 @@ const ways = {
 } as const;
 
 /** The few that run a service stand before the mixer's many. */
-const groups = [
-  ['live', 'Live presentation'],
-  ['streaming', 'Streaming'],
-  ['compositor', 'Compositor'],
-  ['audio', 'Audio'],
-] as const;
+const groups = ['live', 'streaming', 'compositor', 'audio'] as const;
 
 type LearnRowProps = { readonly by: keyof typeof ways; readonly onLearn: (command: string) => void };
 
@@ -38,8 +33,8 @@ export function LearnRow({ by, onLearn }: LearnRowProps) {
         value={command}
         onChange={({ target }) => shell.run(changeControl, { [field]: target.value })}
       >
-        {groups.map(([workspace, name]) => (
-          <optgroup key={workspace} label={name}>
+        {groups.map((workspace) => (
+          <optgroup key={workspace} label={midiWorkspaceLabels[workspace]}>
             {commands
               .filter((one) => one.workspace === workspace)
               .map(({ id, label }) => (

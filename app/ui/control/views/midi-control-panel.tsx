@@ -1,14 +1,14 @@
-import { Button, Disclosure, Row } from '../../kit/index.ts';
+import { Button, Row } from '../../kit/index.ts';
 import { useEngine, useEngines } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { connectMidi } from '../engine/connect-midi.ts';
 import { workspaceMidi } from '../engine/workspace-midi.ts';
-import { BindingList } from './binding-list.tsx';
 import { FeedbackDrawer } from './feedback-drawer.tsx';
 import { KeyboardShortcuts } from './keyboard-shortcuts.tsx';
 import { LearnRow } from './learn-row.tsx';
+import { WorkspaceMidiMappingsPanel } from './mappings-panel.tsx';
 import { MidiConflict } from './midi-conflict.tsx';
 import css from './midi-control-panel.module.css';
 
@@ -64,16 +64,7 @@ function LastMessage() {
   return <p className={css.ticker}>{useSignal(useEngine(workspaceMidi).lastMessage)}</p>;
 }
 
+/** What was reviewed for one project is not offered to the next. */
 function Mappings() {
-  const bindings = useSelected(({ control }) => control.midiBindings);
-  return (
-    <Disclosure open title="MIDI mappings" state={bindings.length > 0 && `${bindings.length} learned`}>
-      <BindingList
-        aria-label="MIDI mappings"
-        empty="No MIDI mappings yet. Choose a command and press Learn, or right-click any control."
-        bindings={bindings}
-        detailOf={({ input, channel }) => (channel ? `${input} / MIDI channel ${channel}` : input)}
-      />
-    </Disclosure>
-  );
+  return <WorkspaceMidiMappingsPanel key={useSelected(({ project }) => project.selectedProjectId)} />;
 }
