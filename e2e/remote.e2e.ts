@@ -5,11 +5,19 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { AgentMcpConfiguration } from '../app/shared/agent-control.ts';
+import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { pictures } from './desktop.ts';
 import { desktopForTests } from './fixture.ts';
+import { longerService } from './longer-service.ts';
 import { openPhone, pairPhone } from './peers/phone.ts';
 
-const desktop = await desktopForTests();
+const desktop = await desktopForTests({
+  async prepare(desktop) {
+    await desktop.start();
+    await desktop.keep({ [PLAYLIST_KEY]: [longerService] });
+    await desktop.createAccount();
+  },
+});
 const { page: phone, close } = await openPhone();
 afterAll(close);
 
@@ -30,20 +38,23 @@ test('a phone pairs by the code on the screen, and steps a song on the projector
   await desktop.console.reads('Remote · 1');
 
   await openTab('Cues');
-  await tap(/Blessed Assurance/);
-  await phone.getByRole('button', { name: /Blessed Assurance.*READY/ }).waitFor();
+  await tap(/Amazing Grace/);
+  await phone.getByRole('button', { name: /Amazing Grace.*READY/ }).waitFor();
   await openTab('Live');
   await tap('TAKE');
-  await desktop.projector.reads('Blessed assurance, Jesus is mine');
-  await phone
-    .getByRole('button', { name: /^This is my story/ })
-    .first()
-    .waitFor();
-  const before = await desktop.projector.words();
+  await desktop.projector.reads('Amazing grace! how sweet the sound');
   await tap('LINES +');
-  await expect.poll(() => desktop.projector.words()).not.toBe(before);
-  await tap(/^Blessed assurance/);
-  await expect.poll(() => desktop.projector.words()).toBe(before);
+  await desktop.projector.reads('grace that taught my heart to fear');
+  await tap(/^Through many dangers/);
+  await desktop.projector.reads('And grace will lead me home');
+  await expect
+    .poll(() => phone.locator('[aria-current="true"]').allInnerTexts())
+    .toEqual([
+      'Through many dangers, toils and snares,',
+      'I have already come;',
+      '’Tis grace has brought me safe thus far,',
+      'And grace will lead me home.',
+    ]);
   await phone.screenshot({ path: join(pictures, 'remote-phone.png') });
 });
 
@@ -94,13 +105,13 @@ test('an agent starts by the copied configuration and takes a cue, until the con
   expect(commands).toContainEqual(expect.objectContaining({ type: 'queue.take', id: 'the id of an entry of items' }));
   const { state } = await call('read_workspace');
   expect(Object.keys(state)).toEqual(['queues']);
-  const { id } = state.queues.items.find(({ name }: { name: string }) => name === 'Psalm 23:1-3');
+  const { id } = state.queues.items.find(({ name }: { name: string }) => name === 'Numbers 6:24');
   expect(await call('run_command', { type: 'queue.take', id })).toContain('Preview changed');
   expect(await call('run_command', { type: 'audio.solo.clear' })).toBe('Invalid command or permission');
   for (const type of ['queue.select', 'queue.take']) {
     expect(await call('run_command', { type, id })).toMatchObject({ applied: true });
   }
-  await desktop.projector.reads('Yahweh is my shepherd');
+  await desktop.projector.reads('Yahweh bless you');
   await console.reads('queues · queue.select');
   await desktop.photograph('agents');
 
@@ -114,7 +125,7 @@ test('after a restart of the computer the phone goes on without pairing, and its
   await reads('No connection');
   await tap('Black');
   await desktop.start();
-  await reads('Connected');
+  await phone.getByText('Connected', { exact: true }).waitFor({ timeout: 60_000 });
   await phone.reload();
   await openTab('Cues');
   await tap('Layers');

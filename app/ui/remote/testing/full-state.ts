@@ -49,7 +49,7 @@ const queues: RemoteAreaView = {
 const lighting: RemoteAreaView = {
   name: 'Lighting console',
   master: 0.9,
-  program: 'warm',
+  program: 'Warm wash',
   timeline: 'opener',
   position: 20_000,
   fixture: 'item-0',

@@ -70,6 +70,7 @@ export function Desk({ sight: { standing, scopes, state } }: { readonly sight: S
   const tab = tabs.find(({ View }) => View === chosen.View) ?? tabs[0];
   if (!tab) return null;
   const view = state[tab.scope];
+  const isOpen = view !== undefined && view.enabled !== false;
   const { word, trouble } = standings[standing];
 
   return (
@@ -78,8 +79,8 @@ export function Desk({ sight: { standing, scopes, state } }: { readonly sight: S
         <p role="status" className={css.standing}>
           {word}
         </p>
-        {tab.scope === 'queues' && view?.enabled && <Overrides view={view} />}
-        {tab.scope === 'lighting' && view?.enabled && (
+        {tab.scope === 'queues' && isOpen && <Overrides view={view} />}
+        {tab.scope === 'lighting' && isOpen && (
           <Press tone="mute" pressed={view.blackout} command={{ type: 'light.blackout', value: !view.blackout }}>
             Blackout
           </Press>
@@ -102,7 +103,7 @@ export function Desk({ sight: { standing, scopes, state } }: { readonly sight: S
           )}
         </div>
         <div className={css.content}>
-          {view && view.enabled !== false && <tab.View key={chosen.taps} view={view} />}
+          {isOpen && <tab.View key={chosen.taps} view={view} />}
           {view?.enabled === false && <EmptyState title={view.name}>Enable this area on the computer first</EmptyState>}
           {!view && standing === 'connected' && (
             <EmptyState title={tab.name}>This area is unavailable on the computer</EmptyState>

@@ -44,7 +44,7 @@ function Scenes({ view: { items, program } }: AreaProps) {
         <PressRow
           key={id}
           title={name}
-          onAir={id === program ? 'live' : undefined}
+          onAir={name === program ? 'live' : undefined}
           command={{ type: 'light.scene', id }}
         />
       ))}
