@@ -4,6 +4,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { settings } from '../../app/settings.ts';
+import { addressOf } from './network/addresses.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -108,8 +109,8 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
  * @param addresses what the owner has set for other devices
  */
 export function ownNamesOnly(addresses: readonly (string | undefined)[]): MiddlewareHandler {
-  const names = [settings.serviceOrigin, 'http://localhost', ...addresses].flatMap((address = '') =>
-    URL.canParse(address) ? new URL(address).hostname : [],
+  const names = [settings.serviceOrigin, 'http://localhost', ...addresses].flatMap(
+    (address = '') => addressOf(address)?.hostname ?? [],
   );
   return async (c, next) => {
     const { hostname } = new URL(c.req.url);

@@ -13,10 +13,11 @@ import { privateAddress } from './addresses.ts';
 const [PHONE, CALLER] = ['192.168.1.7', '203.0.113.9'];
 
 /** What the listener itself answers. Whatever the link names, it is asked on this computer. */
-const statusAt = ({ origin }: NetworkReach, path: string) =>
+const statusAt = ({ origin }: NetworkReach, path: string, headers = {}) =>
   new Promise((resolve) =>
-    get({ host: '127.0.0.1', port: new URL(origin).port, path, rejectUnauthorized: false, agent: false }, (answer) =>
-      resolve(answer.resume().statusCode),
+    get(
+      { host: '127.0.0.1', port: new URL(origin).port, path, headers, rejectUnauthorized: false, agent: false },
+      (answer) => resolve(answer.resume().statusCode),
     ).on('error', () => resolve('closed')),
   );
 
@@ -96,6 +97,7 @@ test('by the setting the building gets everything, callers only the guests’ sh
   expect((await room({ action: 'create' })).reach).toMatchObject({ origin: 'https://church.example:8443' });
   const { subjectAltName } = new X509Certificate(readFileSync(join(data, 'tls', 'cert.pem')));
   expect(subjectAltName).toBe('IP Address:192.168.1.20, DNS:church.example');
+  expect(await statusAt(reach, '/guest', { host: 'church.example:8443' })).toBe(200);
   await host('close');
   expect(await given(browser(PHONE))).toEqual(Object.keys(asks));
   expect([await given(browser(CALLER)), await given(browser(CALLER, 'http'))]).toEqual([ofGuests, ofGuests]);
