@@ -16,6 +16,9 @@ export function useInsertEditing(rack: BuiltinRack, stripId: string, insertId: s
     setHistory(to.history);
     apply(to.values);
   };
+  const letGo = () => {
+    pull.current = undefined;
+  };
 
   return {
     history,
@@ -29,14 +32,13 @@ export function useInsertEditing(rack: BuiltinRack, stripId: string, insertId: s
     },
     step: (way: 'undo' | 'redo') => move(stepped(history, way, now())),
     switchSides: () => move(switched(history, now())),
-    /** For the editor's root. Knobs and handles hold the pointer while they are pulled. */
+    /** For the editor's root. A knob holds the pointer, so its release comes by here wherever it happens. */
     gestures: {
-      onGotPointerCapture() {
+      onPointerDownCapture() {
         pull.current = 'begun';
       },
-      onLostPointerCapture() {
-        pull.current = undefined;
-      },
+      onPointerUp: letGo,
+      onLostPointerCapture: letGo,
     },
   };
 }
