@@ -20,13 +20,24 @@ export type Rendering = {
   readonly steps?: readonly (readonly [time: number, step: (rack: BuiltinRack) => unknown])[];
 };
 
-/** What the chain makes of a sound on the strip `voice`. */
-export async function render(chain: readonly BuiltinInsert[], rendering: Rendering): Promise<Heard> {
-  const { sound, seconds = 1, rate = RATE, scripts = (path) => `/build/ui${path}`, steps = [] } = rendering;
-  const length = Math.round(seconds * rate);
-  const context = new OfflineAudioContext(2, length, rate);
+export function offlineContext(seconds: number, rate = RATE, scripts = (path: string) => `/build/ui${path}`) {
+  const context = new OfflineAudioContext(2, Math.round(seconds * rate), rate);
   const addModule = context.audioWorklet.addModule.bind(context.audioWorklet);
   context.audioWorklet.addModule = (path) => addModule(scripts(String(path)));
+  return context;
+}
+
+/** The processors have come or failed to, and the racks know it. */
+export async function whenLoaded(context: BaseAudioContext): Promise<void> {
+  await Promise.allSettled(['studio-dynamics', 'studio-restoration'].map((name) => loadWorklet(context, name)));
+  await aMoment();
+}
+
+/** What the chain makes of a sound on the strip `voice`. */
+export async function render(chain: readonly BuiltinInsert[], rendering: Rendering): Promise<Heard> {
+  const { sound, seconds = 1, rate = RATE, scripts, steps = [] } = rendering;
+  const context = offlineContext(seconds, rate, scripts);
+  const { length } = context;
 
   const sides = [sound].flat();
   const buffer = context.createBuffer(sides.length, length, rate);
@@ -39,8 +50,7 @@ export async function render(chain: readonly BuiltinInsert[], rendering: Renderi
   const source = new AudioBufferSourceNode(context, { buffer });
   const rack = rackOf({ voice: chain });
   rack.attach(context, 'voice', source).connect(context.destination);
-  await Promise.allSettled(['studio-dynamics', 'studio-restoration'].map((name) => loadWorklet(context, name)));
-  await aMoment();
+  await whenLoaded(context);
 
   const stepped = steps.map(async ([time, step]) => {
     await context.suspend(time);

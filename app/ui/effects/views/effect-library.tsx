@@ -11,6 +11,7 @@ import { type EffectKind, effectCatalog, isEffectKind } from '../model/effect-ca
 import { categorizePlugin, type EffectLibraryItem } from '../model/effect-library.ts';
 import { type CoreProcessor, coreProcessors, isCoreProcessor } from '../model/processors.ts';
 import { EffectSearch } from './effect-search.tsx';
+import { tintOf } from './tint.ts';
 import css from './track-effects.module.css';
 import { useChain } from './use-rack.ts';
 
@@ -82,6 +83,7 @@ export function EffectLibrary(props: EffectLibraryProps) {
             <ListRow
               key={key}
               title={coreProcessors[key].name}
+ color={tintOf(key, !core?.enabled[key])}
               selected={edited === key}
               check={
                 <CheckBox
@@ -130,6 +132,7 @@ function InsertRow({ rack, stripId, label, edited, onEdit, insert: { id, kind, b
   return (
     <ListRow
       title={name}
+      color={tintOf(kind, bypass)}
       selected={edited === id}
       check={
         <CheckBox

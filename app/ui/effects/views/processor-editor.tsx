@@ -1,5 +1,5 @@
 import { Power, Redo2, Undo2 } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useMemo } from 'react';
+import { type ComponentProps, type CSSProperties, type ReactNode, useMemo } from 'react';
 import { Button, Icon, Notice, Row, Select } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
@@ -15,6 +15,7 @@ import { ParameterControl } from './parameter-control.tsx';
 import css from './processor-editor.module.css';
 import { RestorationPanel } from './restoration-panel.tsx';
 import { SteppedField } from './stepped-field.tsx';
+import { tintOf } from './tint.ts';
 import { useInsertEditing } from './use-insert-editing.ts';
 import { useChain } from './use-rack.ts';
 
@@ -40,11 +41,12 @@ export function ProcessorEditor({ children, ...editor }: EditorProps & { readonl
 type FrontPanelProps = EditorProps &
   Omit<ComponentProps<'article'>, 'className'> & {
     readonly kind: ProcessorKind;
+    readonly bypass?: boolean;
     readonly power?: ReactNode;
     readonly tools?: ReactNode;
   };
 
-function FrontPanel({ rack, selection, kind, power, tools, children, ...rest }: FrontPanelProps) {
+function FrontPanel({ rack, selection, kind, bypass, power, tools, children, ...rest }: FrontPanelProps) {
   const message = useSignal(rack.message);
   const family = effectFamily(kind);
   return (
@@ -52,7 +54,7 @@ function FrontPanel({ rack, selection, kind, power, tools, children, ...rest }: 
       {...rest}
       aria-label={shortName(kind)}
       className={css.editor}
-      data-family={family}
+      style={{ '--tint': tintOf(kind, bypass) } as CSSProperties}
       data-midi-scope={`audio-effect:${selection.id}:${selection.instance}`}
     >
       <header className={css.header}>
@@ -131,7 +133,7 @@ function InsertEditor({ rack, selection, insert }: EditorProps & { readonly inse
   const restores = kind === 'vocal-tune' || kind === 'denoise';
 
   return (
-    <FrontPanel {...{ rack, selection, kind, power, tools }} {...gestures} data-bypassed={bypass || undefined}>
+    <FrontPanel {...{ rack, selection, kind, bypass, power, tools }} {...gestures}>
       {restores && <RestorationPanel rack={rack} stripId={selection.id} insert={insert} />}
       {!restores && kind !== 'equalizer' && <EffectCurve {...{ kind, values, bypass }} />}
       <Controls {...{ insert, values, set }} />
