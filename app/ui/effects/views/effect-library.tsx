@@ -83,7 +83,7 @@ export function EffectLibrary(props: EffectLibraryProps) {
             <ListRow
               key={key}
               title={coreProcessors[key].name}
- color={tintOf(key, !core?.enabled[key])}
+              color={tintOf(key, !core?.enabled[key])}
               selected={edited === key}
               check={
                 <CheckBox

@@ -12,7 +12,12 @@ test('a click through a strip of late effects and one through an empty strip rea
   const right = defaultAudioChannel(1, { armed: true, pan: 1, eq: [] });
   const late = (['limiter', 'denoise', 'vocal-tune', 'saturation'] as const).map((kind) => insertOf(kind));
   const desk = new Desk(context, rackOf({ [left.id]: late }));
-  desk.applyChannelParams({ channels: [left, right], master: defaultAudioMaster, routing: emptyRouting(), eqBypass: {} });
+  desk.applyChannelParams({
+    channels: [left, right],
+    master: defaultAudioMaster,
+    routing: emptyRouting(),
+    eqBypass: {},
+  });
   desk.master.output.connect(context.destination);
   const buffer = context.createBuffer(1, RATE, RATE);
   buffer.copyToChannel(Float32Array.of(0.1), 0, RATE / 2);

@@ -1,5 +1,6 @@
+import { dbToGain } from '../../../shared/decibels.ts';
 import { type AudioChannel, widthOf } from '../model/channel.ts';
-import { dbToGain, QUIETEST_DB } from '../model/master.ts';
+import { QUIETEST_DB } from '../model/master.ts';
 import { glide } from './glide.ts';
 import type { InsertRack } from './insert-rack.ts';
 import { METER_WINDOW, peakOf, rmsOf } from './levels.ts';

@@ -68,10 +68,6 @@ export function gainToMeterDb(gain: number): number {
   return Math.max(QUIETEST_DB, 20 * Math.log10(gain));
 }
 
-export function dbToGain(db: number): number {
-  return 10 ** (db / 20);
-}
-
 /** What the mixer's meters read while nothing plays. Levels in dB. */
 export const idleMixerMeters = {
   cpu: 0,

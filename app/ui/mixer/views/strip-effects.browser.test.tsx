@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { midiControlTarget } from '../../control/engine/midi-control-target.ts';
+import { controlMidiId, resolveMidiControl } from '../../control/engine/midi-control-target.ts';
 import { insertOf } from '../../effects/testing/rack.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
@@ -90,7 +90,7 @@ test('a knob takes hand, wheel, keys, number and controller; its editor has undo
   expect(trim()).toBe(1.4);
 
   await button('A/B: A').click();
-  midiControlTarget(knob.element() as HTMLElement)?.apply(127);
+  resolveMidiControl(controlMidiId(knob.element() as HTMLElement))?.apply(127);
   await button('A/B: B').click();
   expect(trim()).toBe(1.4);
   await button('A/B: A').click();
@@ -101,6 +101,28 @@ test('a knob takes hand, wheel, keys, number and controller; its editor has undo
   expect(chain()[0]?.values.gain).toBe(-12.5);
   await button('Reset').click();
   expect(chain()).toEqual([insertOf('gain')]);
+});
+
+test('a knob is the same in a window of its own', async () => {
+  const { shell, chain } = await openEffects();
+  shell.run(setChain, STRIP, [insertOf('gain')]);
+  await button('Corvellan Gain').click();
+  const knob = page.getByRole('slider', { name: 'Corvellan Gain Gain (dB) dial' }).element() as HTMLElement;
+  const learned = controlMidiId(knob);
+  await button('Move to another screen').click();
+  await expect.poll(() => knob.ownerDocument !== document && knob.checkVisibility()).toBe(true);
+
+  const turns = [
+    [() => resolveMidiControl(learned)?.apply(0), '-60'],
+    [() => pull(knob, [[0, -75]]), '-21'],
+    [() => knob.dispatchEvent(new WheelEvent('wheel', { deltaY: -100 })), '-20'],
+    [() => knob.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true })), '18'],
+  ] as const;
+  for (const [turn, value] of turns) {
+    turn();
+    await expect.poll(() => knob.ariaValueNow).toBe(value);
+  }
+  expect(chain()[0]?.values.gain).toBe(18);
 });
 
 test("a channel's own equaliser gains a band by a double click, which is then dragged, nudged and narrowed", async () => {

@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
+import { dbToGain } from '../../../shared/decibels.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { dbToGain, gainToMeterDb } from '../../mixer/model/master.ts';
+import { gainToMeterDb } from '../../mixer/model/master.ts';
 import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
 import { isLiveTrack } from './live-track.ts';
 
