@@ -83,6 +83,7 @@ export function EffectLibrary(props: EffectLibraryProps) {
             <ListRow
               key={key}
               title={coreProcessors[key].name}
+              oneLine
               color={tintOf(key, !core?.enabled[key])}
               selected={edited === key}
               check={
@@ -132,6 +133,7 @@ function InsertRow({ rack, stripId, label, edited, onEdit, insert: { id, kind, b
   return (
     <ListRow
       title={name}
+      oneLine
       color={tintOf(kind, bypass)}
       selected={edited === id}
       check={
