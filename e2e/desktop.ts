@@ -218,6 +218,10 @@ export class Desktop extends ProgramCopy {
     return this.pressKeys('alt+F4');
   }
 
+  async minimiseConsole(): Promise<void> {
+    await this.screens.operate(...search, 'windowminimize', '--sync', '%@');
+  }
+
   /** Waits for the box in which the program says why it has ended, and closes it. */
   async closeLastWord(): Promise<void> {
     const box = ['search', '--onlyvisible', '--name', '^Corvellan$'];

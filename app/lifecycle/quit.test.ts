@@ -87,3 +87,15 @@ test('a start that fails closes what it has reached, and opens nothing more', as
   await modules.close();
   expect(events).toEqual(['b', 'a']);
 });
+
+test('nothing closes while the page still writes a recording', async () => {
+  const { events, window, ending } = await run();
+  const answers = ['writing', 'writing', 'done'];
+  window.answer = (expression) => {
+    const value = expression.includes('finish-recording') ? answers.shift() : undefined;
+    if (value) events.push(value);
+    return { value };
+  };
+  await ending.quitUnasked();
+  expect(events.filter((event) => event !== 'take')).toEqual(['writing', 'writing', 'done', 'camera video', 'helpers']);
+});

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { openTestShell } from '../../testing/shell.ts';
 import { defaultStreamDestinations, normalizeStreamDestination } from '../model/default-destinations.ts';
 import { applyBitrateToDestinations, streamDestinationProblem } from '../model/destination.ts';
+import { encoderSetupText } from '../model/setup-text.ts';
 import { shownDestinations } from '../model/streaming-state.ts';
-import { changeStreaming } from './change-streaming.ts';
-import { updateDestination } from './destinations.ts';
+import { applyEncoderPreset, changeStreaming, setVideoBitrate } from './change-streaming.ts';
+import { addStreamDestination, changeDestinationPlatform, updateDestination } from './destinations.ts';
 
 test.each([
   [' RTMPS://user:word@[::1]:443/app ', ' key ', ''],
@@ -51,4 +52,26 @@ test('one quality for all stays within what encoders take', () => {
   expect(applied({ videoBitrate: 500 })[4]).toMatchObject({ bitrate: 800, resolution: '720p' });
   expect(applied({ videoBitrate: 45_000, resolution: '4k' })[0]).toMatchObject({ bitrate: 30_000, resolution: '4k' });
   expect(applied({ resolution: '4k' })).toBe(defaultStreamDestinations);
+});
+
+test('an added destination stands first, and keeps its card but not its key on another platform', () => {
+  const { shell } = openTestShell();
+  shell.run(updateDestination, 'stream-twitch', { streamKey: 'for Twitch' });
+  shell.run(addStreamDestination, 'youtube');
+  shell.run(changeDestinationPlatform, 'stream-twitch', 'tiktok');
+  expect(shownDestinations(shell.state.streaming)).toMatchObject([
+    { name: 'YouTube Live 2', enabled: true, latency: 'normal', resolution: '720p' },
+    { id: 'stream-twitch', name: 'TikTok Live', streamKey: '', connected: false },
+  ]);
+  expect(encoderSetupText(shell.state.streaming, 'Live')).toMatch(/\/STREAM_KEY"\n.* \/ stream key missing$/);
+});
+
+test('every destination follows a preset, and a typed bit rate', () => {
+  const { shell } = openTestShell();
+  const formats = () => new Set(shell.state.streaming.destinations.map((one) => `${one.resolution} ${one.bitrate}`));
+  shell.run(applyEncoderPreset, 'archive-master');
+  expect(formats()).toEqual(new Set(['1080p 12000']));
+  shell.run(setVideoBitrate, 50_000);
+  expect(formats()).toEqual(new Set(['1080p 30000']));
+  expect(shell.state.streaming.settings).toMatchObject({ videoBitrate: 30_000, fps: 60 });
 });

@@ -1,0 +1,233 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { EncoderHealthReply, EncoderOutput, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
+import { normalizeStreamDestination } from '../../model/default-destinations.ts';
+import type { Deliveries } from '../../model/delivery.ts';
+import { defaultStreamingSettings, type StreamingSettings } from '../../model/streaming-settings.ts';
+import { EncoderBridge } from './encoder-bridge.ts';
+import { createEncoderTransport } from './transport.ts';
+
+/** Gives a slice in each of its periods, by the test's clock. */
+class TimedRecorder {
+  static types = /webm/;
+  static isTypeSupported = (type: string) => TimedRecorder.types.test(type);
+  state = 'inactive';
+  ondataavailable?: (event: { data: Blob }) => void;
+  #timer: ReturnType<typeof setInterval> | undefined;
+
+  start(ms: number) {
+    this.state = 'recording';
+    this.#timer = setInterval(() => this.ondataavailable?.({ data: new Blob(['slice']) }), ms);
+  }
+
+  stop() {
+    this.state = 'inactive';
+    clearInterval(this.#timer);
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('MediaRecorder', TimedRecorder);
+  TimedRecorder.types = /webm/;
+});
+afterEach(() => void vi.useRealTimers().unstubAllGlobals());
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const destination = (id: string, own = {}) =>
+  normalizeStreamDestination({ id, name: id, enabled: true, streamKey: 'key', ...own }, 0);
+
+type Start = { outputs: EncoderOutput[]; hardwareAcceleration: boolean; inputFormat: string };
+
+/** The troubles that a real helper can't be brought into: a graphics card, a line that hangs, an older version. */
+function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs: true }) {
+  const outputs = new Map<string, EncoderOutputStatus>();
+  const helper = {
+    starts: [] as Start[],
+    outputs,
+    hangs: false,
+    /** The log with which a new output ends at once. */
+    failure: (_id: string, _start: Start) => '',
+  };
+  const bridge = new EncoderBridge(async (path, post) => {
+    if (path === '/health') return health;
+    if (path === '/encoder/status') return { outputs: [...outputs.values()] };
+    if (path === '/encoder/chunk') {
+      if (helper.hangs) await new Promise((resolve) => setTimeout(resolve, 11_000));
+      const id = post?.headers?.['X-Corvellan-Destination'];
+      const takers = [...outputs].filter(([own, { running }]) => running && (id ?? own) === own);
+      if (takers.length === 0) throw Object.assign(new Error('refused'), { name: 'Refusal' });
+      for (const [own, one] of takers) outputs.set(own, { ...one, bytesReceived: (one.bytesReceived ?? 0) + 5 });
+      return {};
+    }
+    const body = JSON.parse(String(post?.body));
+    if (path === '/encoder/stop') outputs.clear();
+    if (path === '/encoder/output/stop') outputs.delete(body.id);
+    if (path.endsWith('start')) helper.starts.push(body);
+    for (const { id, name } of body.outputs ?? []) {
+      const diagnostic = helper.failure(id, body);
+      outputs.set(id, { id, name, running: !diagnostic, diagnostic });
+    }
+    return {};
+  });
+  onTestFinished(() => bridge.close());
+  const heard = { all: [] as string[], error: '', deliveries: {} as Deliveries };
+  /** Gives why it failed, or nothing. */
+  async function start(ids: readonly string[], settings: Partial<StreamingSettings> = {}, ms = 1500) {
+    const started = bridge
+      .start({
+        destinations: ids.map((id) => destination(id)),
+        settings: { ...defaultStreamingSettings, ...settings },
+        programStream: { getAudioTracks: () => [] } as unknown as MediaStream,
+        onStatus: (message, state) => heard.all.push(`${state}: ${message}`),
+        onDeliveries: (deliveries) => Object.assign(heard, { deliveries }),
+        onError: (error) => Object.assign(heard, { error }),
+      })
+      .catch((problem: Error) => problem.message);
+    await pass(ms);
+    return started;
+  }
+  const startsOf = (id: string) => helper.starts.filter((one) => one.outputs.some((output) => output.id === id));
+  const change = (id: string, to: EncoderOutputStatus) => outputs.set(id, { ...outputs.get(id), ...to });
+  return { bridge, helper, heard, start, startsOf, change };
+}
+
+describe('a helper that runs destinations apart', () => {
+  test('tries a dead one three times, never again, and leaves the other alone', async () => {
+    const { bridge, helper, heard, start, startsOf } = open();
+    helper.failure = (id) => (id === 'b' ? 'Connection refused' : '');
+    expect(await start(['a', 'b'])).toBeUndefined();
+    await pass(60_000);
+    expect(heard.all).toContain('reconnecting: b: reconnecting (3/3). Other destinations continue.');
+    expect(heard.all.at(-1)).toBe('warning: b: refused; disable and re-enable this destination to retry');
+    expect(heard.deliveries).toMatchObject({ a: { state: 'sending' }, b: { state: 'failed' } });
+    expect([startsOf('a').length, startsOf('b').length]).toEqual([1, 4]);
+
+    helper.failure = () => '';
+    void bridge.updateDestinations([destination('a'), destination('b', { enabled: false })]);
+    void bridge.updateDestinations([destination('a'), destination('b')]);
+    await pass(500);
+    expect(heard.all.at(-1)).toBe('sending: 2 of 2 destination(s) sending; verify platform reception');
+  });
+
+  test('fails to start when none takes media, and leaves no output behind', async () => {
+    const { helper, start } = open();
+    helper.failure = () => 'Connection refused';
+    expect(await start(['a', 'b'])).toBe('a: refused; b: refused');
+    expect(helper.outputs.size).toBe(0);
+  });
+
+  test('moves only the destination whose graphics card failed to the processor', async () => {
+    const { helper, heard, start, startsOf } = open();
+    helper.failure = (id, { hardwareAcceleration }) => (id === 'b' && hardwareAcceleration ? 'h264_nvenc error' : '');
+    await start(['a', 'b']);
+    expect(heard.all).toEqual([
+      'reconnecting: b: GPU encoder unavailable; starting the CPU fallback. Other destinations continue.',
+      'sending: 2 of 2 destination(s) sending; verify platform reception',
+    ]);
+    expect([...startsOf('a'), ...startsOf('b')].map((one) => one.hardwareAcceleration)).toEqual([true, true, false]);
+  });
+
+  test('starts anew for another bit rate, not for another name, and takes no id twice', async () => {
+    const { bridge, start, startsOf, helper } = open();
+    await start(['a', 'b', 'c']);
+    await expect(bridge.updateDestinations([destination('a'), destination('a')])).rejects.toThrow('unique stable IDs');
+    void bridge.updateDestinations([destination('a', { name: 'Hall' }), destination('b', { bitrate: 900 })]);
+    await pass(500);
+    expect([startsOf('a').length, startsOf('b').length, [...helper.outputs.keys()]]).toEqual([1, 2, ['a', 'b']]);
+  });
+
+  test.each<[string, EncoderOutputStatus, string]>([
+    ['is slow', { diagnostic: 'speed=1.0x speed=0.84x' }, 'warning: a: encoder is below real-time speed.'],
+    ['has just begun', { diagnostic: 'speed=   0x' }, 'sending: 1 of 1'],
+    ['has ended', { running: false }, 'warning: a: refused; disable and re-enable'],
+  ])('tells of an output that %s', async (_, status, told) => {
+    const { start, heard, change } = open();
+    await start(['a'], { reconnect: false });
+    change('a', status);
+    await pass(2000);
+    expect(heard.all.at(-1)).toContain(told);
+  });
+
+  test('gives up on a line that falls ten seconds behind, and tries again', async () => {
+    const { start, helper, heard } = open();
+    await start(['a']);
+    helper.hangs = true;
+    await pass(10_600);
+    expect(heard.all).toContain('warning: a: Destination cannot keep up with program media');
+    helper.hangs = false;
+    await pass(5000);
+    expect(heard.deliveries).toEqual({ a: { state: 'sending', reason: '' } });
+  });
+
+  test('that is stopped while a destination starts keeps nothing running', async () => {
+    const { bridge, start, helper } = open();
+    await start(['a']);
+    void bridge.updateDestinations([destination('a'), destination('b')]);
+    await pass(100);
+    await bridge.stop();
+    expect([helper.outputs.size, vi.getTimerCount()]).toEqual([0, 0]);
+  });
+});
+
+describe('a helper with one session for all', () => {
+  test.each<[EncoderHealthReply, RegExp, string | undefined]>([
+    [{}, /webm/, 'Update the Corvellan desktop encoder before streaming.'],
+    [{ encoderVersion: '1' }, /mp4/, 'This browser sends MP4'],
+    [{ encoderVersion: '1' }, /none/, 'This browser cannot encode a supported program format.'],
+  ])('that says %j, and a browser that records %s, can’t stream', async (health, types, told) => {
+    TimedRecorder.types = types;
+    expect(await open(health).start(['a'])).toContain(told);
+  });
+
+  test('takes MP4 where it says so, and no changes on air', async () => {
+    TimedRecorder.types = /mp4/;
+    const { bridge, start, helper } = open({ encoderVersion: '1', inputContainers: ['mp4'] });
+    await start(['a', 'b']);
+    await expect(bridge.updateDestinations([])).rejects.toThrow('Existing destinations are still sending.');
+    expect(helper.starts).toMatchObject([{ inputFormat: 'mp4', outputs: [{ id: 'a' }, { id: 'b' }] }]);
+  });
+
+  test('is stopped when no slice is taken in time', async () => {
+    const { start, helper } = open({ encoderVersion: '1' });
+    vi.spyOn(TimedRecorder.prototype, 'start').mockImplementationOnce(() => {});
+    expect(await start(['a'], {}, 15_000)).toBe('Program video did not reach the encoder within 15 seconds');
+    expect(helper.outputs.size).toBe(0);
+  });
+
+  test.each([
+    [true, 4, 'Automatic reconnect attempts exhausted.'],
+    [false, 1, 'Check the destination key, encoder and connection.'],
+  ])(
+    'with reconnect %s, gives up at trouble number %i, however long ago the others were',
+    async (reconnect, troubles, advice) => {
+      const { start, heard, change, helper } = open({ encoderVersion: '1' });
+      await start(['a', 'b'], { reconnect });
+      for (let count = 0; count < troubles; count += 1) {
+        expect(heard.error).toBe('');
+        change('b', { running: false });
+        await pass(60_000);
+      }
+      expect(heard.error).toBe(`One or more selected encoder outputs stopped. ${advice}`);
+      expect(helper.outputs.size).toBe(0);
+    },
+  );
+});
+
+test('a question is repeated under the helper’s other name, an order never, and no key comes back', async () => {
+  const asked: string[] = [];
+  const error = `no rtmps://example.org/live/key for FB-123 ${'x'.repeat(500)}`;
+  const transport = createEncoderTransport(async (address) => {
+    if (address === '/api/settings') return Response.json({ encoderPort: 7000 });
+    const { hostname, pathname } = new URL(String(address));
+    asked.push(hostname + pathname);
+    if (hostname !== 'localhost') throw new TypeError('Failed to fetch');
+    return pathname === '/refused' ? Response.json({ error }, { status: 403 }) : Response.json({});
+  });
+  await expect(transport('/a', { body: '' })).rejects.toThrow('Local encoder unavailable');
+  await transport('/b');
+  await expect(transport('/refused', { body: '' })).rejects.toThrow(
+    /^Local encoder returned HTTP 403: no \[destination redacted\] for \[key redacted\] x{195}$/,
+  );
+  await transport('/c');
+  expect(asked.join(' ')).toBe('127.0.0.1/a 127.0.0.1/b localhost/b localhost/refused 127.0.0.1/c localhost/c');
+});

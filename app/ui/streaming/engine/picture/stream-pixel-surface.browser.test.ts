@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { DIRECT_CAMERA, FOLLOW_MAIN } from '../../../outputs/model/channels.ts';
+import { ensureStreamOutputChannel, setStreamingProgramSource } from '../../../outputs/operations/channels.ts';
+import { toggleBlackout } from '../../../program/operations/overrides.ts';
+import { openTestShell } from '../../../testing/shell.ts';
+import { updateStreamingSettings } from '../../operations/change-streaming.ts';
+import { drawLibraryFeed } from './library-feed.ts';
+import { StreamPixelSurface } from './stream-pixel-surface.ts';
+
+function open() {
+  const { shell } = openTestShell();
+  shell.run(ensureStreamOutputChannel);
+  shell.run(updateStreamingSettings, { fps: 10 });
+  const surface = new StreamPixelSurface(shell);
+  surface.watch(() => {});
+  onTestFinished(() => surface.close());
+  const pixels = (x: number, y: number, width = 1, height = 1) => [
+    ...(surface.canvas.getContext('2d')?.getImageData(x, y, width, height).data ?? []),
+  ];
+  /** The colour of a corner, each part as on or off. */
+  const corner = () =>
+    pixels(4, 4)
+      .map((value) => Number(value > 127))
+      .join('');
+  const showsFeed = () => pixels(760, 1004, 400).some((value, at) => at % 4 === 2 && value > 150);
+  return { shell, pixels, corner, showsFeed };
+}
+
+function plugInRedCamera(): void {
+  const camera = document.createElement('canvas');
+  const brush = camera.getContext('2d');
+  const timer = setInterval(() => brush && Object.assign(brush, { fillStyle: 'red' }).fillRect(0, 0, 300, 150), 50);
+  const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(camera.captureStream());
+  onTestFinished(() => {
+    clearInterval(timer);
+    opened.mockRestore();
+  });
+}
+
+test('a camera fills the stream, with the words of Program over it, until a fade to black', async () => {
+  plugInRedCamera();
+  const { shell, pixels, corner, showsFeed } = open();
+  shell.run(setStreamingProgramSource, FOLLOW_MAIN);
+  shell.run(setStreamingProgramSource, DIRECT_CAMERA);
+  await expect.poll(() => pixels(960, 540)).toEqual([0, 0, 0, 255]);
+  shell.run(updateStreamingSettings, { cameraDeviceId: 'red' });
+  await expect.poll(corner).toBe('1001');
+  expect(showsFeed()).toBe(false);
+  shell.run(updateStreamingSettings, { receiveLibraryFeed: true });
+  await expect.poll(showsFeed).toBe(true);
+  shell.run(toggleBlackout);
+  await expect.poll(corner).toBe('0001');
+  expect(showsFeed()).toBe(false);
+});
+
+test('a moving background goes on in a window that gets no frames', async () => {
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
+  onTestFinished(() => frames.mockRestore());
+  const { pixels } = open();
+  const seen = new Set<string>();
+  await expect.poll(() => seen.add(pixels(0, 40, 1920).join()).size).toBeGreaterThan(5);
+});
+
+test.each([
+  ['breaks between words', 'Grace '.repeat(30), (row: string) => /^Grace( Grace)*$/.test(row)],
+  ['breaks a word that is wider than the picture', 'W'.repeat(80), (row: string) => row.length < 80],
+])('the feed %s', (_, line, isSound) => {
+  const brush = new OffscreenCanvas(1920, 1080).getContext('2d');
+  if (!brush) throw new Error('No canvas');
+  const written = vi.spyOn(brush, 'fillText');
+  const look = { color: '#fff', font: 'serif', bold: true, italic: false, uppercase: false };
+  drawLibraryFeed(brush, { ...look, title: 'Nothing', lines: [' '] });
+  drawLibraryFeed(brush, { ...look, title: 'Title', lines: [line] });
+  const rows = written.mock.calls.map(([text]) => text);
+  expect(rows.pop()).toBe('Title');
+  expect(rows.length).toBeGreaterThan(1);
+  expect(rows.every(isSound)).toBe(true);
+});

@@ -1,0 +1,93 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openTestShell } from '../../../testing/shell.ts';
+import { updateStreamingSettings } from '../../operations/change-streaming.ts';
+import { captureProgramStream } from '../picture/program-capture.ts';
+import { StreamPixelSurface } from '../picture/stream-pixel-surface.ts';
+import { LocalRecorder } from './local-recorder.ts';
+import { RecordingShelf } from './recording-shelf.ts';
+import { StoredRecording } from './stored-recording.ts';
+
+function open() {
+  const { shell } = openTestShell();
+  shell.run(updateStreamingSettings, { fps: 5, recordingFormat: 'webm' });
+  const surface = new StreamPixelSurface(shell);
+  const shelf = new RecordingShelf(shell);
+  const streamProgramFeed = vi.fn(async () => captureProgramStream(surface, 5, undefined));
+  const recorder = new LocalRecorder(shell, { streamProgramFeed }, shelf);
+  const stored = () => StoredRecording.allOf(shell.account.id);
+  onTestFinished(async () => {
+    await recorder.finish();
+    surface.close();
+    for (const recording of await stored()) await recording.forget();
+    await new Promise((resolve) => {
+      indexedDB.deleteDatabase('corvellan-halvane-recording-folder').onsuccess = resolve;
+    });
+  });
+  async function record(): Promise<void> {
+    const before = (await stored()).length;
+    await recorder.startLocalRecording();
+    await expect.poll(async () => (await (await stored())[before]?.file())?.size ?? 0).toBeGreaterThan(5000);
+  }
+  return { shelf, recorder, record, stored, streamProgramFeed, streaming: () => shell.state.streaming };
+}
+
+/** What the page hands to the browser's downloads. */
+function catchDownloads(): readonly { readonly name: string; readonly address: string }[] {
+  const caught: { name: string; address: string }[] = [];
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    caught.push({ name: this.download, address: this.href });
+  });
+  onTestFinished(() => click.mockRestore());
+  return caught;
+}
+
+function widthOf(address = ''): Promise<number> {
+  const video = Object.assign(document.createElement('video'), { src: address });
+  return new Promise((resolve, reject) => {
+    video.onloadeddata = () => resolve(video.videoWidth);
+    video.onerror = reject;
+  });
+}
+
+test('two presses make one recording, which a sign-out finishes into the chosen folder', async () => {
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Sundays', { create: true });
+  vi.stubGlobal('showDirectoryPicker', async () => folder);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { shelf, recorder, record, stored, streamProgramFeed, streaming } = open();
+  await shelf.opened;
+  await shelf.chooseRecordingFolder();
+  await Promise.all([record(), recorder.startLocalRecording()]);
+  expect(streamProgramFeed).toHaveBeenCalledOnce();
+  recorder.close();
+  await expect.poll(() => streaming().recordingStatus).toMatch(/^Recording saved to Sundays \(\d+ MB\)$/);
+  const file = await (await folder.getFileHandle(streaming().lastRecording)).getFile();
+  expect(await widthOf(URL.createObjectURL(file))).toBe(1920);
+  expect(await stored()).toEqual([]);
+
+  const downloads = catchDownloads();
+  shelf.download();
+  expect(await widthOf(downloads[0]?.address)).toBe(1920);
+});
+
+test('what a page recorded until it crashed is offered by the next one', async () => {
+  await open().record();
+  const { shelf, streaming } = open();
+  await shelf.opened;
+  expect(streaming().lastRecording).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
+  const downloads = catchDownloads();
+  shelf.download();
+  expect(await widthOf(downloads[0]?.address)).toBe(1920);
+});
+
+test('a recording that nobody took goes to the downloads when the next one replaces it', async () => {
+  const { recorder, record, stored, streaming } = open();
+  const downloads = catchDownloads();
+  await record();
+  await recorder.finish();
+  const first = streaming().lastRecording;
+  await record();
+  await recorder.finish();
+  expect(downloads.map(({ name }) => name)).toEqual([first]);
+  expect(await widthOf(downloads[0]?.address)).toBe(1920);
+  expect((await stored()).map(({ fileName }) => fileName)).toEqual([streaming().lastRecording]);
+});

@@ -1,0 +1,61 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Desktop } from '../../../e2e/desktop.ts';
+import { Film } from '../../../e2e/peers/film.ts';
+import { RtmpServer } from '../../../e2e/peers/rtmp-server.ts';
+import { openBoothSound, tone } from '../../../e2e/peers/sound-server.ts';
+import { goLive, STREAM_KEY, storedDestinations } from '../../../e2e/stream-booth.ts';
+import { print } from '../measure.mjs';
+
+const SECONDS = 30;
+
+/** Fades to black and pulls the stream's level down, in the same moment. */
+const cutBoth = `{
+  const level = [...document.querySelectorAll('label')].find((it) => it.textContent.startsWith('Stream level')).control;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(level, '-60');
+  level.dispatchEvent(new Event('input', { bubbles: true }));
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'b', code: 'KeyB', bubbles: true }));
+}`;
+
+/** A repeated picture differs a little everywhere; in a new one, something has moved. */
+const hasMoved = (picture: Buffer, before: Buffer): boolean =>
+  picture.filter((value, at) => Math.abs(value - (before[at] ?? 0)) > 4).length > picture.length / 500;
+
+export async function measure(): Promise<void> {
+  const [sound, Home] = await Promise.all([openBoothSound(), RtmpServer.open()]);
+  const desktop = await Desktop.open(mkdtempSync(join(tmpdir(), 'bench-')), [{ width: 1600, height: 1000 }]);
+  try {
+    sound.play('Microphone', tone(1000, 0.1));
+    desktop.connectSound(sound);
+    await desktop.start();
+    await desktop.keep(storedDestinations({ Home }));
+    await desktop.createAccount();
+    const { console } = desktop;
+    await console.select('Live background category', 'Shared Gallery');
+    await console.press('Preview Festival');
+    await console.press('Use background');
+    await desktop.choose('Blessed Assurance');
+    await desktop.take();
+    await goLive(desktop);
+    await wait(1000 * SECONDS);
+    await console.evaluate(cutBoth);
+    await wait(2000);
+    await console.press('Stop');
+    await console.reads('Streaming stopped in control panel');
+
+    const film = Home.received(STREAM_KEY);
+    const [frames, pictures, samples] = await Promise.all([film.frames(), film.pictures(160, 90), film.sound()]);
+    const lit = pictures.findLastIndex((picture) => picture.some((value) => value > 32)) + 1;
+    const blackAt = frames[lit]?.at ?? Number.NaN;
+    const different = pictures.slice(1, lit).filter((picture, at) => hasMoved(picture, pictures[at] ?? picture));
+    const peak = samples.slice(-4 * Film.sampleRate).reduce((most, sample) => Math.max(most, sample), 0);
+    const silentAt = samples.findLastIndex((sample) => sample > 0.7 * peak) / Film.sampleRate;
+    print('A song over a loop: different pictures a second', different.length / blackAt, 'at least 20');
+    print('Sound and picture apart, ms', Math.abs(silentAt - blackAt) * 1000, 'at most 120');
+  } finally {
+    await Promise.all([desktop.close(), sound.close(), Home.close()]);
+    rmSync(desktop.folder, { recursive: true, force: true });
+  }
+}
