@@ -66,13 +66,13 @@ export function DetectButton({ kind, children }: { readonly kind: StreamAudioSou
 
 export const DetectMixerInputs = () => <DetectButton kind="master-bus">Detect</DetectButton>;
 
-export function StreamSourceChoice() {
+export function StreamSourceChoice({ label = 'Stream audio' }: { readonly label?: string }) {
   const audio = useEngine(streamAudio);
   const source = useSelected(({ streaming }) => streamAudioSourceOf(streaming.settings));
   const starting = useSelected(({ streaming }) => streaming.starting);
   return (
     <Select
-      label="Stream audio"
+      label={label}
       disabled={starting}
       value={source}
       onChange={({ target }) => audio.chooseStreamAudioSource(target.value)}

@@ -10,7 +10,7 @@ import type { StreamingSettings } from '../model/streaming-settings.ts';
 import { applyEncoderPreset, setVideoBitrate, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { Choice } from './choice.tsx';
 import { CopySetupButton } from './copy-setup-button.tsx';
-import { AudioSourceSelect } from './sound/streaming-audio.tsx';
+import { StreamSourceChoice } from './mixer-controls.tsx';
 import css from './streaming.module.css';
 
 const switches = [
@@ -60,7 +60,7 @@ export function OutputSettings() {
           value={settings.keyframeInterval}
           onValue={(keyframeInterval) => change({ keyframeInterval })}
         />
-        <AudioSourceSelect label="Audio source" />
+        <StreamSourceChoice label="Audio source" />
         <NumberField
           label="Audio kbps"
           min={96}

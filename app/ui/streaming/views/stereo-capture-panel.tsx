@@ -4,6 +4,9 @@ import { isNativeInput, isTrouble } from '../../mixer/model/devices.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { DetectButton } from './mixer-controls.tsx';
+import { StreamAudioDelayInput } from './sound/processing.tsx';
+import { StreamStereoInsertPanel } from './sound/stereo-insert-panel.tsx';
+import { StereoLevelMeters } from './sound/stereo-level-meters.tsx';
 
 /** In Live: the two sides of a desk, straight to the stream. Set once a service, so it is a drawer. */
 export function StereoCapturePanel() {
@@ -46,6 +49,11 @@ export function StereoCapturePanel() {
         </Button>
       </Row>
       {isTrouble(status) && <Notice tone="warn">{status}</Notice>}
+      <Row wrap gap={12} style={{ alignItems: 'flex-end' }}>
+        <StreamAudioDelayInput />
+        <StreamStereoInsertPanel />
+      </Row>
+      <StereoLevelMeters label="Stereo capture meters" levels={mixer.stereo.levels} />
     </Disclosure>
   );
 }

@@ -1,11 +1,13 @@
 import { Button, Grid, Row, Select } from '../../../kit/index.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { isNativeInput } from '../../../mixer/model/devices.ts';
+import { StreamMonitorPanel } from '../../../mixer/views/stream-monitor-panel.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
+import { streamMonitor } from '../../engine/listening.ts';
 import { streamAudio } from '../../engine/stream-audio.ts';
 import { streamAudioSourceOf } from '../../model/stream-audio.ts';
-import { Choice } from '../choice.tsx';
+import { DetectButton, StreamSourceChoice } from '../mixer-controls.tsx';
 import css from '../streaming.module.css';
 import { StreamAudioDelayInput, StreamAudioProcessingPanel, StreamLevel } from './processing.tsx';
 import { StreamStereoInsertPanel } from './stereo-insert-panel.tsx';
@@ -23,13 +25,11 @@ export function StreamingAudio() {
   return (
     <section aria-label="Streaming audio" className={css.card}>
       <Grid least={170} gap={8}>
-        <AudioSourceSelect label="Streaming audio source" />
+        <StreamSourceChoice label="Streaming audio source" />
         <DeviceSelect />
       </Grid>
       <Row wrap>
-        <Button disabled={starting} onClick={() => audio.redetectStreamAudioSource(source)}>
-          Detect Inputs
-        </Button>
+        <DetectButton kind={source}>Detect Inputs</DetectButton>
         <Button disabled={starting} onClick={() => audio.switchStreamAudioSource(source)}>
           Reconnect Audio
         </Button>
@@ -47,23 +47,8 @@ export function StreamingAudio() {
       </Row>
       <StreamStereoInsertPanel />
       <StreamAudioProcessingPanel />
+      <StreamMonitorPanel monitor={useEngine(streamMonitor)} />
     </section>
-  );
-}
-
-export function AudioSourceSelect({ label }: { readonly label: string }) {
-  const audio = useEngine(streamAudio);
-  return (
-    <Choice
-      label={label}
-      value={useSource()}
-      choices={[
-        ['stereo-input', 'Stereo input'],
-        ['master-bus', 'Multitrack master bus'],
-      ]}
-      disabled={useStarting()}
-      onValue={(source) => audio.chooseStreamAudioSource(source)}
-    />
   );
 }
 
@@ -84,6 +69,9 @@ function DeviceSelect() {
       onChange={({ target }) => audio.switchStreamAudioSource(source, target.value)}
     >
       <option value="">System default input</option>
+      {chosen && !devices.some(({ deviceId }) => deviceId === chosen) && (
+        <option value={chosen}>Device unavailable</option>
+      )}
       {devices.map(({ deviceId, label }, at) => (
         <option key={deviceId} value={deviceId}>
           {label || `Stereo input ${at + 1}`}
