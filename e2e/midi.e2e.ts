@@ -29,7 +29,7 @@ const plugIn = () =>
     window.controller = system.plug('Booth Pads');
     const ask = navigator.requestMIDIAccess;
     navigator.requestMIDIAccess = (options) =>
-      ask(options).then(system.request, (problem) => problem.name === 'NotAllowedError' ? Promise.reject(problem) : system.request());
+      ask(options).then(() => system.request(options), (problem) => problem.name === 'NotAllowedError' ? Promise.reject(problem) : system.request(options));
   }`);
 
 const LINES_A_PAGE = 4;

@@ -43,7 +43,8 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root');
 
 const { page, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
-const midi = 'requestMIDIAccess' in navigator ? () => navigator.requestMIDIAccess({ sysex: false }) : undefined;
+const midi =
+  'requestMIDIAccess' in navigator ? (options: MIDIOptions) => navigator.requestMIDIAccess(options) : undefined;
 const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window), midi };
 
 createRoot(root).render(

@@ -9,5 +9,5 @@ export type Services = {
   readonly bridge: DesktopBridge | undefined;
   readonly fetch: typeof fetch;
   /** Absent where the browser has no MIDI. Only `MidiPorts` calls it; everybody else asks that. */
-  readonly midi?: () => Promise<MidiAccess>;
+  readonly midi?: (options: { readonly sysex: boolean }) => Promise<MidiAccess>;
 };

@@ -19,7 +19,7 @@ export function virtualMidi() {
   const states = new Map<Device, MidiPort['state']>();
   const system = new EventTarget();
 
-  function portOf(device: Device): MidiInput & MidiOutput {
+  function portOf(device: Device, sysex: boolean): MidiInput & MidiOutput {
     const { name, wire, controller } = device;
     return {
       id: `port-${name}`,
@@ -29,7 +29,8 @@ export function virtualMidi() {
         return states.get(device) ?? 'disconnected';
       },
       addEventListener(type, listener: (event: MidiEvent) => void, until) {
-        wire.addEventListener(type, (event) => event instanceof MessageEvent && listener({ data: event.data }), until);
+        const pass = (data: number[]) => (sysex || data[0] !== 0xf0) && listener({ data });
+        wire.addEventListener(type, (event) => event instanceof MessageEvent && pass(event.data), until);
       },
       send(data) {
         if (controller.isBroken) throw new Error('The port refuses');
@@ -38,15 +39,20 @@ export function virtualMidi() {
     };
   }
 
-  async function request(): Promise<MidiAccess> {
+  async function request({ sysex } = { sysex: false }): Promise<MidiAccess> {
     const known = new Map<Device, MidiInput & MidiOutput>();
     const ports = {
       values() {
-        for (const device of states.keys()) if (!known.has(device)) known.set(device, portOf(device));
+        for (const device of states.keys()) if (!known.has(device)) known.set(device, portOf(device, sysex));
         return known.values();
       },
     };
-    return { inputs: ports, outputs: ports, addEventListener: system.addEventListener.bind(system) };
+    return {
+      sysexEnabled: sysex,
+      inputs: ports,
+      outputs: ports,
+      addEventListener: system.addEventListener.bind(system),
+    };
   }
 
   function plug(name: string): VirtualController {

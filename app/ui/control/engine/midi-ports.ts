@@ -3,19 +3,24 @@ import type { MidiAccess, MidiEvent, MidiInput, MidiOutput, MidiPort } from '../
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
-import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
+import { type MidiDispatchChain, type MidiReceiver, midiDispatchChain } from './midi-dispatch-chain.ts';
 
 export type MidiUser = {
   /** Once at first, and whenever something was plugged in or pulled out. */
   portsChanged(inputs: readonly MidiInput[], outputs: readonly MidiOutput[]): void;
-  /** Hears what the dispatch chain leaves. */
-  receive?(event: MidiEvent, portId: string, portName: string): void;
+  /** Hears what the dispatch chain leaves, and answers whether it took it. */
+  readonly receive?: MidiReceiver;
+  /** Hears what nobody took. */
+  overhear?(event: MidiEvent, portId: string): void;
 };
 
 export const NOT_GRANTED = 'MIDI permission was not granted';
 
 /** The host keeps only a yes. Like that, a no holds for every account of this computer. */
 const DECLINED_KEY = 'corvellan-midi-declined';
+
+const isRefusal = (problem: unknown): boolean =>
+  problem instanceof Error && ['NotAllowedError', 'SecurityError'].includes(problem.name);
 
 const plugged = <Port extends MidiPort>(ports: Iterable<Port> = []): readonly Port[] =>
   [...ports].filter(({ state }) => state !== 'disconnected');
@@ -55,15 +60,24 @@ export class MidiPorts implements Engine {
     return this.#store.get(DECLINED_KEY) === true;
   }
 
+  get hasSystemMessages(): boolean {
+    return this.#held?.access.sysexEnabled === true;
+  }
+
+  /** Asks again, for an access with system messages, and moves all users to it. A no leaves them where they are. */
+  async allowSystemMessages(): Promise<void> {
+    if (!this.#request || !this.#held || this.hasSystemMessages) return;
+    const access = await this.#request({ sysex: true }).catch((problem: unknown) => {
+      throw new Refusal(isRefusal(problem) ? 'SysEx permission was not granted' : 'MIDI connection failed');
+    });
+    if (this.#held && !this.hasSystemMessages) this.#hold(access);
+  }
+
   /** Serves the user until the signal ends it. An access that arrives after that leaves nothing behind. */
   async open(user: MidiUser, signal: AbortSignal): Promise<void> {
     const access = this.#held?.access ?? (await this.#ask());
     if (signal.aborted) return;
-    if (!this.#held) {
-      this.#held = { access, following: new AbortController() };
-      access.addEventListener('statechange', () => this.#follow(), { signal: this.#held.following.signal });
-      this.#follow();
-    }
+    if (!this.#held) this.#hold(access);
     this.#users.add(user);
     signal.addEventListener('abort', () => {
       this.#users.delete(user);
@@ -79,16 +93,23 @@ export class MidiPorts implements Engine {
     this.#follow();
   }
 
+  #hold(access: MidiAccess): void {
+    this.#held?.following.abort();
+    this.#held = { access, following: new AbortController() };
+    access.addEventListener('statechange', () => this.#follow(), { signal: this.#held.following.signal });
+    this.#follow();
+  }
+
   #ask(): Promise<MidiAccess> {
     if (!this.#request) throw new Refusal('Web MIDI is unavailable in this browser');
-    this.#pending ??= this.#request()
+    this.#pending ??= this.#request({ sysex: false })
       .then(
         (access) => {
           this.#noteAnswer(false);
           return access;
         },
         (problem: unknown) => {
-          const declined = problem instanceof Error && ['NotAllowedError', 'SecurityError'].includes(problem.name);
+          const declined = isRefusal(problem);
           this.#noteAnswer(declined);
           throw new Refusal(declined ? NOT_GRANTED : 'MIDI connection failed');
         },
@@ -121,7 +142,9 @@ export class MidiPorts implements Engine {
   #hear(event: MidiEvent, port: MidiInput): void {
     const from = [portIdOf(port), port.name || 'MIDI input'] as const;
     if (this.#chain.dispatchMidiMessage(event, ...from)) return;
-    for (const user of [...this.#users]) user.receive?.(event, ...from);
+    const users = [...this.#users];
+    if (users.some((user) => user.receive?.(event, ...from))) return;
+    for (const user of users) user.overhear?.(event, portIdOf(port));
   }
 }
 

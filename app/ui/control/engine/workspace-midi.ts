@@ -17,8 +17,8 @@ import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain
 import { type MidiPorts, type MidiUser, midiPorts } from './midi-ports.ts';
 import { type ParameterMidiMapper, parameterMidiMapper } from './parameter-midi-mapper.ts';
 
-/** From here on the status byte is a clock's tick or a sign of life, many times a second. */
-const REAL_TIME = 0xf8;
+/** From here on the status byte is no control's, but timecode, a clock's tick or a sign of life, many times a second. */
+const SYSTEM = 0xf0;
 
 type Parts = {
   readonly ports: MidiPorts;
@@ -139,23 +139,26 @@ export class WorkspaceMidi implements Engine {
     if (!this.#learning) this.#shell.run(changeControl, { midiStatus });
   }
 
-  #handleWorkspaceMidiMessage({ data }: MidiEvent, portId: string, portName: string): void {
+  /** Whether the control has a command here. */
+  #handleWorkspaceMidiMessage({ data }: MidiEvent, portId: string, portName: string): boolean {
     const [status = 0, number = 0, value = 0] = Array.from(data ?? []);
     const message = parseMidiMessage(data, portId, portName);
     const isRelease = message !== undefined && !isActionableMidi(message);
-    if (!isRelease && status < REAL_TIME) {
+    if (!isRelease && status < SYSTEM) {
       this.lastMessage.set(`${portName} / ${controlName(status & 0xf0, number)} / value ${value}`);
     }
-    if (!message) return;
+    if (!message) return false;
     const command = this.#learning;
     if (!isRelease && command !== undefined) {
       this.#shell.run(learnMidi, command, message, this.#parts.mapper.holds(inputOf(message)));
     }
-    for (const binding of this.#shell.state.control.midiBindings.filter((one) => answersTo(one, message))) {
+    const bindings = this.#shell.state.control.midiBindings.filter((one) => answersTo(one, message));
+    for (const binding of bindings) {
       // Also noted while it learns: the touch that taught a button must not work it when it repeats.
       const isNewPress = this.#presses.press(binding.id, message.value);
       if (!isRelease && command === undefined) this.#dispatch(binding, message, isNewPress);
     }
+    return bindings.length > 0;
   }
 
   #dispatch(binding: WorkspaceMidiBinding, { type, value }: MidiControlMessage, isNewPress: boolean): void {

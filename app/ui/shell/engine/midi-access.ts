@@ -18,6 +18,8 @@ export type MidiInput = MidiPort & {
 export type MidiOutput = MidiPort & { send(data: number[]): void };
 
 export type MidiAccess = {
+  /** System-exclusive messages come through. */
+  readonly sysexEnabled?: boolean;
   readonly inputs: { values(): Iterable<MidiInput> };
   readonly outputs: { values(): Iterable<MidiOutput> };
   addEventListener(type: 'statechange', listener: () => void, until: Until): void;
