@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { Door, type Page, type PageTest } from './door.ts';
 import { until } from './patience.ts';
+import type { Command } from './peers/network.ts';
 import type { SoundServer } from './peers/sound-server.ts';
 import { type Process, processesOf, signalAll } from './processes.ts';
 import type { VirtualDesktop } from './virtual-desktop.ts';
@@ -36,6 +37,7 @@ export class ProgramCopy {
   readonly #env: NodeJS.ProcessEnv;
   #program: ChildProcess | undefined;
   #door: Door | undefined;
+  #surround = (start: Command) => start;
 
   protected constructor(folder: string, screens: VirtualDesktop, ports: Ports) {
     this.screens = screens;
@@ -66,6 +68,11 @@ export class ProgramCopy {
     Object.assign(this.#env, env);
   }
 
+  /** Before the start: it is started by this command line, as inside a namespace, whose ports no test can reach. */
+  startInside(surround: (start: Command) => Command): void {
+    this.#surround = surround;
+  }
+
   /** Starts the program and waits until its page is there. */
   async start(): Promise<void> {
     const program = this.launch();
@@ -80,7 +87,8 @@ export class ProgramCopy {
   /** Types `npm start`, once more if it runs already; with a file, as the file manager does. */
   launch(...files: string[]): ChildProcess {
     const log = openSync(this.log, 'a');
-    const program = spawn(process.execPath, ['scripts/start.mjs', ...files], {
+    const [command, ...args] = this.#surround([process.execPath, 'scripts/start.mjs', ...files]);
+    const program = spawn(command, args, {
       cwd: root,
       env: this.#env,
       detached: true,

@@ -16,3 +16,9 @@ export const desktopDownloads = {
 
 /** Where the service tells of an installer's newest release. */
 export const releaseFeedPath = ({ feed }: { readonly feed: string }): string => `/downloads/${feed}/latest.json`;
+
+/** The lighting companion by itself, for a console in a browser on Windows. */
+export const lightingDownloads = {
+  companion: '/Corvellan-Lighting-Windows-x64.zip',
+  checksum: '/Corvellan-Lighting-Windows-x64.zip.sha256',
+} as const;

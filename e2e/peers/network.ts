@@ -5,7 +5,7 @@ import { Peer } from './peer.ts';
 
 const run = promisify(execFile);
 
-type Command = readonly [string, ...string[]];
+export type Command = readonly [string, ...string[]];
 
 /** A network namespace: a computer of its own, as far as sockets can tell. Files and Unix sockets are shared. */
 export class Namespace {

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { until } from '../patience.ts';
+import type { Command } from './network.ts';
 
 const FRAME_BYTES = 518;
 
@@ -17,8 +18,16 @@ export async function openUsbWidget() {
   const pieces: Buffer[] = [];
   socat.stdout.on('data', (piece) => pieces.push(piece));
   await until('the pseudo-terminal', async () => existsSync(path));
+  const entry = ['P: /widget', 'N: ttyUSB0', `E: DEVNAME=${path}`, 'E: ID_VENDOR_ID=0403', 'E: ID_MODEL_ID=6001'];
+  const lister = join(folder, 'udevadm');
+  writeFileSync(lister, `#!/bin/sh\necho '${entry.join('\n')}'\n`, { mode: 0o755 });
   return {
     path,
+    /** The command line under which that program's `udevadm` lists it as a USB device. Needs root. */
+    plugInto(command: Command): Command {
+      const script = 'mount --bind "$0" "$(command -v udevadm)" && exec "$@"';
+      return ['unshare', '--mount', 'sh', '-c', script, lister, ...command];
+    },
     /** Whole frames as they came over the cable, oldest first. */
     frames(): Buffer[] {
       const heard = Buffer.concat(pieces);

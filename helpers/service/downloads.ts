@@ -3,10 +3,11 @@ import { join } from 'node:path';
 import { Hono } from 'hono';
 import { fileResponse } from '../../app/origin/asset-router.ts';
 import { BACKGROUNDS_PATH } from '../../app/shared/background-pack.ts';
-import { desktopDownloads, releaseFeedPath } from '../../app/shared/desktop-downloads.ts';
+import { desktopDownloads, lightingDownloads, releaseFeedPath } from '../../app/shared/desktop-downloads.ts';
 
 const releaseFiles = [
   ...Object.values(desktopDownloads).flatMap((installer) => [releaseFeedPath(installer), installer.url]),
+  ...Object.values(lightingDownloads),
   '/Corvellan-Halvane-iPad-Setup.html',
 ];
 

@@ -1,5 +1,5 @@
 import { keep } from '../../../shared/keep.ts';
-import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
+import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
 import type { Services } from '../../shell/services.ts';
@@ -10,6 +10,7 @@ import {
   readPairingSession,
   savePairingSession,
 } from '../model/pairing.ts';
+import { removeUsbPatch, saveUsbPatch } from '../model/usb-patches.ts';
 import { CompanionArmController } from './companion/arm-controller.ts';
 import { CompanionClient } from './companion/companion-client.ts';
 import { describeCompanionError, discoverCompanion } from './companion/discovery.ts';
@@ -138,6 +139,15 @@ export class CompanionLink {
   /** Output that is no longer wanted ends at once. */
   setWanted(wanted: boolean): void {
     this.#arming?.setWanted(wanted);
+  }
+
+  /** For the next pairing. */
+  rememberUsbPatch(device: UsbDmxDevice, universe: number, driver?: UsbDriverId): Promise<void> {
+    return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver);
+  }
+
+  forgetUsbPatch(path?: string): Promise<void> {
+    return removeUsbPatch(this.#services.storage, this.#account, path);
   }
 
   /** Arms when all is ready. */

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { Disclosure } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
-import { useSignal } from '../../shell/views/use-signal.ts';
+import { DmxConnectionsPanel } from './companion/dmx-connections-panel.tsx';
 import css from './lighting.module.css';
 import { useConsole, useWorkspace } from './use-desk.ts';
 
@@ -33,7 +33,7 @@ export function ConnectionsSection() {
   }, [link]);
   return (
     <div className={css.columns}>
-      <p className={css.note}>{useSignal(link.state).message}</p>
+      <DmxConnectionsPanel />
     </div>
   );
 }

@@ -67,8 +67,13 @@ export class CompanionClient {
     return readCompanionStatus(this.#caller);
   }
 
-  async connect(): Promise<void> {
+  /** Tells the owner of a status now, ahead of the next poll. */
+  async refreshStatus(): Promise<void> {
     this.#hear({ status: await this.readStatus() });
+  }
+
+  async connect(): Promise<void> {
+    await this.refreshStatus();
     if (this.#closed) return;
     try {
       const worker = new Worker(new URL('./companion-status-worker.ts', import.meta.url), { type: 'module' });

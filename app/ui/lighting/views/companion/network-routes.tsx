@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { type DmxRoute, routeAddressRanges } from '../../../../shared/lighting/companion-status.ts';
+import { UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { Button, NumberField, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import common from '../lighting.module.css';
+import { useCompanionStatus } from '../use-desk.ts';
+import css from './connections.module.css';
+import type { DmxSettings } from './use-dmx-settings.ts';
+
+const firstDraft: DmxRoute = {
+  universe: 1,
+  protocol: 'sacn',
+  address: 1,
+  interface: '127.0.0.1',
+  destination: '127.0.0.1',
+  priority: 100,
+};
+
+const wordsFor = (route: DmxRoute): string =>
+  `U${route.universe} / ${route.protocol} ${route.address} / ${route.interface} to ${route.destination}`;
+
+export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { readonly settings: DmxSettings }) {
+  const routes = useCompanionStatus((status) => status?.routes) ?? [];
+  const interfaces = useCompanionStatus((status) => status?.interfaces) ?? [];
+  const armed = useCompanionStatus((status) => status?.armed);
+  const [draft, setDraft] = useState(firstDraft);
+  const change = (part: Partial<DmxRoute>) => setDraft((before) => ({ ...before, ...part }));
+  const setRoutes = (list: readonly DmxRoute[]) => applyDmxSetting('/routes', list);
+
+  return (
+    <fieldset className={common.group}>
+      <legend>Routes</legend>
+      <div className={css.route}>
+        <NumberField
+          label="Show universe"
+          min={1}
+          max={UNIVERSES}
+          value={draft.universe}
+          onValue={(universe) => change({ universe })}
+        />
+        <Select
+          label="Protocol"
+          value={draft.protocol}
+          onChange={({ target }) => {
+            const protocol = target.value === 'artnet' ? 'artnet' : 'sacn';
+            change({ protocol, address: routeAddressRanges[protocol].min });
+          }}
+        >
+          <option value="sacn">sACN</option>
+          <option value="artnet">Art-Net</option>
+        </Select>
+        <NumberField
+          label={draft.protocol === 'artnet' ? 'Art-Net address (zero-based)' : 'sACN universe (one-based)'}
+          {...routeAddressRanges[draft.protocol]}
+          value={draft.address}
+          onValue={(address) => change({ address })}
+        />
+        <Select
+          label="Network interface"
+          value={draft.interface}
+          onChange={({ target }) => change({ interface: target.value })}
+        >
+          {[...new Set([...interfaces, draft.interface])].map((address) => (
+            <option key={address}>{address}</option>
+          ))}
+        </Select>
+        <TextField
+          label="Destination IPv4"
+          spellCheck={false}
+          value={draft.destination}
+          onChange={({ target }) => change({ destination: target.value.trim() })}
+        />
+        <Button tone="primary" disabled={armed || applying} onClick={() => setRoutes([...routes, draft])}>
+          Add route
+        </Button>
+      </div>
+      {routes.length > 0 && (
+        <ul className={css.lines}>
+          {routes.map((route) => (
+            <li key={wordsFor(route)}>
+              {wordsFor(route)}
+              <Button
+                tone="quiet"
+                disabled={armed || applying}
+                onClick={withDeleteConfirmation(() => setRoutes(routes.filter((one) => one !== route)), 'Remove route')}
+              >
+                Remove route
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <p className={common.note}>
+        <PacketCount />
+        {armed && ' / Choose Output Off to change routes'}
+      </p>
+    </fieldset>
+  );
+}
+
+function PacketCount() {
+  return `${useCompanionStatus((status) => status?.sent ?? 0)} packets sent`;
+}

@@ -1,0 +1,209 @@
+import { useState } from 'react';
+import {
+  type UsbDmxDevice,
+  type UsbDmxStatus,
+  type UsbDriver,
+  type UsbPatchStatus,
+  usbModel,
+  usbPatchesOf,
+} from '../../../../shared/lighting/companion-status.ts';
+import { UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { Button, Notice, Select } from '../../../kit/index.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
+import common from '../lighting.module.css';
+import { useCompanionStatus, useConsole } from '../use-desk.ts';
+import css from './connections.module.css';
+import type { DmxSettings } from './use-dmx-settings.ts';
+import type { UsbScan } from './use-usb-scan.ts';
+
+const universes = Array.from({ length: UNIVERSES }, (_, index) => index + 1);
+
+const olderDrivers: readonly UsbDriver[] = [
+  {
+    id: 'usb-pro',
+    name: 'Buffered USB DMX / Pro protocol',
+    description: 'Update companion for additional USB drivers',
+  },
+];
+
+const makerOf = (device: UsbDmxDevice | undefined): string => device?.manufacturer || 'USB interface';
+const only = <T,>(list: readonly T[] | undefined): T | undefined => (list?.length === 1 ? list[0] : undefined);
+
+type Props = { readonly settings: DmxSettings; readonly usbScan: UsbScan };
+
+export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan: { devices, scanning } }: Props) {
+  const { link } = useConsole();
+  const paired = useSignal(link.state).client !== undefined;
+  const usb = useCompanionStatus((status) => status?.usb);
+  const locked = useCompanionStatus((status) => status?.armed) || applying;
+  const [chosen, setChosen] = useState({ path: '', driver: '', universe: 1 });
+
+  const patches = usbPatchesOf(usb);
+  const drivers = usb?.drivers ?? olderDrivers;
+  const isPatched = (path: string) => patches.some((patch) => patch.path === path);
+  const isFree = (universe: number) => patches.every((patch) => patch.universe !== universe);
+  /** An older companion has room for one. */
+  const isFull = !usb?.patches && patches.length > 0;
+
+  const device = devices.find(({ path }) => path === chosen.path) ?? only(devices);
+  const offered = drivers.filter(({ id }) => device?.drivers?.includes(id) ?? true);
+  const driver = offered.find(({ id }) => id === chosen.driver)?.id ?? device?.suggestedDriver ?? only(device?.drivers);
+  const universe = isFree(chosen.universe) ? chosen.universe : (universes.find(isFree) ?? 1);
+  const canPatch = usb?.hardwareAllowed && device && offered.length > 0 && !isPatched(device.path) && isFree(universe);
+
+  function patch() {
+    if (!device) return;
+    applyDmxSetting('/usb/connect', { path: device.path, driver, ...usbModel, universe }, () =>
+      link.rememberUsbPatch(device, universe, driver),
+    );
+  }
+  function unpatch(one: UsbPatchStatus) {
+    const path = usb?.patches && one.path;
+    applyDmxSetting('/usb/disconnect', { path }, () => link.forgetUsbPatch(path));
+  }
+
+  const nothingFound = paired ? 'No USB interfaces found' : 'Waiting for local companion…';
+  return (
+    <fieldset className={common.group}>
+      <legend>USB DMX universe patch</legend>
+      <div className={css.form}>
+        <Select
+          label="USB interface"
+          style={{ gridColumn: '1 / -1' }}
+          disabled={!paired || locked || isFull}
+          value={device?.path ?? ''}
+          onChange={({ target }) => setChosen({ ...chosen, path: target.value, driver: '' })}
+        >
+          <option value="">{devices.length > 0 ? 'Choose an interface' : nothingFound}</option>
+          {devices.map((one) => (
+            <option key={one.path} value={one.path} disabled={isPatched(one.path)}>
+              {makerOf(one)} — {one.path}
+              {one.drivers?.length === 0 && ' / driver needed'}
+              {isPatched(one.path) && ' / patched'}
+            </option>
+          ))}
+        </Select>
+        <Select
+          label="DMX driver"
+          style={{ gridColumn: 'span 2' }}
+          disabled={!device || locked}
+          value={driver ?? ''}
+          onChange={({ target }) => setChosen({ ...chosen, driver: target.value })}
+        >
+          <option value="">Choose the interface protocol</option>
+          {offered.map(({ id, name, description }) => (
+            <option key={id} value={id} title={description}>
+              {name}
+            </option>
+          ))}
+        </Select>
+        <Select
+          label="Universe"
+          disabled={locked}
+          value={universe}
+          onChange={({ target }) => setChosen({ ...chosen, universe: Number(target.value) })}
+        >
+          {universes.map((number) => (
+            <option key={number} value={number} disabled={!isFree(number)}>
+              Universe {number}
+            </option>
+          ))}
+        </Select>
+        <Button tone="primary" disabled={!canPatch || !driver || scanning || locked || isFull} onClick={patch}>
+          {applying ? 'Applying…' : 'Patch interface'}
+        </Button>
+      </div>
+      <p className={common.note}>
+        Brand-independent drivers: buffered Pro protocol, Open DMX/raw serial, and uDMX. Choose the protocol used by
+        your interface. Devices with a proprietary or unavailable driver are identified but cannot be patched yet.
+      </p>
+      {patches.length > 0 && <PatchTable patches={patches} drivers={drivers} locked={locked} unpatch={unpatch} />}
+      <p className={css.words}>{summaryOf(paired, usb, devices.length)}</p>
+      {patches.length > 0 && (
+        <p className={common.note}>
+          Patches remembered on this computer. Reopening restores confirmed interfaces. Automatic output resumes your
+          saved show unless Output Off is selected.
+        </p>
+      )}
+      {paired && <Obstacles usb={usb} device={device} />}
+    </fieldset>
+  );
+}
+
+function summaryOf(paired: boolean, usb: UsbDmxStatus | undefined, devices: number): string {
+  if (!paired)
+    return 'Open the installed Lighting companion. It will be found automatically; no document picker is needed.';
+  return usb?.available
+    ? `${devices} USB devices found / ${usbPatchesOf(usb).length} universe patch(es)`
+    : 'USB driver runtime unavailable — update the Lighting companion';
+}
+
+function Obstacles({
+  usb,
+  device,
+}: {
+  readonly usb: UsbDmxStatus | undefined;
+  readonly device: UsbDmxDevice | undefined;
+}) {
+  const onBench = useCompanionStatus((status) => status?.usbChannelTest?.allowed);
+  const warnings = [
+    !usb?.patches && 'Update the Lighting companion for additional drivers and multiple USB universe patches.',
+    device?.drivers?.length === 0 &&
+      "This USB device has no supported DMX driver. It may not be a lighting interface, or may need its manufacturer's protocol integration.",
+    usb?.discoveryWarning,
+    !usb?.hardwareAllowed &&
+      'This launcher does not permit physical USB output. Open the installed supervised console launcher.',
+    onBench &&
+      'Channel bench mode supports timed single-interface tests only. Use the supervised console launcher for multiple universes and full fader operation.',
+  ].filter((warning) => typeof warning === 'string');
+  return (
+    <>
+      {warnings.map((warning) => (
+        <Notice key={warning} tone="warn">
+          {warning}
+        </Notice>
+      ))}
+      {usb?.error && <Notice tone="error">{usb.error}</Notice>}
+    </>
+  );
+}
+
+type TableProps = {
+  readonly patches: readonly UsbPatchStatus[];
+  readonly drivers: readonly UsbDriver[];
+  readonly locked: boolean;
+  readonly unpatch: (patch: UsbPatchStatus) => void;
+};
+
+function PatchTable({ patches, drivers, locked, unpatch }: TableProps) {
+  return (
+    <table aria-label="USB universe patches" className={css.table}>
+      <thead>
+        <tr>
+          {['Universe', 'Interface', 'Driver', 'Status', 'Action'].map((column) => (
+            <th key={column}>{column}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {patches.map((patch) => (
+          <tr key={patch.path}>
+            <th>Universe {patch.universe}</th>
+            <td>
+              {makerOf(patch.device)} / {patch.path}
+            </td>
+            <td>{drivers.find(({ id }) => id === patch.driver)?.name ?? patch.driver}</td>
+            <td>
+              {patch.adapter.state.toUpperCase()} / {patch.adapter.sent} frames
+            </td>
+            <td>
+              <Button disabled={locked} onClick={() => unpatch(patch)}>
+                Unpatch Universe {patch.universe}
+              </Button>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}

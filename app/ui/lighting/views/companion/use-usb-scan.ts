@@ -1,0 +1,46 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { UsbDmxDevice } from '../../../../shared/lighting/companion-status.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
+import type { CompanionClient } from '../../engine/companion/companion-client.ts';
+import { listUsbDevices } from '../../engine/companion/restore-usb-patches.ts';
+import { messageOf } from '../../engine/message-of.ts';
+import { useCompanionStatus, useConsole } from '../use-desk.ts';
+
+const SCAN_MS = 5000;
+
+export type UsbScan = {
+  readonly devices: readonly UsbDmxDevice[];
+  readonly scanning: boolean;
+  readonly scan: () => void;
+};
+
+/** The USB interfaces that the companion sees. It looks again and again while they can be patched. */
+export function useUsbScan(): UsbScan {
+  const { link, report } = useConsole();
+  const { client } = useSignal(link.state);
+  const isOpen = useCompanionStatus((status) => status?.usb?.available === true && !status.armed);
+  const [found, setFound] = useState<{ client: CompanionClient; devices: readonly UsbDmxDevice[] }>();
+  const [scanning, setScanning] = useState(false);
+
+  const scan = useCallback(async () => {
+    if (!client) return;
+    const isCurrent = () => link.state.get().client === client;
+    setScanning(true);
+    try {
+      const devices = await listUsbDevices(client);
+      if (isCurrent()) setFound({ client, devices });
+    } catch (problem) {
+      if (isCurrent()) report(messageOf(problem, 'USB detection failed'));
+    }
+    setScanning(false);
+  }, [client, link, report]);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    void scan();
+    const again = setInterval(scan, SCAN_MS);
+    return () => clearInterval(again);
+  }, [isOpen, scan]);
+
+  return { devices: found && found.client === client ? found.devices : [], scanning, scan };
+}
