@@ -42,7 +42,8 @@ test('a scene and a blackout reach a node by sACN and Art-Net, and a USB interfa
   await desk.select('Network interface', network.booth.address);
   for (const { protocol, address, destination } of routes) {
     await desk.select('Protocol', protocol === 'sacn' ? 'sACN' : 'Art-Net');
-    await desk.fill(protocol === 'sacn' ? 'sACN universe (one-based)' : 'Art-Net address (zero-based)', address);
+    const field = protocol === 'sacn' ? 'sACN universe (one-based)' : 'Art-Net address (zero-based)';
+    await desk.fill(field, String(address), 'spinbutton');
     await desk.fill('Destination IPv4', destination);
     await desk.press('Add route');
     await desk.reads(`U1 / ${protocol} ${address} / ${network.booth.address} to ${destination}`);

@@ -22,25 +22,29 @@ export function useUsbScan(): UsbScan {
   const [found, setFound] = useState<{ client: CompanionClient; devices: readonly UsbDmxDevice[] }>();
   const [scanning, setScanning] = useState(false);
 
-  const scan = useCallback(async () => {
+  const look = useCallback(async () => {
     if (!client) return;
     const isCurrent = () => link.state.get().client === client;
-    setScanning(true);
     try {
       const devices = await listUsbDevices(client);
       if (isCurrent()) setFound({ client, devices });
     } catch (problem) {
       if (isCurrent()) report(messageOf(problem, 'USB detection failed'));
     }
-    setScanning(false);
   }, [client, link, report]);
+
+  const scan = useCallback(() => {
+    setScanning(true);
+    void look().then(() => setScanning(false));
+  }, [look]);
 
   useEffect(() => {
     if (!isOpen) return;
-    void scan();
-    const again = setInterval(scan, SCAN_MS);
+    scan();
+    // Unseen: a button that goes grey every five seconds swallows a click now and then.
+    const again = setInterval(look, SCAN_MS);
     return () => clearInterval(again);
-  }, [isOpen, scan]);
+  }, [isOpen, scan, look]);
 
   return { devices: found && found.client === client ? found.devices : [], scanning, scan };
 }
