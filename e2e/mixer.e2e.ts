@@ -46,7 +46,7 @@ const meterShows = (db: number) =>
 test('a tone on the microphone comes out of the chosen output, 6 dB lower at half the fader', async () => {
   await desk.open('Audio');
   await desk.press('Detect');
-  await desk.reads('Allow Corvellan to access');
+  await desk.reads('Allow Corvellan to use your camera or microphone?');
   await desk.press('Allow');
   await desk.reads('BROWSER');
   await desk.select('Multitrack input device', 'Microphone');
@@ -89,7 +89,9 @@ test('after a restart all is heard again unasked; after Stop nothing is', async 
   await hears('Headphones', TONE);
 
   await desk.open('Audio');
+  const listeners = () => expect.poll(() => sound.control('list', 'short', 'source-outputs'));
+  await listeners().toContain('protocol-native');
   await desk.press('Stop');
   await hears('Headphones', SILENT);
-  await expect.poll(() => sound.control('list', 'short', 'source-outputs')).toBe('');
+  await listeners().not.toContain('protocol-native');
 });

@@ -66,6 +66,7 @@ export function StripInput({ channel }: Props) {
       </Select>
       <Select
         aria-label={`${name} input patch`}
+        disabled={inputSource === 'none'}
         value={first}
         onChange={({ target }) => change({ inputIndex: Number(target.value) })}
       >
@@ -77,7 +78,7 @@ export function StripInput({ channel }: Props) {
         {/* It is silent, and must not look as if it had the first input. */}
         {first >= count && (
           <option value={first} disabled>
-            No input {first + 1}
+            {inputSource === 'none' ? 'No input' : `No input ${first + 1}`}
           </option>
         )}
       </Select>

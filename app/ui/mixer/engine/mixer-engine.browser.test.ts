@@ -1,0 +1,204 @@
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { defaultAudioChannel } from '../model/channel.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
+import { changeTrackRole } from '../operations/routing.ts';
+import { AudioDevices } from './audio-devices.ts';
+import { autoReconnectDevices } from './auto-reconnect.ts';
+import { followState } from './follow-state.ts';
+import { inSeries } from './insert-rack.ts';
+import { MixerEngine } from './mixer-engine.ts';
+import { isLive, stopTracks } from './mixer-input.ts';
+import { OutputMonitor } from './output-monitor.ts';
+import { prepareTakePlayback, prepareTrackRecording } from './take-preparation.ts';
+import { openWindowsInput } from './windows-input.ts';
+
+const [voice, spare] = [defaultAudioChannel(0), defaultAudioChannel(8)];
+
+/** Microphones that sing, for the orders of events that a sound server can't be made to keep. */
+class Booth extends EventTarget {
+  readonly context = new AudioContext();
+  readonly plugged = new Set(['desk', 'radio']);
+  readonly opened: { readonly id: string; readonly stream: MediaStream }[] = [];
+
+  get open(): readonly string[] {
+    return this.opened.filter(({ stream }) => isLive(stream)).map(({ id }) => id);
+  }
+
+  singer(): MediaStream {
+    const tone = new OscillatorNode(this.context);
+    const microphone = this.context.createMediaStreamDestination();
+    tone.connect(microphone);
+    tone.start();
+    return microphone.stream;
+  }
+
+  async enumerateDevices() {
+    return [...this.plugged].map((deviceId) => ({ deviceId, kind: 'audioinput', label: deviceId }) as MediaDeviceInfo);
+  }
+
+  async getUserMedia(wish?: MediaStreamConstraints) {
+    const id = /"exact":"(\w+)"/.exec(JSON.stringify(wish))?.[1] ?? 'desk';
+    if (!this.plugged.has(id)) throw new DOMException('Requested device not found', 'NotFoundError');
+    const stream = this.singer();
+    this.opened.push({ id, stream });
+    return stream;
+  }
+
+  pull(id: string): void {
+    this.plugged.delete(id);
+    for (const one of this.opened) if (one.id === id) stopTracks(one.stream);
+  }
+
+  plug(id: string): void {
+    this.plugged.add(id);
+  }
+}
+
+// A page makes no sound before somebody has touched it.
+beforeAll(() => userEvent.keyboard('x'));
+
+function open() {
+  const { shell, engines } = openTestProduction();
+  shell.run(changeMixer, { channels: [voice, spare] });
+  const booth = new Booth();
+  const [devices, prefs] = [new AudioDevices(shell, booth), engines.get(connectionDevicePrefs)];
+  const mixer = new MixerEngine(shell, { devices, prefs, rack: inSeries([]), openNativeInput: openWindowsInput });
+  const endings = [followState(shell, mixer), autoReconnectDevices(shell, mixer, devices, prefs)];
+  onTestFinished(() => {
+    for (const end of endings) end();
+    mixer.close();
+    return booth.context.close();
+  });
+  const sounds = (id: string) => expect.poll(() => (mixer.meters.get().channels.get(id) ?? -70) > -40);
+  /** A whole check of the devices, begun now. */
+  const check = async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    booth.dispatchEvent(new Event('devicechange'));
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  return { shell, booth, devices, mixer, sounds, check };
+}
+
+test('two quick starts leave one context and one microphone; a stop during a start leaves none', async () => {
+  const { booth, mixer } = open();
+  const contexts = vi.spyOn(AudioContext.prototype, 'resume');
+  onTestFinished(() => contexts.mockRestore());
+  expect(await Promise.all([mixer.startMixer(''), mixer.startMixer('radio')])).toEqual([false, true]);
+  expect(booth.open).toEqual(['radio']);
+  expect(new Set(contexts.mock.contexts).size).toBe(1);
+
+  const context = mixer.graph?.context;
+  expect(await Promise.all([mixer.startMixer('desk'), mixer.stopMixer()])).toEqual([false, undefined]);
+  expect([booth.open, mixer.graph, context?.state]).toEqual([[], undefined, 'closed']);
+});
+
+test('pulled inputs come back into the same strips and master stream, but not after Stop', async () => {
+  const { shell, booth, mixer, sounds, check } = open();
+  await mixer.startMixer('desk');
+  const stream = mixer.graph?.masterStream;
+  // As an undo does it: nobody asks for the device.
+  shell.run(changeMixer, { channels: [voice, { ...spare, armed: true, inputIndex: 0, inputSource: 'device:radio' }] });
+  await sounds(spare.id).toBe(true);
+
+  for (const id of ['desk', 'radio']) booth.pull(id);
+  await sounds(voice.id).toBe(false);
+  await sounds(spare.id).toBe(false);
+  // The missing radio keeps nobody else from the desk.
+  booth.plug('desk');
+  await sounds(voice.id).toBe(true);
+  booth.plug('radio');
+  await check();
+  await sounds(spare.id).toBe(true);
+  expect(mixer.graph?.masterStream === stream && isLive(stream)).toBe(true);
+
+  await mixer.stopMixer();
+  await check();
+  expect(booth.open).toEqual([]);
+});
+
+test('a change to a missing device keeps the one that plays, in the mixer and in the stereo capture', async () => {
+  const { shell, booth, mixer } = open();
+  await mixer.startMixer('desk');
+  await mixer.startStereoCapture('radio');
+  expect([await mixer.startMixer('gone'), await mixer.startStereoCapture('gone')]).toEqual([false, false]);
+  const kept = 'Requested device not found / previous input kept';
+  expect(shell.state.mixer).toMatchObject({
+    status: kept,
+    stereoStatus: kept,
+    inputDeviceId: 'desk',
+    stereoDeviceId: 'radio',
+  });
+
+  await mixer.stopMixer();
+  await expect.poll(() => mixer.stereo.levels.get().right).toBeGreaterThan(-6);
+  const openAtHandover: unknown[] = [];
+  mixer.watchStereoStream(() => openAtHandover.push(booth.open));
+  await mixer.startStereoCapture('desk');
+  expect([openAtHandover, booth.open]).toEqual([[['radio', 'desk']], ['desk']]);
+});
+
+test('a guest gets a channel, is metered backstage, and reaches the master only on air', async () => {
+  const { shell, booth, mixer, sounds } = open();
+  await mixer.startMixer('', { silent: true });
+  const ann = { id: 'ann', name: 'Ann', live: false };
+  const stream = booth.singer();
+  shell.run(changeStreaming, { guests: [ann] });
+  mixer.connectGuestAudio([{ ...ann, stream }]);
+  await sounds(spare.id).toBe(true);
+  expect(mixer.meters.get().master).toBe(-70);
+  shell.run(changeStreaming, { guests: [{ ...ann, live: true }] });
+  await expect.poll(() => mixer.meters.get().master).toBeGreaterThan(-40);
+  mixer.connectGuestAudio([]);
+  await sounds(spare.id).toBe(false);
+  expect(isLive(stream)).toBe(true);
+});
+
+test('a take is tapped at its latencies, and plays in place of the live input until it is restored', async () => {
+  const { shell, mixer, sounds } = open();
+  const take = await prepareTrackRecording(shell, mixer, [voice.id, 'master'], 'processed');
+  expect(take.tracks.map(({ latency }) => Math.round(latency * 1000))).toEqual([6, 18]);
+  await sounds(voice.id).toBe(true);
+  const { targets, restore } = await prepareTakePlayback(shell, mixer, take);
+  expect(targets.map(({ id }) => id)).toEqual([voice.id]);
+  await sounds(voice.id).toBe(false);
+  await restore();
+  await sounds(voice.id).toBe(true);
+
+  const refusalOf = (tracks: Parameters<typeof prepareTakePlayback>[2]['tracks']) =>
+    expect(prepareTakePlayback(shell, mixer, { tracks })).rejects;
+  await refusalOf(take.tracks.slice(1)).toThrow('This take contains only printed buses/master');
+  await refusalOf([{ id: voice.id, name: 'Voice', channels: 2 }]).toThrow('Track width changed: Voice');
+  shell.run(changeTrackRole, voice.id, 'bus');
+  await refusalOf(take.tracks).toThrow('Recorded source CH 01 is now a bus/group/send');
+  expect(shell.state.mixer.take.playbackIds).toEqual([]);
+});
+
+test('the monitor waits for its feed and for a channel on MON, unless the operator has stopped it', async () => {
+  const { shell, devices, mixer } = open();
+  const monitor = new OutputMonitor(shell, mixer, devices, createMemoryStore());
+  onTestFinished(() => monitor.close());
+  const phase = () => expect.poll(() => monitor.state.get().phase);
+  await monitor.selectMonitorOutput('');
+  expect([monitor.state.get().phase, shell.state.mixer.master.monitorVolume]).toEqual(['on', 0.25]);
+  await mixer.stopMixer();
+  expect(monitor.state.get().status).toBe('Waiting for the saved audio feed to reconnect.');
+  await mixer.startMixer('desk');
+  await phase().toBe('on');
+
+  await monitor.changeMonitorPath('direct');
+  await monitor.changeMonitorFeed('dry');
+  expect(monitor.state.get().status).toBe('Enable MON on an armed source channel first.');
+  shell.run(changeMixer, { channels: [{ ...voice, monitor: true }] });
+  await phase().toBe('on');
+  await monitor.changeMonitorPath('compatibility');
+  expect(monitor.state.get()).toMatchObject({ feed: 'channels', phase: 'on' });
+
+  monitor.stopOutputMonitoring();
+  await mixer.startMixer('desk');
+  expect(monitor.state.get()).toMatchObject({ phase: 'off', enabled: false });
+});
