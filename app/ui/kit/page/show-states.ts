@@ -17,5 +17,5 @@ export function showStates(page: Document): void {
 function held(name: string): string {
   const place = `[data-show="${name}"]`;
   const row = name === 'hover' ? `, ${place} > li` : '';
-  return `${place} > button, ${place} > * > :is(button, input, select, textarea)${row}`;
+  return `${place} > :is(button, [role="slider"]), ${place} > * > :is(button, input, select, textarea)${row}`;
 }
