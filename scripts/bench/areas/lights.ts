@@ -70,6 +70,7 @@ export async function measure(): Promise<void> {
     print('512 lights fading on 16 universes, frames a second', (wire.frames - before.frames) / seconds, 'at least 39');
     print('  the companion, % of a core', (100 * (processorSeconds(pid) - before.used)) / seconds, 'at most 25');
 
+    await desktop.console.open('Live');
     await desktop.signOut();
     await openWith(24, () => desktop.signIn());
     await desktop.console.evaluate(`addEventListener('input', () => { window.movedAt = Date.now(); }, true)`);

@@ -31,8 +31,10 @@ export function DmxConnectionsPanel() {
           {error && <Notice tone="error">{error}</Notice>}
           {client && (
             <Disclosure title="Network DMX & advanced inputs" open>
-              <NetworkRoutes settings={settings} />
-              <AdvancedInputs settings={settings} />
+              <Column>
+                <NetworkRoutes settings={settings} />
+                <AdvancedInputs settings={settings} />
+              </Column>
             </Disclosure>
           )}
         </Column>
@@ -120,23 +122,25 @@ function ConnectionRecovery() {
 
   return (
     <Disclosure title="Advanced connection recovery">
-      <p className={common.note}>
-        Normal setup uses automatic discovery. An older companion may need this updated download once. Start its
-        supervised console launcher, then choose Find interfaces. Local-network permission may be requested by your
-        browser.
-      </p>
-      <Row wrap>
-        <LinkButton href={lightingDownloads.companion + RELEASE}>
-          Download updated Windows Lighting companion
-        </LinkButton>
-        <LinkButton href={lightingDownloads.checksum + RELEASE}>SHA-256</LinkButton>
-      </Row>
-      <Row wrap>
-        <FileButton accept=".json,application/json" disabled={busy} onFile={importPairing}>
-          Import pairing file (legacy recovery)
-        </FileButton>
-        <Button onClick={link.disconnect}>Disconnect and forget pairing</Button>
-      </Row>
+      <Column>
+        <p className={common.note}>
+          Normal setup uses automatic discovery. An older companion may need this updated download once. Start its
+          supervised console launcher, then choose Find interfaces. Local-network permission may be requested by your
+          browser.
+        </p>
+        <Row wrap>
+          <LinkButton href={lightingDownloads.companion + RELEASE}>
+            Download updated Windows Lighting companion
+          </LinkButton>
+          <LinkButton href={lightingDownloads.checksum + RELEASE}>SHA-256</LinkButton>
+        </Row>
+        <Row wrap>
+          <FileButton accept=".json,application/json" disabled={busy} onFile={importPairing}>
+            Import pairing file (legacy recovery)
+          </FileButton>
+          <Button onClick={link.disconnect}>Disconnect and forget pairing</Button>
+        </Row>
+      </Column>
     </Disclosure>
   );
 }
