@@ -1,4 +1,5 @@
 import { dbToGain } from '../../../shared/decibels.ts';
+import { sameContent } from '../../../shared/keep.ts';
 import { type AudioChannel, widthOf } from '../model/channel.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { glide } from './glide.ts';
@@ -45,7 +46,7 @@ export class ChannelStrip {
   readonly #analyser: AnalyserNode;
   readonly #gate: GainNode;
   #channel: AudioChannel;
-  #backstage = false;
+  #conditions: StripConditions | undefined;
   /** On the context's clock. */
   #gateHoldUntil = Number.NEGATIVE_INFINITY;
 
@@ -74,10 +75,12 @@ export class ChannelStrip {
     return this.#channel.armed ? peakOf(this.#analyser) : QUIETEST_DB;
   }
 
-  apply(channel: AudioChannel, { eqBypass, silencedBySolo, backstage }: StripConditions): void {
+  apply(channel: AudioChannel, conditions: StripConditions): void {
+    if (channel === this.#channel && sameContent(conditions, this.#conditions)) return;
+    const { eqBypass, silencedBySolo, backstage } = conditions;
     const { armed, mute, compressor } = channel;
     this.#channel = channel;
-    this.#backstage = backstage;
+    this.#conditions = conditions;
     this.controlLevel = armed && !mute && !silencedBySolo ? channel.fader : 0;
     if (this.trim.channelCount !== widthOf(channel)) this.trim.channelCount = widthOf(channel);
     this.#glide(this.trim.gain, channel.phase ? -channel.gain : channel.gain, 0.012);
@@ -148,7 +151,7 @@ export class ChannelStrip {
   #moveGate(): void {
     const { bypass, range, attack, release } = this.#channel.gate;
     const { gain } = this.#gate;
-    if (this.#backstage) this.#glide(gain, 0, 0.018);
+    if (this.#conditions?.backstage) this.#glide(gain, 0, 0.018);
     else if (bypass) this.#glide(gain, 1, 0.012);
     else if (this.#context.currentTime <= this.#gateHoldUntil) this.#glide(gain, 1, attack);
     else this.#glide(gain, range, release);
