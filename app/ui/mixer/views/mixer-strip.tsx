@@ -93,7 +93,9 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
         value={name}
         onChange={({ target }) => update({ name: target.value })}
       />
-      <StripInput channel={channel} />
+      <div className={css.setup}>
+        <StripInput channel={channel} />
+      </div>
       <Slider
         label="Trim"
         aria-label={`${name} trim`}
@@ -133,7 +135,9 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
           MON
         </Button>
       </div>
-      <TrackRoleReceives id={id} label={name} />
+      <div className={css.setup}>
+        <TrackRoleReceives id={id} label={name} />
+      </div>
       <div className={css.pair}>
         {!isGroup && <StripEffects stripId={id} label={name} />}
         <ChannelRoutingPopover id={id} label={name} />

@@ -18,6 +18,7 @@ export function StripRow() {
   const shell = useShell();
   const ids = useSelected(({ mixer }) => idsOf(mixer.channels));
   const selectedId = useSelected(({ mixer }) => mixer.selectedChannelId);
+  const view = useSelected(({ mixer }) => mixer.viewMode);
   const row = useRef<HTMLDivElement>(null);
   const [first, setFirst] = useState(0);
   const [fitting, setFitting] = useState(0);
@@ -64,7 +65,7 @@ export function StripRow() {
     (index >= first - SPARE && index <= first + fitting + SPARE);
   return (
     <div ref={row} className={css.row} data-strip-row>
-      <div className={css.strips} style={{ width: ids.length * STRIP_PITCH }}>
+      <div className={css.strips} data-view={view} style={{ width: ids.length * STRIP_PITCH }}>
         {ids.map((id, index) => isDrawn(id, index) && <MixerStrip key={id} index={index} />)}
       </div>
     </div>
