@@ -7,6 +7,8 @@ import { isLiveTrack } from './live-track.ts';
 
 /** Seconds: no setting jumps. */
 const RAMP = 0.02;
+/** Seconds in which a source that was just connected still stutters, while its buffer fills. */
+const RUN_UP = 0.3;
 
 /** The stream's sound on its way out. Its output stays the same stream whatever feeds it, so a source can change on air. */
 export type StreamAudioProcessor = {
@@ -22,7 +24,11 @@ export type StreamAudioProcessor = {
   readonly delay: DelayNode;
   readonly destination: MediaStreamAudioDestinationNode;
   readonly analysers: readonly [left: AnalyserNode, right: AnalyserNode];
-  source?: { readonly node: MediaStreamAudioSourceNode; readonly tracks: readonly MediaStreamTrack[] };
+  source?: {
+    readonly node: MediaStreamAudioSourceNode;
+    readonly fader: GainNode;
+    readonly tracks: readonly MediaStreamTrack[];
+  };
 };
 
 /** Peaks in dBFS. */
@@ -82,17 +88,23 @@ export function setStereoInsertMode(processor: StreamAudioProcessor, insertsOn: 
   insertBypass.gain.setTargetAtTime(Number(!isActive), context.currentTime, 0.015);
 }
 
-/** Whether it replaced the source. The new one is connected before the old one goes, so there is no gap. */
-export function setStreamAudioSource(processor: StreamAudioProcessor, stream: MediaStream): boolean {
+/** Whether it replaced the source. An old one that `playsOn` is heard until the new one runs, so there is no gap. */
+export function setStreamAudioSource(processor: StreamAudioProcessor, stream: MediaStream, playsOn: boolean): boolean {
   const tracks = stream.getAudioTracks();
   refuseUnless(tracks.some(isLiveTrack), 'Selected audio input is not receiving a live audio track.');
   const { source, context, input } = processor;
   const hasSameTracks = source?.tracks.length === tracks.length && source.tracks.every((one) => tracks.includes(one));
   if (source?.node.mediaStream === stream && hasSameTracks) return false;
   const node = context.createMediaStreamSource(stream);
-  node.connect(input);
-  source?.node.disconnect();
-  processor.source = { node, tracks };
+  const fader = new GainNode(context, { gain: 0 });
+  node.connect(fader).connect(input);
+  const at = context.currentTime + (playsOn && source?.tracks.some(isLiveTrack) ? RUN_UP : 0);
+  fader.gain.setTargetAtTime(1, at, RAMP);
+  if (source) {
+    source.fader.gain.cancelScheduledValues(at).setTargetAtTime(0, at, RAMP);
+    setTimeout(() => source.fader.disconnect(), 1000);
+  }
+  processor.source = { node, fader, tracks };
   return true;
 }
 

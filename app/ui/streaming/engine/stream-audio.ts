@@ -86,9 +86,8 @@ export class StreamAudio implements Engine {
   /** The stream's sound, from the chosen source, which is started if it must be. Fails with a sentence. */
   async ensureStreamAudio(): Promise<MediaStream> {
     const kind = chosenSource(this.#shell.state);
-    const playing = () => [this.#streamOf(kind)].find((stream) => stream?.getAudioTracks().some(isLiveTrack));
-    if (!playing()) await this.#start(kind, this.#shell.state.mixer[deviceFields[kind]]);
-    const stream = playing();
+    if (!this.#playing(kind)) await this.#start(kind, this.#shell.state.mixer[deviceFields[kind]]);
+    const stream = this.#playing(kind);
     refuseUnless(
       stream !== undefined,
       'No audio feed: allow microphone access and choose an available stereo input or multitrack device.',
@@ -99,10 +98,14 @@ export class StreamAudio implements Engine {
   }
 
   /** Whether the stream carries that source afterwards. */
-  chooseStreamAudioSource(choice: string): Promise<boolean> {
+  async chooseStreamAudioSource(choice: string): Promise<boolean> {
     const audioSource = choice === 'stereo-input' ? choice : 'master-bus';
     this.#shell.run(updateStreamingSettings, { audioSource });
-    return this.switchStreamAudioSource(audioSource);
+    // Starting one that plays would open its input anew, and that is heard.
+    if (!this.#playing(audioSource)) return this.switchStreamAudioSource(audioSource);
+    this.#switches += 1;
+    this.ensureStreamAudioProcessor();
+    return true;
   }
 
   /** Starts the source on that device. If it can't, device and choice go back to what still plays. */
@@ -169,12 +172,17 @@ export class StreamAudio implements Engine {
     return kind === 'stereo-input' ? this.#mixer.stereoStream : this.#mixer.graph?.masterStream;
   }
 
+  #playing(kind: StreamAudioSource): MediaStream | undefined {
+    const stream = this.#streamOf(kind);
+    return stream?.getAudioTracks().some(isLiveTrack) ? stream : undefined;
+  }
+
   #follow(): void {
     const processor = this.#processor;
     if (!processor) return;
     const kind = chosenSource(this.#shell.state);
-    const stream = this.#streamOf(kind);
-    if (stream?.getAudioTracks().some(isLiveTrack)) this.#connect(processor, kind, stream);
+    const stream = this.#playing(kind);
+    if (stream) this.#connect(processor, kind, stream);
     else if (kind === this.#connected) {
       processor.source?.node.disconnect();
       processor.source = undefined;
@@ -185,7 +193,7 @@ export class StreamAudio implements Engine {
   }
 
   #connect(processor: StreamAudioProcessor, kind: StreamAudioSource, stream: MediaStream): void {
-    setStreamAudioSource(processor, stream);
+    setStreamAudioSource(processor, stream, kind !== this.#connected);
     // It fails only when the account is left meanwhile.
     if (processor.context.state === 'suspended') processor.context.resume().catch(() => {});
     this.#connected = kind;

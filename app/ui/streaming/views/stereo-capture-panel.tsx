@@ -49,7 +49,7 @@ export function StereoCapturePanel() {
         </Button>
       </Row>
       {isTrouble(status) && <Notice tone="warn">{status}</Notice>}
-      <Row wrap gap={12} style={{ alignItems: 'flex-end' }}>
+      <Row wrap gap={12} style={{ alignItems: 'flex-end', marginBlock: 8 }}>
         <StreamAudioDelayInput />
         <StreamStereoInsertPanel />
       </Row>

@@ -33,7 +33,7 @@ export function StreamingAudio() {
         <Button disabled={starting} onClick={() => audio.switchStreamAudioSource(source)}>
           Reconnect Audio
         </Button>
-        <Button disabled={starting} style={{ marginLeft: 'auto' }} onClick={stop}>
+        <Button disabled={starting} onClick={stop}>
           Stop Audio
         </Button>
       </Row>
