@@ -16,7 +16,7 @@ const cutBoth = `{
   const level = [...document.querySelectorAll('label')].find((it) => it.textContent.startsWith('Stream level')).control;
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(level, '-60');
   level.dispatchEvent(new Event('input', { bubbles: true }));
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'b', code: 'KeyB', bubbles: true }));
+  document.querySelector('[aria-label="Fade to black"]').click();
 }`;
 
 /** A repeated picture differs a little everywhere; in a new one, something has moved. */
@@ -39,9 +39,12 @@ export async function measure(): Promise<void> {
     await desktop.choose('Blessed Assurance');
     await desktop.take();
     await goLive(desktop);
+    // Where the operator is during a song, with both monitors at work.
+    await console.open('Live');
     await wait(1000 * SECONDS);
     await console.evaluate(cutBoth);
     await wait(2000);
+    await console.open('Streaming');
     await console.press('Stop');
     await console.reads('Streaming stopped in control panel');
 

@@ -3,6 +3,7 @@ import { DIRECT_CAMERA, FOLLOW_MAIN } from '../../../outputs/model/channels.ts';
 import { ensureStreamOutputChannel, setStreamingProgramSource } from '../../../outputs/operations/channels.ts';
 import { toggleBlackout } from '../../../program/operations/overrides.ts';
 import { openTestShell } from '../../../testing/shell.ts';
+import { newMasterEffect } from '../../../video/model/effect-catalog.ts';
 import { updateStreamingSettings } from '../../operations/change-streaming.ts';
 import { drawLibraryFeed } from './library-feed.ts';
 import { StreamPixelSurface } from './stream-pixel-surface.ts';
@@ -37,7 +38,7 @@ function plugInRedCamera(): void {
   });
 }
 
-test('a camera fills the stream, with the words of Program over it, until a fade to black', async () => {
+test('a camera fills the stream, with the words of Program over it and master effects over both, until a fade to black', async () => {
   plugInRedCamera();
   const { shell, pixels, corner, showsFeed } = open();
   shell.run(setStreamingProgramSource, FOLLOW_MAIN);
@@ -48,6 +49,11 @@ test('a camera fills the stream, with the words of Program over it, until a fade
   expect(showsFeed()).toBe(false);
   shell.run(updateStreamingSettings, { receiveLibraryFeed: true });
   await expect.poll(showsFeed).toBe(true);
+  const programMasterEffects = { bypass: false, items: [newMasterEffect('invert', 'invert')] };
+  shell.run((state) => ({ state: { ...state, program: { ...state.program, programMasterEffects } } }));
+  await expect.poll(corner).toBe('0111');
+  // The pale letters have turned dark with the rest.
+  expect(pixels(760, 1004, 400).some((value, at) => at % 4 === 1 && value < 60)).toBe(true);
   shell.run(toggleBlackout);
   await expect.poll(corner).toBe('0001');
   expect(showsFeed()).toBe(false);
