@@ -41,7 +41,7 @@ export function ffmpegArguments(order: Order, encoder: VideoEncoder, trustedCert
   return [
     ...words(
       // The banner names TLS, and would make any failure read as one of TLS.
-      '-hide_banner -loglevel warning -stats',
+      '-hide_banner -loglevel error -stats',
       `-fpsprobesize 0 -analyzeduration 200000 -f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
       // Platforms refuse a stream without sound.
       !order.hasAudio && '-f lavfi -i anullsrc -shortest',
