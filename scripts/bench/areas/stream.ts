@@ -19,9 +19,9 @@ const cutBoth = `{
   document.querySelector('[aria-label="Fade to black"]').click();
 }`;
 
-/** A repeated picture differs a little everywhere; in a new one, something has moved. */
+/** A repeated picture differs in a few pixels at most; in a new one, the loop has moved. */
 const hasMoved = (picture: Buffer, before: Buffer): boolean =>
-  picture.filter((value, at) => Math.abs(value - (before[at] ?? 0)) > 4).length > picture.length / 500;
+  picture.filter((value, at) => Math.abs(value - (before[at] ?? 0)) > 1).length > picture.length / 100;
 
 export async function measure(): Promise<void> {
   const [sound, Home] = await Promise.all([openBoothSound(), RtmpServer.open()]);
