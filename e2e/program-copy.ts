@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { findChromium } from '../scripts/find-chromium.mjs';
 import { Door, type Page, type PageTest } from './door.ts';
 import { until } from './patience.ts';
 import type { Command } from './peers/network.ts';
@@ -71,6 +72,14 @@ export class ProgramCopy {
   /** Before the start: it is started by this command line, as inside a namespace, whose ports no test can reach. */
   startInside(surround: (start: Command) => Command): void {
     this.#surround = surround;
+  }
+
+  /** Before the start: its one camera shows this `.y4m` film, round and round. */
+  connectCamera(film: string): void {
+    const browser = join(this.folder, 'browser-with-camera');
+    const camera = `--use-fake-device-for-media-stream '--use-file-for-fake-video-capture=${film}'`;
+    writeFileSync(browser, `#!/bin/sh\nexec '${findChromium()}' ${camera} "$@"\n`, { mode: 0o755 });
+    this.#env.CORVELLAN_CHROMIUM = browser;
   }
 
   /** Starts the program and waits until its page is there. */

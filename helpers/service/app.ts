@@ -87,6 +87,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', generationRoutes({ uploads, sessions, provider }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
+  app.get('/api/shared-library', (c) => c.json({ luts: [] }));
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
   app.route('/', downloadRoutes({ releases: join(data, 'releases'), packs }));
   app.route('/', pageRoutes(ui));

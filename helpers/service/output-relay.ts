@@ -1,4 +1,6 @@
-import { Hono, type MiddlewareHandler } from 'hono';
+import { createHash } from 'node:crypto';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
+import { tableNamesIn } from '../../app/shared/number-tables.ts';
 import { Places } from './places.ts';
 import { atMost, connection, isRecord, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
@@ -6,12 +8,17 @@ import type { Sessions } from './sessions.ts';
 /** A console posts at least once a minute. One that was closed is forgotten. */
 const FORGOTTEN_AFTER_MS = 10 * 60_000;
 
+/** Of seven megabytes each at most: all layers of the master colours, and some cameras. */
+const MOST_TABLES_OF_OTHER_DEVICES = 12;
+
 type Relay = {
   readonly code: string;
   readonly account: string;
   readonly browser: string;
   /** The whole answer as text: each receiver asks every second. */
   readonly answer: string;
+  /** The LUTs that the answer names; nothing for one that the console has yet to send. */
+  readonly tables: Map<string, ArrayBuffer | undefined>;
   readonly postedAt: number;
 };
 
@@ -30,6 +37,12 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
     await next();
   };
 
+  function linkedRelay(c: Context): Relay {
+    const relay = relays.get(c.req.query('relay') ?? '');
+    if (!relay || relay.code !== c.req.query('code')) throw new Refusal(404, 'No console sends under this link');
+    return relay;
+  }
+
   return new Hono()
     .post('/output-relay', knownSendersOnly, atMost(32), async (c) => {
       const { state, ...fields } = await readFields(c);
@@ -46,12 +59,28 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       const owner = opened?.browser === browser ? opened.account : account;
       if (!owner || (opened && opened.account !== owner)) throw notSignedIn();
       const answer = JSON.stringify({ ok: true, state });
-      relays.set(id, { code, account: owner, browser, answer, postedAt: now() }, connection(c));
+      const names = tableNamesIn(state).slice(
+        0,
+        connection(c).isThisComputer ? undefined : MOST_TABLES_OF_OTHER_DEVICES,
+      );
+      const tables = new Map(names.map((name) => [name, opened?.tables.get(name)]));
+      relays.set(id, { code, account: owner, browser, answer, tables, postedAt: now() }, connection(c));
+      const missing = names.filter((name) => !tables.get(name));
+      return c.json({ ok: true, ...(missing.length > 0 && { missing }) });
+    })
+    .get('/output-relay', (c) => c.body(linkedRelay(c).answer, 200, { 'Content-Type': 'application/json' }))
+    .post('/output-relay/tables/:name', knownSendersOnly, atMost(7), async (c) => {
+      const bytes = await c.req.arrayBuffer();
+      const [{ tables }, name] = [linkedRelay(c), c.req.param('name')];
+      // Only the console names tables, and a name is the hash: whoever sends one can't send another look.
+      const isNamed = tables.has(name) && createHash('sha256').update(new Uint8Array(bytes)).digest('hex') === name;
+      if (!isNamed) throw new Refusal(400, 'Program names no such table');
+      tables.set(name, bytes);
       return c.json({ ok: true });
     })
-    .get('/output-relay', (c) => {
-      const relay = relays.get(c.req.query('relay') ?? '');
-      if (!relay || relay.code !== c.req.query('code')) throw new Refusal(404, 'No console sends under this link');
-      return c.body(relay.answer, 200, { 'Content-Type': 'application/json' });
+    .get('/output-relay/tables/:name', (c) => {
+      const bytes = linkedRelay(c).tables.get(c.req.param('name'));
+      if (!bytes) throw new Refusal(404, 'The console has not sent this table');
+      return c.body(bytes, 200, { 'Content-Type': 'application/octet-stream' });
     });
 }

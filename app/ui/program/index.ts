@@ -1,3 +1,4 @@
+import { lazy } from 'react';
 import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
 import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
@@ -16,6 +17,13 @@ import { isTextFormat } from './model/text-format.ts';
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
 export const program: Area = {
   name: 'program',
+  slots: {
+    banners: lazy(() => import('../video/views/color-banners.tsx')),
+    'background-tools': lazy(() => import('./views/color/background-grade.tsx')),
+    'background-removal': lazy(() => import('./views/color/background-removal.tsx')),
+    'quick-edit-layer': lazy(() => import('./views/color/quick-edit-color.tsx')),
+    'selected-layer-color': lazy(() => import('./views/color/selected-layer-color.tsx')),
+  },
   stored: [
     storedField('program', 'liveBackgroundSelection', 'corvellan-halvane-live-background', 'computer', {
       read: readLiveBackground,

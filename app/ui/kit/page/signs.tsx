@@ -20,6 +20,7 @@ import {
   Progress,
   QrCode,
   Row,
+  SidePopover,
   Spinner,
   TextField,
   Tooltip,
@@ -55,6 +56,7 @@ export function Signs() {
 
 export function Popups() {
   const [open, setOpen] = useState(false);
+  const [isBeside, setBeside] = useState(false);
   const [pointer, setPointer] = useState<{ x: number; y: number }>();
   const close = () => setOpen(false);
   return (
@@ -91,6 +93,17 @@ export function Popups() {
         <Popover button={<Button>Popover</Button>} title="A few settings">
           <CheckBox label="Loop" />
         </Popover>
+        <SidePopover
+          button={<Button>Side popover</Button>}
+          title="Controls"
+          hint="They stay until they are closed"
+          closeLabel="Close controls"
+          beside="section"
+          open={isBeside}
+          onOpenChange={setBeside}
+        >
+          <CheckBox label="Loop" />
+        </SidePopover>
         <Tooltip text="Next cue" keys="→">
           <Button>Tooltip</Button>
         </Tooltip>

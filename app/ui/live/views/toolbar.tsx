@@ -5,6 +5,7 @@ import { outputWindows } from '../../outputs/engine/output-windows.ts';
 import { programState } from '../../program/model/derived.ts';
 import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../../program/operations/overrides.ts';
 import { takeSelected } from '../../program/operations/take.ts';
+import { MasterButtons } from '../../program/views/color/master-buttons.tsx';
 import { MonitorDock } from '../../program/views/monitor-dock.tsx';
 import { MonitorFrame } from '../../program/views/monitor-frame.tsx';
 import { OutputPreview } from '../../program/views/output-preview.tsx';
@@ -30,7 +31,9 @@ export function PreviewProgramToolbar() {
       onPinChange={(next) => shell.run(pinMonitors, next)}
       minimumHeight={320}
       tools={
-        <Row grow style={{ justifyContent: 'flex-end' }}>
+        <Row grow>
+          <MasterButtons />
+          <Row grow />
           <CleanStreamSign />
           <Button title="Opens Program on its display" onClick={() => void outputs.openProgramWindow()}>
             Send Program

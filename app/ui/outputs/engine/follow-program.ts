@@ -1,3 +1,4 @@
+import { tableStore } from '../../shell/engine/table-store.ts';
 import type { Services } from '../../shell/services.ts';
 import {
   type OutputAddress,
@@ -7,6 +8,8 @@ import {
 } from '../model/program-message.ts';
 import { readProgramMessage } from '../model/read-message.ts';
 import { isOwnRelay, RELAY_IDS_KEY, readRelayReply } from '../model/relay.ts';
+import { TableFollower } from './follow-tables.ts';
+import { fetchRelayTable } from './relay-tables.ts';
 
 const POLL_MS = 1000;
 
@@ -56,18 +59,23 @@ function followConsole(
   take: (message: ProgramMessage | undefined) => void,
 ): () => void {
   const console = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
+  const tables = new TableFollower(
+    (name) => tableStore.read(name),
+    (message) => take(readProgramMessage(message)),
+  );
   // A Program that was posted while this page opened still comes through the store. After the first message the store
   // could only bring back an older one.
   const stopStore = services.storage.onChange((key, value) => {
-    if (key === PROGRAM_STATE_KEY) take(readProgramMessage(value));
+    if (key === PROGRAM_STATE_KEY) tables.hear(value);
   });
   console.onmessage = ({ data }) => {
     stopStore();
-    take(readProgramMessage(data));
+    tables.hear(data);
   };
-  take(storedProgram(services));
+  tables.hear(services.storage.get(PROGRAM_STATE_KEY));
   return () => {
     stopStore();
+    tables.close();
     console.close();
   };
 }
@@ -80,6 +88,10 @@ function pollRelay(
 ): () => void {
   const url = `/api/output-relay?${new URLSearchParams({ relay: relay ?? '', code: code ?? '' })}`;
   const closing = new AbortController();
+  const tables = new TableFollower(
+    (name) => fetchRelayTable(fetch, name, relay ?? '', code ?? ''),
+    (reply) => take(readRelayReply(reply)),
+  );
   let asking = false;
 
   const poll = async (): Promise<void> => {
@@ -90,8 +102,8 @@ function pollRelay(
     try {
       const signal = AbortSignal.any([closing.signal, patience.signal]);
       const reply = await fetch(url, { cache: 'no-store', signal });
-      const message = reply.ok ? readRelayReply(await reply.json()) : undefined;
-      if (!closing.signal.aborted) take(message);
+      const answer: unknown = reply.ok ? await reply.json() : undefined;
+      if (answer && !closing.signal.aborted) tables.hear(answer);
     } catch {
       // The picture stays, and the next poll tries again.
     } finally {
@@ -104,6 +116,7 @@ function pollRelay(
   const polling = setInterval(() => void poll(), POLL_MS);
   return () => {
     clearInterval(polling);
+    tables.close();
     closing.abort();
   };
 }

@@ -1,5 +1,7 @@
+import { tablesIn } from '../../../shared/number-tables.ts';
 import type { OutputRelayMessage } from '../model/relay.ts';
 import { Pace } from './pace.ts';
+import { RelayTables } from './relay-tables.ts';
 
 const REPEAT_MS = 60_000;
 
@@ -19,6 +21,7 @@ const PATIENCE_MS = 10_000;
 export class OutputRelay {
   private readonly fetch: typeof globalThis.fetch;
   private readonly pace = new Pace(REST_MS, () => void this.postLatest());
+  private readonly tables: RelayTables;
   private latest: OutputRelayMessage | undefined;
   private posting = false;
   private wasLost = false;
@@ -27,6 +30,7 @@ export class OutputRelay {
 
   constructor(fetch: typeof globalThis.fetch) {
     this.fetch = fetch;
+    this.tables = new RelayTables(fetch);
   }
 
   send(message: OutputRelayMessage): void {
@@ -65,12 +69,14 @@ export class OutputRelay {
     const patience = new AbortController();
     const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
     try {
+      const hasTables = tablesIn(message).length > 0;
       const reply = await fetch('/api/output-relay', {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
-        body: JSON.stringify(message),
+        body: JSON.stringify(hasTables ? await this.tables.named(message) : message),
         signal: patience.signal,
       });
+      if (hasTables && reply.ok) void this.tables.send((await reply.json()).missing ?? [], message);
       return reply.ok;
     } catch {
       return false;

@@ -1,3 +1,4 @@
+import { tableStore } from '../../shell/engine/table-store.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY, programMessage } from '../model/program-message.ts';
@@ -18,7 +19,7 @@ export function publishProgram(shell: Shell, { storage, fetch }: Services): () =
 
   const publishing = new Pace(FRAME_MS, () => {
     const message = programMessage(shell.state);
-    windows.postMessage(message);
+    windows.postMessage(tableStore.named(message));
     store(PROGRAM_STATE_KEY, message);
     relay.send(outputRelayMessage(shell.state.outputs, message));
   });

@@ -10,6 +10,10 @@ export const SCREEN_DEVICE = 'screen';
 export const isScreenCapture = ({ kind, deviceId }: CompositeLayer): boolean =>
   kind === 'video-feed' && deviceId === SCREEN_DEVICE;
 
+/** Only these take a LUT and a key. A background that was a camera once may still carry them. */
+export const isCapture = ({ kind, deviceId }: CompositeLayer): boolean =>
+  kind === 'video-feed' || (kind === 'background' && Boolean(deviceId));
+
 /** A copy of a layer goes on showing the capture of the layer that it was made from. */
 export const captureIdOf = ({ captureSourceId, id }: CompositeLayer): string => captureSourceId ?? id;
 

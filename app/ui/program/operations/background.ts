@@ -25,6 +25,12 @@ export const chooseBackgroundPreset: Operation<[preset: ProceduralBackgroundPres
 export const setBackgroundParams: Operation<[part: Partial<ProceduralParams>]> = (state, _, part) =>
   choose(state, { params: { ...state.program.liveBackgroundSelection.params, ...part } });
 
+export const treatBackground: Operation<[part: Pick<LiveBackgroundSelection, 'colorGrade' | 'removal'>]> = (
+  state,
+  _,
+  part,
+) => choose(state, part);
+
 export const restoreProceduralBackground: Operation = (state) =>
   choose(state, { mode: 'procedural' }, 'Procedural live background restored');
 

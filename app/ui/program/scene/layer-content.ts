@@ -2,6 +2,7 @@ import { slugify } from '../../../shared/slug.ts';
 import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
+import { isCapture } from '../model/new-layer.ts';
 import { behindWords } from '../model/procedural.ts';
 import { normalizeQuiz, quizStatusAt } from '../model/quiz.ts';
 import { normalizeScoreboard } from '../model/scoreboard.ts';
@@ -66,16 +67,10 @@ export function layerContent(
   }
 }
 
-/** Of a picture that moves by itself. A background that was a camera once keeps its key, and mustn't wear it. */
-export function layerTreatment({
-  kind,
-  deviceId,
-  colorGrade,
-  captureLut,
-  captureRemoval,
-}: CompositeLayer): Treatment | undefined {
-  const isCapture = kind === 'video-feed' || (kind === 'background' && Boolean(deviceId));
-  return treatmentOf({ grade: colorGrade, ...(isCapture && { lut: captureLut, removal: captureRemoval }) });
+/** Of a picture that moves by itself. */
+export function layerTreatment(layer: CompositeLayer): Treatment | undefined {
+  const { colorGrade, captureLut, captureRemoval } = layer;
+  return treatmentOf({ grade: colorGrade, ...(isCapture(layer) && { lut: captureLut, removal: captureRemoval }) });
 }
 
 export const layerColor = ({ color }: CompositeLayer): string => colorOr(color, accentFallback);

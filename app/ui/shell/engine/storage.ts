@@ -1,9 +1,10 @@
 import { type DBSchema, type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
+import { tableStore } from './table-store.ts';
 
 /**
  * Values by key, shared by every window of this computer. Reads come from memory; a write goes to the disk at once and
  * answers when that failed. Other windows hear the key and read it there: a library of many megabytes must not reach
- * the page that shows Program.
+ * the page that shows Program. A LUT's table is written once (`table-store.ts`), however often its record is.
  */
 export interface KeyValueStore {
   keys(): readonly string[];
@@ -40,13 +41,17 @@ export async function openKeyValueStore(keys?: readonly string[]): Promise<KeyVa
 async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): Promise<Map<string, unknown>> {
   const transaction = database.transaction('values');
   const wanted = keys ?? (await transaction.store.getAllKeys());
-  const values = await Promise.all(wanted.map((key) => transaction.store.get(key)));
+  const named = await Promise.all(wanted.map((key) => transaction.store.get(key)));
+  const values = await Promise.all(named.map((value) => tableStore.whole(value)));
+  // It only makes room.
+  if (!keys) await tableStore.sweep(named).catch(() => {});
   return new Map(wanted.map((key, index) => [key, values[index]] as const).filter(([, value]) => value !== undefined));
 }
 
 class BrowserStore implements KeyValueStore {
   private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
+  private readonly readings = new Map<string, Promise<unknown>>();
   private database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
   private readonly wanted: ReadonlySet<string> | undefined;
@@ -68,8 +73,9 @@ class BrowserStore implements KeyValueStore {
 
   async set(key: string, value: unknown): Promise<void> {
     this.remember(key, value);
-    await this.write((values) => values.put(value, key));
+    await this.write((values) => values.put(tableStore.named(value), key));
     this.channel.postMessage(key);
+    await tableStore.keep(value);
   }
 
   async replace(key: string, expected: unknown, value: string): Promise<boolean> {
@@ -127,7 +133,11 @@ class BrowserStore implements KeyValueStore {
   /** Another window changed a value. */
   private async follow(key: string): Promise<void> {
     if (this.wanted && !this.wanted.has(key)) return;
-    const value = await this.database.get('values', key);
+    const reading = this.database.get('values', key).then((named) => tableStore.whole(named));
+    this.readings.set(key, reading);
+    const value = await reading;
+    // One that had a table to read may be overtaken.
+    if (this.readings.get(key) !== reading) return;
     this.remember(key, value);
     for (const listener of this.listeners) listener(key, value);
   }

@@ -1,4 +1,5 @@
+import { Signal } from '../../shell/signal.ts';
 import type { ColorGrade } from '../model/color-grade.ts';
 
 /** The grade that Copy put aside for Paste. All editors of a window share it, and it outlives them. */
-export const gradeClipboard: { grade: ColorGrade | undefined } = { grade: undefined };
+export const gradeClipboard = new Signal<ColorGrade | undefined>(undefined);

@@ -107,6 +107,16 @@ export function isColorGradeActive(value: unknown): value is ColorGrade {
   return isActive;
 }
 
+/** What an editor shows: a grade that can't be read changes nothing, and so it is shown. */
+export function readColorGrade(value: unknown): ColorGrade {
+  try {
+    validateColorGrade(value);
+    return value;
+  } catch {
+    return defaultColorGrade();
+  }
+}
+
 /** The pivot isn't asked: it only tells around what the contrast changes. */
 function changesColors({ exposure, contrast, saturation, temperature, tint, wheels, curves }: ColorGrade): boolean {
   const turned = wheelNames.flatMap((name) => [...wheels[name].rgb, wheels[name].master]);

@@ -1,0 +1,16 @@
+import { selectedLayer } from '../../../compositor/model/timeline.ts';
+import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
+import { updateCompositeLayer } from '../../operations/composition.ts';
+import { LayerColor } from './layer-color.tsx';
+
+export default function SelectedLayerColor() {
+  const shell = useShell();
+  const id = useSelected(({ compositor }) => selectedLayer(compositor).id);
+  return (
+    <LayerColor
+      key={id}
+      find={({ compositor }) => compositor.layers.find((layer) => layer.id === id)}
+      onChange={(patch) => shell.run(updateCompositeLayer, id, patch)}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+import { lazy, Suspense, useState } from 'react';
+import { Button, SidePopover } from '../../kit/index.ts';
+import type { MasterEffects } from '../../program/model/effects.ts';
+import { hasActiveMasterEffects, hasActiveMasterGrade, hasActiveMasterLut } from '../model/master-effects.ts';
+
+const EffectChainPanel = lazy(async () => ({ default: (await import('./effect-chain-panel.tsx')).EffectChainPanel }));
+const MasterColorStackPanel = lazy(async () => ({
+  default: (await import('./master-color-stack-panel.tsx')).MasterColorStackPanel,
+}));
+
+const panels = [
+  { mode: 'effects', words: '✦ Master FX', subject: 'effects', isInForce: hasActiveMasterEffects },
+  { mode: 'lut', words: '◈ Master LUTs', subject: 'LUTs', isInForce: hasActiveMasterLut },
+  { mode: 'grade', words: '◉ Master Grade', subject: 'grading', isInForce: hasActiveMasterGrade },
+] as const;
+
+type MasterProps = { readonly value: MasterEffects; readonly onChange: (effects: MasterEffects) => void };
+
+/** The three buttons over the monitors. One of their panels is open at a time, and stays so through a TAKE. */
+export function MasterEffectsPanel({ value, onChange }: MasterProps) {
+  const [open, setOpen] = useState<(typeof panels)[number]['mode']>();
+  return panels.map(({ mode, words, subject, isInForce }) => (
+    <SidePopover
+      key={mode}
+      title={`Master ${subject}`}
+      hint="Preview first · Take or Send to Output"
+      closeLabel={`Close master ${subject}`}
+      beside="aside"
+      open={open === mode}
+      onOpenChange={(opens) => setOpen(opens ? mode : undefined)}
+      button={
+        <Button tone={isInForce(value) ? 'primary' : 'plain'}>
+          {`${words} ${(mode === 'effects' && value.items.length) || ''} ▾`}
+        </Button>
+      }
+    >
+      <Suspense>
+        {mode === 'effects' ? (
+          <EffectChainPanel value={value} onChange={onChange} />
+        ) : (
+          <MasterColorStackPanel mode={mode} value={value} onChange={onChange} />
+        )}
+      </Suspense>
+    </SidePopover>
+  ));
+}
