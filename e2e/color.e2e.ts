@@ -23,6 +23,8 @@ const chart = composed([
   ground({ importedMediaType: 'image', importedSource: `data:image/svg+xml,${encodeURIComponent(chartImage)}` }),
 ]).cue;
 
+const song = { ...starterSong, content: 'This is my story\n'.repeat(12) };
+
 const ffmpeg = (...words: string[]): Buffer => execFileSync('ffmpeg', ['-v', 'error', '-y', ...words]);
 
 const desktop = await desktopForTests({
@@ -33,7 +35,7 @@ const desktop = await desktopForTests({
     writeFileSync(join(desktop.data, 'permissions.json'), '{"midi":true,"media:video":true}');
     await desktop.start();
     await desktop.keep({
-      [PLAYLIST_KEY]: [{ id: 'sunday', name: 'Sunday', cues: [starterSong, { ...chart, title: 'Chart' }] }],
+      [PLAYLIST_KEY]: [{ id: 'sunday', name: 'Sunday', cues: [song, { ...chart, title: 'Chart' }] }],
       'corvellan-halvane-live-background': { params: { speed: 0 } },
     });
     await desktop.createAccount();
@@ -99,7 +101,7 @@ test('a shipped LUT of 65 points makes the step of a song hardly longer', async 
     .poll(() => desktop.leftOff('data.previewMasterEffects.colorLayers[0].lut.values.length'))
     .toBe(3 * 65 ** 3);
   await console.press('Close master LUTs');
-  await desktop.choose(starterSong.title);
+  await desktop.choose(song.title);
   await desktop.take();
   await projector.evaluate(`{
     window.heard = new BroadcastChannel('${PROGRAM_CHANNEL_NAME}');
