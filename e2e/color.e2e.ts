@@ -23,7 +23,7 @@ const chart = composed([
   ground({ importedMediaType: 'image', importedSource: `data:image/svg+xml,${encodeURIComponent(chartImage)}` }),
 ]).cue;
 
-const song = { ...starterSong, content: 'This is my story\n'.repeat(12) };
+const song = { ...starterSong, content: Array.from({ length: 12 }, (_, line) => `Line ${line}`).join('\n') };
 
 const ffmpeg = (...words: string[]): Buffer => execFileSync('ffmpeg', ['-v', 'error', '-y', ...words]);
 
