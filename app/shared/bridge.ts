@@ -4,6 +4,7 @@ import type { MenuCommand } from './application-menu.ts';
 import type { BackgroundPackStatus } from './background-pack.ts';
 import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
 import type { Loose } from './record.ts';
+import type { Vst3Bridge } from './vst3-request.ts';
 
 export type Bounds = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 
@@ -114,7 +115,7 @@ export interface DesktopBridge {
   readonly windowsAudioTransport: 'worklet-port-v1';
   windowsAudio(request: ModuleRequest): Promise<unknown>;
   multitrack(request: ModuleRequest): Promise<unknown>;
-  vst3(request: ModuleRequest): Promise<unknown>;
+  readonly vst3: Vst3Bridge;
   status(): Promise<HelperStatus>;
   /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
   openDiagnostics(): Promise<string>;

@@ -1,5 +1,5 @@
 import { asRecord } from '../../../shared/record.ts';
-import { validateVst3Chains } from '../../effects/model/vst3-chains.ts';
+import { validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { Vst3Insert } from '../../effects/model/vst3-chains.ts';
+import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { SongArrangement } from '../../song/model/arrangement.ts';

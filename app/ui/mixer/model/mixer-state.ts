@@ -1,6 +1,6 @@
 import { isListOf, isOneOf, isRecordOf, isText } from '../../../shared/check.ts';
+import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { BuiltinChains, BuiltinInsert } from '../../effects/model/builtin-insert.ts';
-import type { Vst3Chains, Vst3Insert } from '../../effects/model/vst3-chains.ts';
 import { type AudioChannel, isAudioChannel, usualChannels } from './channel.ts';
 import type { AudioInputDevice } from './devices.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';

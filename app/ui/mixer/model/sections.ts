@@ -1,5 +1,5 @@
+import type { Vst3Chains } from '../../../shared/vst3-chains.ts';
 import type { BuiltinInsertState } from '../../effects/model/builtin-insert.ts';
-import type { Vst3Chains } from '../../effects/model/vst3-chains.ts';
 import { defaultMixerLayout } from './default-layout.ts';
 import type { AudioRouting } from './routing.ts';
 

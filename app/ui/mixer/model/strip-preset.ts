@@ -1,8 +1,8 @@
 import { isFlag, isNumber, isText, isTextUpTo } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import { validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
-import { validateVst3Chains } from '../../effects/model/vst3-chains.ts';
 import { type AudioChannel, defaultAudioChannel, isAudioChannel } from './channel.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
 import type { StripEffects } from './mixer-state.ts';

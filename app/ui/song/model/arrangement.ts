@@ -1,6 +1,6 @@
 import { isWithin } from '../../../shared/check.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { Vst3Insert } from '../../effects/model/vst3-chains.ts';
+import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
 
 /** In beats, from the start of its clip. */
 export type SongNote = {

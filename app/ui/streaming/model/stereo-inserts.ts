@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import { type BuiltinInsert, validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
-import { type Vst3Insert, validateVst3Chains } from '../../effects/model/vst3-chains.ts';
 
 /** The strip under which the racks know the stream's stereo input. */
 export const streamStereoRackId = 'streaming-stereo-input';

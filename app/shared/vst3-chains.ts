@@ -1,14 +1,6 @@
-import {
-  isFlag,
-  isOptional,
-  isRecordOf,
-  isText,
-  isTextLike,
-  isTextUpTo,
-  isWholeWithin,
-} from '../../../shared/check.ts';
-import { asRecord, isRecord } from '../../../shared/record.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
+import { asRecord, isRecord } from './record.ts';
+import { refuseUnless } from './refusal.ts';
 
 /** One plug-in on a strip. */
 export type Vst3Insert = {
