@@ -2,6 +2,7 @@ import { needsMasterPass } from '../../video/model/master-effects.ts';
 import { loadFaces } from '../looks/faces.ts';
 import { HeldPictures } from '../media/held-pictures.ts';
 import { livePictures } from '../media/live-pictures.ts';
+import { quickToDraw } from '../media/quick-frames.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
@@ -30,7 +31,7 @@ export class ProgramPainter {
 
   constructor(surface: string) {
     this.#held = new HeldPictures(surface);
-    this.#findPicture = (layerId) => livePictures.find(surface, layerId);
+    this.#findPicture = (layerId) => quickToDraw(livePictures.find(surface, layerId));
     this.#painter = new PicturePainter(this.#findPicture);
     void loadFaces();
   }
