@@ -15,14 +15,20 @@ import { Road } from './page-side/road.ts';
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
 declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean };
 
-/** Pictures and whole projects travel apart, so that a button never waits behind them. */
-const roads = { control: new Road(host.secret), bulk: new Road(host.secret), files: new Road(host.secret) };
+/** Pictures, takes and whole projects travel apart, so that a button never waits behind them. */
+const roads = {
+  control: new Road(host.secret),
+  bulk: new Road(host.secret),
+  files: new Road(host.secret),
+  takes: new Road(host.secret),
+};
+const ownRoads: { readonly [Name in RequestName]?: Road } = { projectFiles: roads.files, multitrack: roads.takes };
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
   const isOffered = (rule: RequestRule) => rule.from === from && !rule.isInternal;
   const names = (Object.keys(requestRules) as RequestName[]).filter((name) => isOffered(requestRules[name]));
-  const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
+  const roadOf = (name: RequestName): Road => ownRoads[name] ?? usual;
   return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
 }
 

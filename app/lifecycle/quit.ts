@@ -6,7 +6,7 @@ import { within } from './within.ts';
 type QuitOptions = {
   readonly page: Pick<ConsolePage, 'ask' | 'show'>;
   readonly boxes: Pick<MessageBoxes, 'show'>;
-  readonly recorder: Pick<MultitrackRecorder, 'stop'>;
+  readonly recorder: Pick<MultitrackRecorder, 'outcome'> & { stop(): Promise<unknown> };
   /** Closes every module and ends the process. */
   readonly end: () => Promise<void>;
   readonly isSelfCheck: boolean;
@@ -49,9 +49,12 @@ export class Quit {
   /** Stops the page's sound and completes the take's files. Fails when they can't be completed. */
   async finalise(): Promise<void> {
     const { page, recorder } = this.#options;
+    // The page finalises its take itself, and keeps a failure for its status line.
+    const { outcome } = recorder;
     const saved = this.#finishLocalRecording();
     await within(PAGE_MS, page.ask('stop-multitrack')).catch(() => {});
     await recorder.stop().finally(() => saved);
+    await outcome;
   }
 
   /** There is no way back. */

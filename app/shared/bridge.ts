@@ -3,6 +3,7 @@ import type { UpdateState } from './app-update.ts';
 import type { MenuCommand } from './application-menu.ts';
 import type { BackgroundPackStatus } from './background-pack.ts';
 import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
+import type { Multitrack } from './multitrack.ts';
 import type { Loose } from './record.ts';
 import type { Vst3Bridge } from './vst3-request.ts';
 
@@ -114,8 +115,8 @@ export interface DesktopBridge {
   /** Native capture can be handed to a message port of the audio thread. */
   readonly windowsAudioTransport: 'worklet-port-v1';
   windowsAudio(request: ModuleRequest): Promise<unknown>;
-  multitrack(request: ModuleRequest): Promise<unknown>;
   readonly vst3: Vst3Bridge;
+  readonly multitrack: Multitrack;
   status(): Promise<HelperStatus>;
   /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
   openDiagnostics(): Promise<string>;

@@ -15,3 +15,6 @@ export class Refusal extends Error {
 export function refuseUnless(sound: boolean, sentence: string): asserts sound {
   if (!sound) throw new Refusal(sentence);
 }
+
+/** Also of what isn't a refusal: that a disk is full, only the system's own words tell. */
+export const messageOf = (problem: unknown): string => (problem instanceof Error ? problem.message : String(problem));

@@ -25,7 +25,7 @@ export function multitrackRequests(recorder: MultitrackRecorder, dialogs: Pick<F
   async function openTake(): Promise<unknown> {
     const filter = { name: 'Corvellan take', extension: 'json' };
     const file = await dialogs.choose({ purpose: 'open', title: 'Open Corvellan multitrack take', filter });
-    return file && recorder.openPlayback(file);
+    return file ? recorder.openPlayback(file) : null;
   }
 
   return async (request) => {

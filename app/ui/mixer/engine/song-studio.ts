@@ -35,5 +35,4 @@ export const songStudio: EngineMaker<SongStudio> = () => ({
 export const instrumentWorkletModules = new WeakMap<BaseAudioContext, Promise<void>>();
 
 /** Writes and reads takes. Absent in a plain browser. */
-export const multitrackBridge = ({ bridge }: Services): DesktopBridge['multitrack'] | undefined =>
-  bridge && ((request) => bridge.multitrack(request));
+export const multitrackBridge = ({ bridge }: Services): DesktopBridge['multitrack'] | undefined => bridge?.multitrack;

@@ -1,22 +1,16 @@
+import type { CaptureTap } from '../../../shared/multitrack.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { widthOf } from '../model/channel.ts';
 import { channelOf } from '../model/mixer-state.ts';
-import { channelRole, type TrackRole } from '../model/routing.ts';
+import { channelRole } from '../model/routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { patchChannelInputs } from './channel-inputs.ts';
 import type { MixerEngine } from './mixer-engine.ts';
 
-/** A track of a take. Its id is a channel's, or `master`, which has no role. */
-export type TakeTrack = {
-  readonly id: string;
-  readonly name: string;
-  readonly channels: number;
-  readonly role?: TrackRole;
-};
-
 /** `latency`: seconds by which the node is behind the live input. */
-export type TakeTrackSource = TakeTrack & { readonly node: AudioNode; readonly latency: number };
+export type TakeTrackSource = RecordingTrack & { readonly node: AudioNode; readonly latency: number };
 
 export type TakePlaybackTarget = { readonly id: string; readonly node: AudioNode };
 
@@ -25,7 +19,7 @@ export async function prepareTrackRecording(
   shell: Shell,
   mixer: MixerEngine,
   trackIds: readonly string[],
-  tap: 'raw' | 'processed',
+  tap: CaptureTap,
 ): Promise<{ readonly context: AudioContext; readonly tracks: readonly TakeTrackSource[] }> {
   if (trackIds.some((id) => channelOf(shell.state.mixer, id)?.inputSource === 'primary')) {
     refuseUnless(await mixer.startMixer(), 'Selected recording input could not start');
@@ -61,7 +55,7 @@ export async function prepareTrackRecording(
 export async function prepareTakePlayback(
   shell: Shell,
   mixer: MixerEngine,
-  take: { readonly tracks: readonly TakeTrack[] },
+  take: { readonly tracks: readonly RecordingTrack[] },
   trackId?: string,
 ) {
   await mixer.startMixer('', { silent: true });
@@ -70,7 +64,7 @@ export async function prepareTakePlayback(
   refuseUnless(graph !== undefined, 'Start the mixer before playback');
   const { routing, channels } = shell.state.mixer;
   const alone = trackId !== undefined;
-  const plays = ({ id, role = channelRole(routing, id) }: TakeTrack) =>
+  const plays = ({ id, role = channelRole(routing, id) }: RecordingTrack) =>
     alone ? id === trackId : id !== 'master' && role === 'track';
 
   const targets = take.tracks.filter(plays).map(({ id, name, channels: width }): TakePlaybackTarget => {
