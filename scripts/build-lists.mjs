@@ -7,7 +7,7 @@ export const pages = ['index', 'manual', 'kit', 'looks', 'remote'];
  * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.
  * @type {readonly string[]}
  */
-export const processors = ['studio-dynamics', 'studio-restoration', 'vst3', 'instrument'];
+export const processors = ['studio-dynamics', 'studio-restoration', 'vst3', 'instrument', 'multitrack'];
 
 /** Programs that Node runs, by their place in `build/`. */
 export const programs = {

@@ -60,12 +60,16 @@ export function Meter<T>({ source, level, lying, ...rest }: MeterProps<T>) {
   );
 }
 
-type MeterReadingProps<T> = Metered<T> & Omit<ComponentProps<'span'>, 'children' | 'ref'>;
+type MeterReadingProps<T> = Metered<T> &
+  Omit<ComponentProps<'span'>, 'children' | 'ref'> & {
+    /** dBFS at and below which it reads as no sound at all. */
+    readonly floor?: number;
+  };
 
 /** The same level as a number, to one decimal. */
-export function MeterReading<T>({ source, level, ...rest }: MeterReadingProps<T>) {
+export function MeterReading<T>({ source, level, floor = Number.NEGATIVE_INFINITY, ...rest }: MeterReadingProps<T>) {
   const reading = useLevel<T, HTMLSpanElement>({ source, level }, (element, db) => {
-    element.textContent = db.toFixed(1);
+    element.textContent = db > floor ? db.toFixed(1) : '−∞';
   });
   return <span {...rest} ref={reading} className={css.reading} />;
 }

@@ -1,0 +1,218 @@
+import { messageOf } from '../../../shared/refusal.ts';
+import { type LoopCapture, MOST_TAKE_TRACKS, type OpenTake } from '../../../shared/take-manifest.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
+import { prepareTakePlayback, prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import {
+  ALL_TRACKS,
+  armedTracks,
+  newRecorderForm,
+  passKey,
+  type RecorderForm,
+  recorderChannels,
+} from '../model/recorder-form.ts';
+import { TakeWaveform } from '../model/take-waveform.ts';
+import { takeRecorder } from './recorder.ts';
+import type { TakeRecorder } from './take-recorder.ts';
+
+/** A song that plays along with a loop take. */
+export interface Accompaniment {
+  /** No take starts meanwhile. */
+  readonly playing: Pick<Signal<boolean>, 'get' | 'subscribe'>;
+  /** Loops those beats, and waits at their start. */
+  cue(range: LoopCapture): Promise<void>;
+  /** Plays and records. Answers when it starts, on the context's clock; tells when it has stopped by itself. */
+  begin(onStopped: () => void): Promise<number>;
+  /** The take is being saved: what was played is kept. */
+  finish(): void;
+  /** The take has failed, or the song has stopped. */
+  abort(): void;
+  /** The program is about to end. */
+  close(): void;
+}
+
+/** What the recorder's panel holds and does, whether or not it is shown. */
+export class RecorderPanel {
+  readonly recorder: TakeRecorder;
+  readonly form: Signal<RecorderForm>;
+  /** One long action runs at a time. Its failure stays until the next one. */
+  readonly action = new Signal({ busy: false, error: '' });
+  readonly song = new Signal<Accompaniment | undefined>(undefined);
+  readonly close: () => void;
+  readonly #shell: Shell;
+  readonly #mixer: MixerEngine;
+  /** The song that plays along now. */
+  #accompanying: Accompaniment | undefined;
+  #take: OpenTake | undefined;
+
+  constructor(shell: Shell, mixer: MixerEngine, recorder: TakeRecorder) {
+    this.#shell = shell;
+    this.#mixer = mixer;
+    this.recorder = recorder;
+    this.form = new Signal(newRecorderForm(recorderChannels(shell.state.mixer)));
+    this.close = recorder.subscribe(() => this.#followRecorder());
+  }
+
+  get armed(): readonly string[] {
+    return armedTracks(this.form.get(), recorderChannels(this.#shell.state.mixer));
+  }
+
+  change(fields: Partial<RecorderForm>): void {
+    this.form.set({ ...this.form.get(), ...fields });
+  }
+
+  arm(id: string, isArmed: boolean): void {
+    const others = this.armed.filter((one) => one !== id);
+    this.change({ selected: isArmed ? [...others, id].slice(0, MOST_TAKE_TRACKS) : others });
+  }
+
+  chooseFolder(): Promise<void> {
+    return this.#guarded(() => this.recorder.choose());
+  }
+
+  openTake(): Promise<void> {
+    return this.#guarded(async () => {
+      const take = await this.recorder.playback.load(true);
+      if (!take) return;
+      this.recorder.timeline = TakeWaveform.of(take);
+      this.change({ playbackSource: ALL_TRACKS });
+    });
+  }
+
+  record(): Promise<void> {
+    return this.#guarded(async () => {
+      const { recorder } = this;
+      const { name, tap, loop, loopStart: start, loopEnd: end, tempo } = this.form.get();
+      const { context, tracks } = await prepareTrackRecording(this.#shell, this.#mixer, this.armed, tap);
+      const range = loop ? { tempo, start, end } : undefined;
+      const song = range && this.song.get();
+      if (range) await song?.cue(range);
+      recorder.captureRange = range;
+      await recorder.start(context, tracks, name, tap, song !== undefined);
+      this.change({ removed: [] });
+      if (song) await this.#accompany(song);
+    });
+  }
+
+  stopAndSave(): Promise<void> {
+    return this.#guarded(async () => {
+      this.#partFromSong()?.finish();
+      await this.recorder.stop();
+    });
+  }
+
+  playOrPause(): Promise<void> {
+    return this.#guarded(async () => {
+      const { playback } = this.recorder;
+      if (playback.state === 'playing' || !playback.take) return playback.pause();
+      const { playbackSource } = this.form.get();
+      const stem = playbackSource === ALL_TRACKS ? undefined : playbackSource;
+      let restore: (() => Promise<void>) | undefined;
+      try {
+        const stage = await prepareTakePlayback(this.#shell, this.#mixer, playback.take, stem);
+        restore = stage.restore;
+        await playback.play(stage.context, stage.targets, restore);
+      } catch (problem) {
+        playback.stop(false);
+        await restore?.();
+        throw problem;
+      }
+    });
+  }
+
+  setLoop(loop: boolean): void {
+    const { playback } = this.recorder;
+    const { loopStart, loopEnd, tempo } = this.form.get();
+    const duration = playback.duration();
+    playback.loop = loop;
+    if (loop && playback.take) {
+      const start = Math.min((loopStart * 60) / tempo, Math.max(0, duration - 0.01));
+      playback.range = { start, end: Math.min((loopEnd * 60) / tempo, duration) };
+    }
+    playback.stop(false);
+    this.change({ loop });
+  }
+
+  /** Beats, of the ruler's tempo. */
+  selectLoop(loopStart: number, loopEnd: number): void {
+    const { playback } = this.recorder;
+    const beat = 60 / (playback.take?.loopCapture ?? this.form.get()).tempo;
+    const end = Math.min(loopEnd * beat, playback.duration());
+    const start = Math.min(loopStart * beat, Math.max(0, end - beat));
+    if (end > start) playback.setRange(start, end);
+    this.change({ loop: true, loopStart, loopEnd });
+  }
+
+  loopWholeTake(): void {
+    const { playback } = this.recorder;
+    playback.setRange(0, playback.duration());
+    this.change({ loop: true });
+  }
+
+  /** The track goes on with its last pass that is left, or falls silent. No file is touched. */
+  hidePass(id: string, index: number): void {
+    const { playback } = this.recorder;
+    const removed = [...this.form.get().removed, passKey(id, index)];
+    const left = playback.passes.findLast((pass) => !removed.includes(passKey(id, pass.index)));
+    playback.edit(id, left ? { take: left.index } : { muted: true });
+    this.change({ removed });
+  }
+
+  /** For the host, before it ends. */
+  async stopAll(): Promise<void> {
+    this.#partFromSong()?.finish();
+    this.song.get()?.close();
+    this.recorder.playback.stop();
+    await this.recorder.stop();
+  }
+
+  async #accompany(song: Accompaniment): Promise<void> {
+    const end = () => {
+      this.#partFromSong()?.abort();
+      return this.recorder.stop();
+    };
+    this.#accompanying = song;
+    try {
+      this.recorder.beginAt(await song.begin(() => this.#accompanying && void end()));
+    } catch (problem) {
+      await end();
+      throw problem;
+    }
+  }
+
+  #partFromSong(): Accompaniment | undefined {
+    const song = this.#accompanying;
+    this.#accompanying = undefined;
+    return song;
+  }
+
+  #followRecorder(): void {
+    const { status, playback } = this.recorder;
+    if (status.state === 'idle') this.#partFromSong()?.abort();
+    const { take } = playback;
+    if (take === this.#take) return;
+    this.#take = take;
+    if (!take) return;
+    const { loopCapture: loop, tracks } = take;
+    const { playbackSource } = this.form.get();
+    this.change({
+      removed: [],
+      playbackSource: tracks.some(({ id }) => id === playbackSource) ? playbackSource : ALL_TRACKS,
+      loop: loop !== undefined,
+      ...(loop && { tempo: loop.tempo, loopStart: 0, loopEnd: loop.end - loop.start }),
+    });
+  }
+
+  async #guarded(work: () => Promise<void>): Promise<void> {
+    if (this.action.get().busy) return;
+    this.action.set({ busy: true, error: '' });
+    const error = await work().then(() => '', messageOf);
+    this.action.set({ busy: false, error });
+  }
+}
+
+export const recorderPanel: EngineMaker<RecorderPanel> = (shell, _, engines) =>
+  new RecorderPanel(shell, engines.get(mixerEngine), engines.get(takeRecorder));

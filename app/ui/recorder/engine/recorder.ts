@@ -1,0 +1,60 @@
+import type { RecordingTrack } from '../../../shared/take-manifest.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { widthOf } from '../../mixer/model/channel.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import type { Area } from '../../shell/area.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import { TakeRecorder } from './take-recorder.ts';
+
+export const takeRecorder: EngineMaker<TakeRecorder> = (_, { bridge }) => new TakeRecorder(bridge?.multitrack);
+
+/** The mixer knows when a take is recorded; a take ends with the mixer, or with one of its tracks. */
+export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
+  const recorder = engines.get(takeRecorder);
+  const { playback } = recorder;
+
+  function isGone({ id, channels }: RecordingTrack): boolean {
+    const channel = channelOf(shell.state.mixer, id);
+    return id !== 'master' && (!channel || widthOf(channel) !== channels);
+  }
+
+  function followLayout(): void {
+    const { ids, take } = playback;
+    if (take?.tracks.some((track) => ids.has(track.id) && isGone(track))) playback.stop();
+    if (recorder.status.state !== 'stopping' && recorder.tracks.some(isGone)) {
+      recorder.fail('Track layout changed; recording finalized');
+    }
+  }
+
+  function tellMixer(): void {
+    const { take } = shell.state.mixer;
+    const recording = recorder.status.state !== 'idle';
+    if (recording !== take.recording) shell.run(changeMixer, { take: { ...take, recording } });
+  }
+
+  const endings = [
+    recorder.subscribe(tellMixer),
+    shell.watch(({ mixer }) => mixer.channels, followLayout),
+    engines.get(mixerEngine).beforeStop(() => {
+      playback.stop();
+      return recorder.stop();
+    }),
+  ];
+  return () => {
+    for (const end of endings) end();
+  };
+};
+
+/** The operator may be in Live, with the panel closed: what ends by itself is said on the activity line. */
+export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => {
+  const recorder = engines.get(takeRecorder);
+  const said = { recording: '', playback: '' };
+  void recorder.saveOrphan().then((found) => found && !recorder.failure && shell.say(recorder.status.message));
+  return recorder.subscribe(() => {
+    const [recording, playback] = [recorder.failure, recorder.playback.failure];
+    if (recording && recording !== said.recording) shell.say(`Multitrack recording stopped: ${recording}`);
+    if (playback && playback !== said.playback) shell.say(playback);
+    Object.assign(said, { recording, playback });
+  });
+};

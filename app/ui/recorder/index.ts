@@ -1,0 +1,23 @@
+import { lazy } from 'react';
+import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { startAll } from '../shell/engine/start-all.ts';
+import { joinMixer, tellOfEndings } from './engine/recorder.ts';
+import { recorderPanel } from './engine/recorder-panel.ts';
+import { recordingSection, settingsSection } from './engine/sections.ts';
+
+/** Every microphone to a file of its own, and back through the mixer. */
+export const recorder: Area = {
+  name: 'recorder',
+  slots: { 'audio-recorder': lazy(() => import('./views/multitrack-recorder-panel.tsx')) },
+  start: startAll(
+    joinMixer,
+    tellOfEndings,
+    (_shell, _services, engines) =>
+      engines.get(snapshotRegistry).register('audio-multitrack-settings', settingsSection(engines.get(recorderPanel))),
+    (_shell, _services, engines) =>
+      engines.get(snapshotRegistry).register('audio-recording-project', recordingSection(engines.get(recorderPanel))),
+    (_, { bridge }, engines) =>
+      bridge?.answer('stop-multitrack', () => engines.get(recorderPanel).stopAll()) ?? (() => {}),
+  ),
+};

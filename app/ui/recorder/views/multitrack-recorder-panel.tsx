@@ -1,0 +1,80 @@
+import { Activity, useContext, useEffect, useRef, useState } from 'react';
+import { Button, Row } from '../../kit/index.ts';
+import { HoldingPage } from '../../kit/own-document.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
+import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useRun, useSelected } from '../../shell/views/use-shell.ts';
+import { forwardKeys } from '../engine/forward-keys.ts';
+import { takeRecorder } from '../engine/recorder.ts';
+import css from './multitrack-recorder-panel.module.css';
+import { TakesView } from './takes-view.tsx';
+
+const FOLDER_CHECK_MS = 2000;
+
+const tabs = [
+  ['song', 'Song arrangement'],
+  ['takes', 'Multitrack takes'],
+] as const;
+
+export default function MultitrackRecorderPanel() {
+  const isOpen = useSelected(({ mixer }) => mixer.songPanelOpen);
+  const close = useRun(changeMixer, { songPanelOpen: false });
+  return (
+    <AudioToolWindow kind="recorder" title="Multitrack Recorder" docked hidden={!isOpen} onClose={close}>
+      <Activity mode={isOpen ? 'visible' : 'hidden'}>
+        <RecordingWorkspace />
+      </Activity>
+    </AudioToolWindow>
+  );
+}
+
+function RecordingWorkspace() {
+  const recorder = useEngine(takeRecorder);
+  const page = useContext(HoldingPage) ?? document;
+  const hasSong = useSlotIsFilled('recorder-song');
+  const [chosen, choose] = useState<'song' | 'takes'>('song');
+  const tab = hasSong ? chosen : 'takes';
+  const root = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const showSong = () => choose('song');
+    addEventListener('corvellan-open-song-instrument', showSong);
+    return () => removeEventListener('corvellan-open-song-instrument', showSong);
+  }, []);
+
+  useEffect(() => {
+    const panel = root.current;
+    const listener = tab === 'song' ? '[data-song-studio]' : '[data-takes]';
+    return panel ? forwardKeys(page, panel, () => panel.querySelector(listener)) : undefined;
+  }, [page, tab]);
+
+  // Nobody tells the page when the host has been started anew.
+  useEffect(() => {
+    void recorder.askHost();
+    const checks = setInterval(() => recorder.askHost(), FOLDER_CHECK_MS);
+    return () => clearInterval(checks);
+  }, [recorder]);
+
+  return (
+    // The program's Edit menu looks for this class.
+    <div ref={root} className={`daw-recorder ${css.panel}`} tabIndex={-1}>
+      {hasSong && (
+        <Row gap={2} role="group" aria-label="Recording workspace">
+          {tabs.map(([id, label]) => (
+            <Button key={id} tone="quiet" pressed={tab === id} onClick={() => choose(id)}>
+              {label}
+            </Button>
+          ))}
+        </Row>
+      )}
+      <Activity mode={tab === 'song' ? 'visible' : 'hidden'}>
+        <Slot name="recorder-song" />
+      </Activity>
+      <Activity mode={tab === 'takes' ? 'visible' : 'hidden'}>
+        <TakesView />
+      </Activity>
+    </div>
+  );
+}

@@ -1,0 +1,105 @@
+import { Button, Notice, Row } from '../../kit/index.ts';
+import { Signal } from '../../shell/signal.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { formatTakeTime } from '../../song/model/time.ts';
+import { armedTracks, type RecorderChannel } from '../model/recorder-form.ts';
+import css from './takes-view.module.css';
+import type { Session } from './use-session.ts';
+
+const noSong = new Signal(false);
+
+type Props = {
+  readonly session: Session;
+  readonly channels: readonly RecorderChannel[];
+  /** Scrolls the timeline to its start. */
+  readonly onStart: () => void;
+};
+
+export function TakeTransport({ session, channels, onStart }: Props) {
+  const { panel, recorder, playback, form, recording, busy, loopCapture, shownTime } = session;
+  const songPlays = useSignal(useSignal(panel.song)?.playing ?? noSong);
+  const { state, sampleRate } = recorder.status;
+  const rate = recording ? sampleRate : (playback.take?.sampleRate ?? sampleRate);
+  const isTaken = busy || recording || songPlays;
+  const toStart = () => {
+    if (!recording) playback.seek(0);
+    onStart();
+  };
+  return (
+    <div className={css.bar}>
+      <Row>
+        <Button aria-label="Scroll recording timeline to start" title="Back to the start  Home" onClick={toStart}>
+          |◀
+        </Button>
+        <Button
+          title="Play or pause the take  Space"
+          style={{ width: 140 }}
+          disabled={isTaken || !playback.take}
+          onClick={() => panel.playOrPause()}
+        >
+          {playback.state === 'playing' ? 'Ⅱ Pause playback' : '▶ Play'}
+        </Button>
+        <Button
+          title="Give the live inputs back  Enter"
+          disabled={recording || busy || playback.state === 'stopped'}
+          onClick={() => playback.stop()}
+        >
+          ■ Stop playback
+        </Button>
+      </Row>
+      <Row>
+        <Button
+          tone="air"
+          pressed={recording}
+          disabled={isTaken || armedTracks(form, channels).length === 0 || !recorder.multitrack}
+          onClick={() => panel.record()}
+        >
+          ● Record
+        </Button>
+        <Button
+          style={{ width: 76 }}
+          disabled={busy || !recording || state === 'stopping' || loopCapture !== undefined}
+          onClick={() => recorder.pause()}
+        >
+          {state === 'paused' ? 'Resume' : 'Pause'}
+        </Button>
+        <Button disabled={busy || !recording} onClick={() => panel.stopAndSave()}>
+          ■ Stop & save
+        </Button>
+      </Row>
+      <Row gap={10}>
+        <span role="timer" aria-label="Recording time" className={css.time}>
+          {formatTakeTime(shownTime)}
+        </span>
+        <span className={css.state} data-recording={recording || undefined}>
+          {(recording ? state : playback.state).toUpperCase()}
+        </span>
+      </Row>
+      <span className={css.word}>
+        {rate > 0 && `${rate / 1000} kHz · `}32-bit float WAV ·{' '}
+        {form.tap === 'processed' ? 'Mixer effects included' : 'Clean input, mixer FX excluded'}
+      </span>
+    </div>
+  );
+}
+
+export function SessionStatus({ session: { recorder, playback, recording, error } }: Pick<Props, 'session'>) {
+  const isStopped = playback.state === 'stopped';
+  const trouble = error || (recording ? recorder.failure : isStopped && (playback.failure || recorder.failure));
+  const tellsOfTake = !isStopped || (!recording && playback.take?.tap === 'processed');
+  return (
+    <>
+      {trouble && <Notice tone="error">{trouble}</Notice>}
+      {playback.state === 'paused' && (
+        <Notice tone="warn">Playback is only paused: the live inputs stay silent until Stop playback.</Notice>
+      )}
+      <footer className={css.status}>
+        <span role="status">{!trouble && (tellsOfTake ? playback.message : recorder.status.message)}</span>
+        <span className={css.note}>
+          Playback follows mixer routing and monitoring. Bus and master stems are excluded to avoid doubling. Closing
+          keeps the transport running.{!recorder.multitrack && ' Requires Corvellan Desktop.'}
+        </span>
+      </footer>
+    </>
+  );
+}

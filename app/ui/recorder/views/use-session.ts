@@ -1,0 +1,42 @@
+import { useMemo } from 'react';
+import { useEngine } from '../../shell/views/use-engine.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { wrapToRange } from '../../song/model/time.ts';
+import { recorderPanel } from '../engine/recorder-panel.ts';
+import { loopSeconds, passesOf } from '../model/loop-passes.ts';
+
+export type Session = ReturnType<typeof useSession>;
+
+/** The take that is recorded, or else the one that is open. Draws again with every block and every tick. */
+export function useSession() {
+  const panel = useEngine(recorderPanel);
+  const { recorder } = panel;
+  const { playback, status, timeline } = recorder;
+  useSignal(recorder.revision);
+  const form = useSignal(panel.form);
+  const { busy, error } = useSignal(panel.action);
+
+  const recording = status.state !== 'idle';
+  const loopCapture = recording ? recorder.captureRange : playback.take?.loopCapture;
+  const time = recording ? status.frames / status.sampleRate || 0 : playback.position;
+  const growing = useMemo(
+    () => (recording && status.frames > 0 ? passesOf(status.frames, status.sampleRate, loopCapture) : []),
+    [recording, status, loopCapture],
+  );
+  const recorded = timeline ? timeline.frames / timeline.sampleRate : 0;
+  const captured = loopCapture ? loopSeconds(loopCapture) : recorded;
+  return {
+    panel,
+    recorder,
+    playback,
+    form,
+    busy,
+    error,
+    recording,
+    loopCapture,
+    passes: recording ? growing : playback.passes,
+    shownTime: recording && loopCapture ? wrapToRange(time, { start: 0, end: captured }) : time,
+    takeLength: recording ? captured : playback.duration() || recorded,
+    tempo: (loopCapture ?? form).tempo,
+  };
+}
