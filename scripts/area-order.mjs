@@ -22,6 +22,7 @@ export const areaOrder = [
   'screens',
   'live',
   'control',
+  'recorder',
   'song',
   'lighting',
   'fixtures',

@@ -11,6 +11,7 @@ import { outputs } from './outputs/index.ts';
 import { program } from './program/index.ts';
 import { project } from './project/index.ts';
 import { queue } from './queue/index.ts';
+import { recorder } from './recorder/index.ts';
 import { remote } from './remote/index.ts';
 import { screens } from './screens/index.ts';
 import type { Area } from './shell/area.ts';
@@ -26,6 +27,7 @@ export const areas: readonly Area[] = [
   aiStudio,
   outputs,
   mixer,
+  recorder,
   streaming,
   lighting,
   fixtures,
