@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BridgeServer } from './bridge/bridge-server.ts';
 import { cameraVideoRequests, guardCameras, ptzRequests } from './cameras/camera-requests.ts';
+import { openLoopbackStun } from './cameras/loopback-stun.ts';
 import { PtzCameras } from './cameras/ptz-cameras.ts';
 import { PtzVideo } from './cameras/ptz-video.ts';
 import { WebSources } from './cameras/web-source.ts';
@@ -27,9 +28,12 @@ import { checkInterface, ORIGIN, trusted } from './origin/asset-router.ts';
 import { openOriginServer } from './origin/origin-server.ts';
 import { serviceConnection } from './origin/service-connection.ts';
 import { askFilePortal } from './platform/bus/file-portal.ts';
+import { DesktopSecretStore } from './platform/bus/secret-store.ts';
 import { Tray } from './platform/bus/tray.ts';
 import { connectChromium } from './platform/chromium.ts';
 import { showLoneBox } from './platform/lone-box.ts';
+import { ChromiumOffscreenPages } from './platform/offscreen/offscreen-pages.ts';
+import { isIntact } from './runtime/integrity.ts';
 import { RuntimeManager } from './runtime/runtime-manager.ts';
 import { settings } from './settings.ts';
 import { menuEntries } from './shared/application-menu.ts';
@@ -57,6 +61,7 @@ import { reviveWhenBlank } from './windows/revive-when-blank.ts';
 import { ChildWindows, secureWindows } from './windows/window-rules.ts';
 
 const BROWSER_END_MS = 1500;
+const FFMPEG = 'encoder/ffmpeg.exe';
 
 const { dataFolder, isSelfCheck } = settings;
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls') } = process.env;
@@ -83,7 +88,10 @@ async function end(): Promise<void> {
 }
 
 // Windows
-const scripts = pageScripts(readFileSync(join(program, 'desktop-bridge.js'), 'utf8'));
+const scripts = pageScripts(
+  readFileSync(join(program, 'desktop-bridge.js'), 'utf8'),
+  `stun:127.0.0.1:${CORVELLAN_PORT}`,
+);
 const outputWindows = new OutputWindows(platform.displays, ORIGIN);
 const children = new ChildWindows();
 secureWindows(platform, scripts.output);
@@ -137,12 +145,21 @@ const permissions = permissionPolicy({
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs));
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
-const webSources = new WebSources();
+const webSources = new WebSources(new ChromiumOffscreenPages());
 const plugins = new Vst3Manager();
 const recorder = new MultitrackRecorder();
 const windowsAudio = new WindowsAudio();
-const ptzCameras = new PtzCameras();
-const ptzVideo = new PtzVideo();
+const ptzCameras = new PtzCameras({
+  directory: join(dataFolder, 'PtzCameras'),
+  secrets: new DesktopSecretStore(),
+  audit: isSelfCheck,
+});
+const ptzVideo = new PtzVideo({
+  cameras: ptzCameras,
+  ffmpeg: join(program, 'runtime', FFMPEG),
+  verify: () => isIntact(join(program, 'runtime'), FFMPEG),
+  audit: isSelfCheck,
+});
 const agents = new AgentControl(
   {
     folder: join(dataFolder, 'AgentControl'),
@@ -262,6 +279,8 @@ const isOpen = await modules.open([
     close: () => agents.stop(),
   },
   { name: 'plug-ins', open: () => isSelfCheck || void plugins.scan().catch(() => {}), close: () => plugins.close() },
+  // At the origin's port, which stays when a host crashes.
+  { name: 'screen sharing', open: () => openLoopbackStun(Number(CORVELLAN_PORT)) },
   { name: 'web links', close: () => webSources.dispose() },
   { name: 'helpers', open: () => runtime.start(), close: () => runtime.stop() },
   { name: 'native capture', open: () => page.onLeave(() => windowsAudio.close()), close: () => windowsAudio.close() },

@@ -15,32 +15,21 @@ export function ptzRequests(cameras: PtzCameras, video: PtzVideo): Handler {
       throw new Refusal(requestRules.ptz.refusal);
     }
     const reply = await cameras.handle(request);
-    if (request.op === 'connect') video.reset(request.id);
+    if (request.op === 'connect') video.reset(String(request.id));
     return reply;
   };
 }
 
 /** A lease belongs to one page: it ends when that page does, also while it is still being made. */
 export function cameraVideoRequests(video: PtzVideo): Handler {
-  /** Counts the pages that each window has shown. */
-  const epochs = new WeakMap<PlatformWindow, number>();
-
-  function watch(window: PlatformWindow): void {
-    epochs.set(window, 0);
-    const leave = () => {
-      epochs.set(window, (epochs.get(window) ?? 0) + 1);
-      video.releaseOwner(window);
-    };
-    for (const event of ['closed', 'page-gone', 'navigation'] as const) window.on(event, leave);
-  }
-
-  return async (request, window) => {
-    if (!epochs.has(window)) watch(window);
-    const epoch = epochs.get(window);
-    const reply = await video.handle(window, asRecord(request));
-    if (epochs.get(window) === epoch) return reply;
-    if (typeof reply.lease === 'string') video.release(reply.lease);
-    throw new Refusal('Camera window closed.');
+  const watched = new WeakSet<PlatformWindow>();
+  return (request, window) => {
+    if (!watched.has(window)) {
+      watched.add(window);
+      for (const event of ['closed', 'page-gone', 'navigation'] as const)
+        window.on(event, () => video.releaseOwner(window));
+    }
+    return video.handle(window, asRecord(request));
   };
 }
 

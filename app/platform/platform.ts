@@ -164,3 +164,28 @@ export interface PlatformWindow {
   capturePage(): Promise<Uint8Array>;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Ending;
 }
+
+/** Seals small texts with a key that the desktop keeps for this person. */
+export interface SecretStore {
+  /** Whether the desktop has such a store. Asks nobody, and starts nothing. */
+  isSecure(): Promise<boolean>;
+  /** In Base64. Has the desktop ask for its password, when it is locked. */
+  seal(text: string): Promise<string>;
+  /** Nothing while it stays locked. Fails where there is no store, no key or another one. */
+  unseal(sealed: string, how: 'asking' | 'unasked'): Promise<string | undefined>;
+}
+
+/** Pages of strangers, rendered where nobody sees them, apart from everything of ours. They stay on https. */
+export interface OffscreenPages {
+  open(url: string, events: OffscreenEvents): OffscreenPage;
+  close(): Promise<void>;
+}
+
+export type OffscreenEvents = {
+  /** A PNG with its transparency: once the page has loaded, and then whenever it changes. */
+  painted(png: Uint8Array): void;
+  /** The last that is heard of the page. */
+  failed(how: 'load' | 'crash'): void;
+};
+
+export type OffscreenPage = { close(): void };

@@ -58,6 +58,8 @@ export function chromiumSwitches(start: ChromiumStart): string[] {
     '--autoplay-policy=no-user-gesture-required',
     // Without a graphics processor moving backgrounds would be black. These windows draw only our own shaders.
     '--enable-unsafe-swiftshader',
+    // A shared screen goes from window to window also on a computer without a network.
+    '--allow-loopback-in-peer-connection',
     // A swipe over the console would leave its page.
     '--overscroll-history-navigation=0',
     ...quiet,
@@ -88,3 +90,34 @@ export function boxSwitches(profileFolder: string, address: string): string[] {
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
+
+/** How to start the browser that renders web links. It knows nothing of our origin or certificate. */
+export function offscreenSwitches(profileFolder: string): string[] {
+  return [
+    '--headless',
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profileFolder}`,
+    '--no-startup-window',
+    // Plain http and ws, also of workers and to this computer, go to a port where nobody answers.
+    '--proxy-server=http=127.0.0.1:9',
+    '--proxy-bypass-list=<-loopback>;wss://*',
+    '--deny-permission-prompts',
+    '--password-store=basic',
+    '--mute-audio',
+    '--autoplay-policy=no-user-gesture-required',
+    '--hide-scrollbars',
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    ...quiet,
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
+/** Whatever a page might get started finds no screen, no sound and no desktop. */
+export const offscreenEnvironment = {
+  DISPLAY: undefined,
+  WAYLAND_DISPLAY: undefined,
+  DBUS_SESSION_BUS_ADDRESS: 'disabled:',
+  PULSE_SERVER: 'unix:/dev/null',
+} as const;

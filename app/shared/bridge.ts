@@ -4,6 +4,7 @@ import type { MenuCommand } from './application-menu.ts';
 import type { BackgroundPackStatus } from './background-pack.ts';
 import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
 import type { Multitrack } from './multitrack.ts';
+import type { PtzCameraList, PtzMove, PtzRequest } from './ptz.ts';
 import type { Loose } from './record.ts';
 import type { Vst3Bridge } from './vst3-request.ts';
 
@@ -68,7 +69,8 @@ export const SHOW_STATUS = 'corvellan-desktop-show-status';
  * that the host refuses fails with one sentence for the operator, in an error named `Refusal`.
  */
 export interface DesktopBridge {
-  ptz(request: ModuleRequest): Promise<unknown>;
+  ptz(request: PtzRequest): Promise<PtzCameraList>;
+  ptz(request: PtzMove): Promise<unknown>;
   agents(
     request: { readonly op: 'status' | 'disable' } | ({ readonly op: 'enable' } & AgentPermissions),
   ): Promise<AgentStatus>;
@@ -129,7 +131,7 @@ export interface DesktopBridge {
 }
 
 type WebLinkRequest = { readonly url: string; readonly version?: number };
-type WebLinkFrame = { readonly status: string; readonly version?: number; readonly frame?: Uint8Array };
+export type WebLinkFrame = { readonly status: string; readonly version?: number; readonly frame?: Uint8Array };
 
 /** `window.corvellanFrames`: the pictures that the host renders, for the main window and for outputs. */
 export interface FrameBridge {
@@ -146,6 +148,8 @@ declare global {
   interface Window {
     readonly corvellanDesktop?: DesktopBridge;
     readonly corvellanFrames?: FrameBridge;
+    /** The host's STUN address, by which two windows of this computer find each other. */
+    readonly corvellanStun?: string;
   }
 }
 

@@ -47,12 +47,16 @@ export class SessionBus {
 
   /** The first value of the answer. Fails when the other side refuses, or is silent. */
   async call(message: BusMessage): Promise<unknown> {
-    const answered = new Promise<readonly [unknown]>((resolve, reject) => {
-      this.#bus.invoke({ ...message }, (error, value) => (error ? reject(new Error(error.name)) : resolve([value])));
+    return (await this.callForAll(message))[0];
+  }
+
+  async callForAll(message: BusMessage): Promise<readonly unknown[]> {
+    const answered = new Promise<readonly unknown[]>((resolve, reject) => {
+      this.#bus.invoke({ ...message }, (error, ...values) => (error ? reject(new Error(error.name)) : resolve(values)));
     });
     const answer = await within(ANSWER_MS, Promise.race([answered, this.ended]));
     if (!answer) throw new Error(`${message.member} was not answered`);
-    return answer[0];
+    return answer;
   }
 
   askDaemon(member: string, signature?: string, ...body: unknown[]): Promise<unknown> {

@@ -1,0 +1,87 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { JpegCutter } from './jpeg-cutter.ts';
+import type { VideoSource } from './ptz-cameras.ts';
+import { createTunnel, type RtspTunnel } from './rtsp/tunnel.ts';
+import { VIDEO_STOPPED } from './stream-address.ts';
+
+const WATCH_MS = 3000;
+const SILENCE_MS = 15_000;
+
+const ffmpegArguments = [
+  '-hide_banner -loglevel error -nostdin',
+  '-protocol_whitelist pipe,rtsp,tcp,rtp,tls',
+  '-f concat -safe 0 -i pipe:0',
+  '-map 0:v:0 -an',
+  "-vf scale=w='min(1280,iw)':h='min(720,ih)':force_original_aspect_ratio=decrease,fps=15",
+  '-threads 2 -c:v mjpeg -q:v 5',
+  '-f image2pipe pipe:1',
+].flatMap((line) => line.split(' '));
+
+const quote = (value: string): string => `'${value.replaceAll("'", "'\\''")}'`;
+
+/** It goes to the decoder's input: a command line can be read by everybody on the computer. */
+const inputList = ({ url, capability }: RtspTunnel): string => `ffconcat version 1.0
+file ${quote(url)}
+option rtsp_transport tcp
+option timeout 5000000
+option user_agent ${quote(capability)}
+`;
+
+/** Decodes one camera, and holds its newest picture. One that has failed stays so. */
+export class PtzVideoReader {
+  /** How many pictures there have been. */
+  sequence = 0;
+  frame: Buffer | null = null;
+  error = '';
+  readonly #onFailure: (sentence: string) => void;
+  readonly #cutter = new JpegCutter();
+  #lastFrame = performance.now();
+  #tunnel: RtspTunnel | undefined;
+  #child: ChildProcess | undefined;
+  #watch: NodeJS.Timeout | undefined;
+
+  constructor(onFailure: (sentence: string) => void) {
+    this.#onFailure = onFailure;
+  }
+
+  async start(ffmpeg: string, source: VideoSource): Promise<void> {
+    this.#tunnel = await createTunnel({ ...source, onFailure: (sentence) => this.#fail(sentence) });
+    // Its complaints would quote the login.
+    const child = spawn(ffmpeg, ffmpegArguments, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+    this.#child = child;
+    child.on('error', () => this.#fail('Network video reader could not start.'));
+    child.on('exit', () => this.#fail(VIDEO_STOPPED));
+    child.stdout.on('data', (chunk: Buffer) => this.#read(chunk));
+    child.stdin.on('error', () => {}).end(inputList(this.#tunnel));
+    this.#watch = setInterval(() => {
+      if (performance.now() - this.#lastFrame <= SILENCE_MS) return;
+      this.#fail('Camera stopped sending video. Check its network connection.');
+    }, WATCH_MS);
+  }
+
+  close(): void {
+    clearInterval(this.#watch);
+    this.#child?.kill('SIGKILL');
+    this.#tunnel?.close();
+  }
+
+  #read(chunk: Buffer): void {
+    try {
+      for (const frame of this.#cutter.cut(chunk)) {
+        this.frame = frame;
+        this.sequence += 1;
+        this.#lastFrame = performance.now();
+      }
+    } catch (problem) {
+      this.#fail(problem instanceof Error ? problem.message : VIDEO_STOPPED);
+    }
+  }
+
+  /** The first sentence tells the cause; what follows from it is not said. */
+  #fail(sentence: string): void {
+    if (this.error) return;
+    this.error = sentence;
+    this.#onFailure(sentence);
+    this.close();
+  }
+}
