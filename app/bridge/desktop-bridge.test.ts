@@ -38,7 +38,7 @@ beforeAll(async () => {
     logLevel: 'warn',
     build: { write: false, lib },
   })) as Rolldown.RolldownOutput[];
-  const scripts = pageScripts(built[0]?.output[0].code ?? '');
+  const scripts = pageScripts(built[0]?.output[0].code ?? '', 'stun:127.0.0.1:3478');
 
   const platform = createMemoryPlatform();
   platform.setWindowRule(() => ({ allow: true, pageScript: scripts.output }));

@@ -13,7 +13,7 @@ import { relayAudioPorts } from './page-side/audio-ports.ts';
 import { Road } from './page-side/road.ts';
 
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
-declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean };
+declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean; readonly stun: string };
 
 /** Pictures, takes and whole projects travel apart, so that a button never waits behind them. */
 const roads = {
@@ -63,6 +63,7 @@ if (location.origin === host.origin) {
     relayAudioPorts(host.secret);
   }
   provide('corvellanFrames', requestsOf('console and outputs', roads.bulk));
+  Object.defineProperty(window, 'corvellanStun', { value: host.stun });
   denyWindowsAtOnce();
   askBeforeDevices((wish) => roads.control.ask('permission', wish));
 }

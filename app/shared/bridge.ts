@@ -70,7 +70,7 @@ export const SHOW_STATUS = 'corvellan-desktop-show-status';
  */
 export interface DesktopBridge {
   ptz(request: PtzRequest): Promise<PtzCameraList>;
-  ptz(request: PtzMove): Promise<unknown>;
+  ptz(request: PtzRequest | PtzMove): Promise<unknown>;
   agents(
     request: { readonly op: 'status' | 'disable' } | ({ readonly op: 'enable' } & AgentPermissions),
   ): Promise<AgentStatus>;

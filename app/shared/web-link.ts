@@ -1,5 +1,11 @@
 import { refuseUnless } from './refusal.ts';
 
+/** Pages and Node both have it. */
+declare const URL: {
+  canParse(address: string): boolean;
+  new (address: string): Readonly<Record<'protocol' | 'username' | 'password' | 'href', string>>;
+};
+
 export const LOADING_WEB_LINK = 'Loading web link…';
 
 /** The address of a web link in the one form by which it is known. */

@@ -2,10 +2,10 @@ import { ORIGIN } from '../origin/asset-router.ts';
 import type { PageScript } from '../platform/platform.ts';
 
 /** The bridge for the console, and the reduced one for outputs, from the built script. */
-export function pageScripts(code: string): { readonly console: PageScript; readonly output: PageScript } {
+export function pageScripts(code: string, stun: string): { readonly console: PageScript; readonly output: PageScript } {
   const script =
     (isConsole: boolean): PageScript =>
     (secret) =>
-      `((host) => {${code}\n})(${JSON.stringify({ secret, origin: ORIGIN, isConsole })});`;
+      `((host) => {${code}\n})(${JSON.stringify({ secret, origin: ORIGIN, isConsole, stun })});`;
   return { console: script(true), output: script(false) };
 }

@@ -100,10 +100,11 @@ export class OnvifClient {
       ...this.#profile,
       ...(panTilt ? { x: panTilt.x, y: panTilt.y } : { onlySendZoom: true }),
       ...(zoom ? { zoom: zoom.x } : { onlySendPanTilt: true }),
-      ...(panTilt?.space && { xyspace: xml(panTilt.space) }),
-      ...(zoom?.space && { zoomspace: xml(zoom.space) }),
       timeout,
     };
+    // Added apart: the library declares them as numbers.
+    if (panTilt?.space) Object.assign(move, { xyspace: xml(panTilt.space) });
+    if (zoom?.space) Object.assign(move, { zoomspace: xml(zoom.space) });
     await this.#ask((done) => this.#cam.continuousMove(move, done));
   }
 

@@ -1,7 +1,8 @@
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
-import type { VideoDevice } from '../../video/model/video-device.ts';
+import { PTZ_SOURCES, withPtzCameras } from '../../video/engine/ptz-devices.ts';
+import { isPtzDeviceId, type VideoDevice } from '../../video/model/video-device.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { CAMERA_CATEGORY } from '../model/live-background.ts';
 import { chooseCameraBackground, showBackgroundCategory } from '../operations/background.ts';
@@ -20,7 +21,9 @@ const ANY_CAMERA: MediaStreamConstraints = {
 
 const NOT_GRANTED = 'Camera permission was not granted';
 
-/** The cameras of this computer, as they were listed last. */
+const isNetwork = ({ deviceId }: VideoDevice): boolean => isPtzDeviceId(deviceId);
+
+/** The cameras of this computer and those on its network, as they were listed last. */
 export class VideoDevices {
   readonly devices = new Signal<readonly VideoDevice[]>([]);
   readonly #shell: Shell;
@@ -29,6 +32,8 @@ export class VideoDevices {
   constructor(shell: Shell, cameras: Cameras | undefined) {
     this.#shell = shell;
     this.#cameras = cameras;
+    globalThis.window?.addEventListener(PTZ_SOURCES, this.#listNetwork);
+    void this.#listNetwork();
   }
 
   /** Asks for permission by opening a camera for a moment. Nothing when the cameras can't be listed at all. */
@@ -75,13 +80,22 @@ export class VideoDevices {
     }
   }
 
-  close(): void {}
+  close(): void {
+    globalThis.window?.removeEventListener(PTZ_SOURCES, this.#listNetwork);
+  }
+
+  /** They need no permission, and wait for none. */
+  readonly #listNetwork = async (): Promise<void> => {
+    const network = (await withPtzCameras(this.devices.get())).filter(isNetwork);
+    this.devices.set([...this.devices.get().filter((device) => !isNetwork(device)), ...network]);
+  };
 
   async #list(cameras: Cameras): Promise<readonly VideoDevice[]> {
     const all = await cameras.enumerateDevices();
     const found = all.filter(({ kind }) => kind === 'videoinput').map(({ deviceId, label }) => ({ deviceId, label }));
-    this.devices.set(found);
-    return found;
+    this.devices.set([...found, ...this.devices.get().filter(isNetwork)]);
+    await this.#listNetwork();
+    return this.devices.get();
   }
 
   async #listUnpermitted(cameras: Cameras, refusal: unknown): Promise<readonly VideoDevice[] | undefined> {
@@ -89,9 +103,8 @@ export class VideoDevices {
       const found = await this.#list(cameras);
       const isMissing = refusal instanceof Error && refusal.name === 'NotFoundError';
       const none = isMissing ? 'No video capture devices found' : NOT_GRANTED;
-      this.#shell.say(
-        found.length > 0 ? `${found.length} video device listed; grant camera permission to preview feeds` : none,
-      );
+      const some = found.every(isNetwork) ? 'detected' : 'listed; grant camera permission to preview feeds';
+      this.#shell.say(found.length > 0 ? `${found.length} video device ${some}` : none);
       return found;
     } catch (problem) {
       return void this.#shell.say((problem instanceof Error && problem.message) || NOT_GRANTED);

@@ -5,15 +5,14 @@ import type { FindImage } from './images.ts';
 import { fittedBlock, paintBlock } from './words.ts';
 
 /** An image that hasn't come yet leaves its place empty. */
-export function paintImage(
-  brush: Brush,
-  { source, fit, mask, cutOut }: ImageLook,
-  box: Size,
-  findImage: FindImage,
-): void {
-  const image = findImage(source);
-  const place = image && fitRect({ width: image.naturalWidth, height: image.naturalHeight }, box, fit);
-  if (!image || !place) return;
+export function paintImage(brush: Brush, look: ImageLook, box: Size, findImage: FindImage): void {
+  const image = findImage(look.source);
+  if (image) paintFitted(brush, look, box, image, { width: image.naturalWidth, height: image.naturalHeight });
+}
+
+export function paintFitted(brush: Brush, { fit, mask, cutOut }: ImageLook, box: Size, image: CanvasImageSource, size: Size): void {
+  const place = fitRect(size, box, fit);
+  if (!place) return;
   brush.save();
   if (mask !== 'none') {
     // A mask lies on what is seen of the image, not on the empty room beside it.

@@ -2,6 +2,7 @@ import { tileResolution } from '../looks/tile.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { Picture } from '../scene/picture.ts';
 import type { CameraSource, Live, LiveSource } from '../scene/scene-layer.ts';
+import { FramePlayer } from './frame-player.ts';
 import { livePictures } from './live-pictures.ts';
 import { playCamera } from './play-camera.ts';
 import { shaderPicturesOf } from './shader-pictures.ts';
@@ -91,7 +92,8 @@ function open(source: LiveSource, show: Show): Opened {
     case 'shader':
       return openPattern(show);
     case 'web':
-      return { follow() {}, close() {} };
+    case 'gif':
+      return openFrames(show);
   }
 }
 
@@ -120,6 +122,21 @@ function openCamera(source: CameraSource, show: Show): Opened {
     hide = isReady ? show(video) : undefined;
   });
   return { follow() {}, close };
+}
+
+function openFrames(show: Show): Opened {
+  const canvas = document.createElement('canvas');
+  let hide: (() => void) | undefined;
+  const player = new FramePlayer(canvas, (isReady) => {
+    hide?.();
+    hide = isReady ? show(canvas) : undefined;
+  });
+  return {
+    follow(source) {
+      if ('url' in source) player.update(source);
+    },
+    close: () => player.close(),
+  };
 }
 
 function openPattern(show: Show): Opened {

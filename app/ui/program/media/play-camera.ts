@@ -3,8 +3,8 @@ import { screenCaptures } from '../../video/engine/screen-captures.ts';
 import { SCREEN_DEVICE } from '../model/new-layer.ts';
 import type { CameraSource } from '../scene/scene-layer.ts';
 
-/** A guest and a network camera: nothing that the browser could open. */
-const isElsewhere = /^(guest|ptz):/;
+/** A guest: nothing that the browser could open. */
+const isElsewhere = /^guest:/;
 
 /**
  * Shows a camera or a shared screen in a video element until the returned function is called, and tells whenever it has

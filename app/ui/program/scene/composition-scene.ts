@@ -229,8 +229,8 @@ function livePicture(
 ): Live {
   const look = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
   const treatment = layerTreatment(layer);
-  const untouched = layer.kind === 'video' || layer.kind === 'background';
-  return {
+  const untouched = source.type !== 'gif' && (layer.kind === 'video' || layer.kind === 'background');
+  const live: Live = {
     kind: 'live',
     layerId: layer.id,
     fit: (layer.kind !== 'background' && layer.imageFit) || 'cover',
@@ -240,6 +240,10 @@ function livePicture(
     ...(treatment && { treatment }),
     placeholder: look && { kind: 'painted', look, filters: [], lean },
   };
+  if (source.type !== 'gif') return live;
+  // Its first frame shows while it loads, and if it can't be played.
+  const grade = isColorGradeActive(layer.colorGrade) && { grade: layer.colorGrade };
+  return { ...live, fit: 'fill', placeholder: { kind: 'painted', look: source.look, filters, lean, ...grade } };
 }
 
 /** Percent, or pixels. In a soft shadow nobody sees such a step, and each one has the layer painted anew. */

@@ -1,5 +1,6 @@
 import { slugify } from '../../../shared/slug.ts';
 import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
+import { isGifSource } from '../../video/model/gif.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
 import { isCapture } from '../model/new-layer.ts';
@@ -54,7 +55,7 @@ export function layerContent(
     case 'scoreboard':
       return scoreboardLook(layer, moment.now);
     case 'image':
-      return hasImportedImage(layer) ? imageLook(layer) : placeholderLook(layer);
+      return hasImportedImage(layer) ? image(imageLook(layer), box) : placeholderLook(layer);
     case 'video':
       if (hasImportedVideo(layer)) return video(layer, moment);
       return placeholderLook(moment.isEdited ? { ...layer, name: 'Upload video' } : layer);
@@ -63,7 +64,7 @@ export function layerContent(
     case 'web-link':
       return layer.webUrl ? { kind: 'live', source: { type: 'web', url: layer.webUrl } } : null;
     case 'background':
-      return background(layer, moment);
+      return background(layer, box, moment);
   }
 }
 
@@ -159,6 +160,10 @@ const imageLook = (layer: CompositeLayer): ImageLook => ({
   cutOut: layer.removeBackground === true,
 });
 
+function image(look: ImageLook, box: Size): LayerContent {
+  return isGifSource(look.source) ? { kind: 'live', source: { type: 'gif', url: look.source, look, box } } : look;
+}
+
 function video(layer: CompositeLayer, { time, playing }: LayerMoment): LayerContent {
   const from = Math.max(0, layer.videoTrimStart ?? 0);
   const to = Math.max(from + 0.1, layer.videoTrimEnd ?? from + layer.duration);
@@ -173,7 +178,7 @@ function camera(layer: CompositeLayer, moment: LayerMoment): LayerContent {
   return { kind: 'live', source: { type: 'camera', deviceId, captureId } };
 }
 
-function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {
+function background(layer: CompositeLayer, box: Size, moment: LayerMoment): LayerContent {
   if (layer.deviceId) return camera(layer, moment);
   const { proceduralParams: params, proceduralShaderStyle: style = 0 } = layer;
   if (params) {
@@ -181,7 +186,7 @@ function background(layer: CompositeLayer, moment: LayerMoment): LayerContent {
     return { kind: 'live', source: { type: 'shader', style, params: behindWords(params), since: moment.since, still } };
   }
   if (hasImportedVideo(layer)) return video(layer, moment);
-  if (hasImportedImage(layer)) return { ...imageLook(layer), fit: 'cover' };
+  if (hasImportedImage(layer)) return image({ ...imageLook(layer), fit: 'cover' }, box);
   return {
     kind: 'ground',
     style: slugify(layer.backgroundStyle),

@@ -5,7 +5,7 @@ import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
 import type { Filter } from './filter.ts';
-import type { Look } from './look.ts';
+import type { ImageLook, Look } from './look.ts';
 import type { Lean, Matrix } from './matrix.ts';
 import type { Fade } from './motion.ts';
 
@@ -76,7 +76,7 @@ export type Live = {
   readonly placeholder: Painted | null;
 };
 
-export type LiveSource = VideoSource | CameraSource | ShaderSource | WebSource;
+export type LiveSource = VideoSource | CameraSource | ShaderSource | WebSource | GifSource;
 
 export type VideoSource = {
   readonly type: 'video';
@@ -107,3 +107,6 @@ export type ShaderSource = {
 };
 
 export type WebSource = { readonly type: 'web'; readonly url: string };
+
+/** An image that moves. Its picture fills the box: it is fitted and masked already. */
+export type GifSource = { readonly type: 'gif'; readonly url: string; readonly look: ImageLook; readonly box: Size };

@@ -16,6 +16,7 @@ import type { Editing } from '../scene/composition-scene.ts';
 import { hasClock, layerTimer } from '../scene/placement.ts';
 import type { SceneLayer } from '../scene/scene-layer.ts';
 import css from './layer-handles.module.css';
+import { SourceStatus } from './source-status.tsx';
 import { useTrailing } from './use-trailing.ts';
 
 /** Only the selected layer shows its handle. The others lie in wait for a click, and needn't cost every frame. */
@@ -116,6 +117,7 @@ export function LayerHandles({
             {isSelected && (
               <TransformBox
                 layer={applyKeyframes(base, time)}
+                placed={placed}
                 size={window.devicePixelRatio / (pixels * Math.hypot(matrix[0], matrix[1]))}
                 onScale={(event, corner) => pull(event, base, scaling(corner))}
                 onRotate={(event) => pull(event, base, turning)}
@@ -172,19 +174,20 @@ const corners: readonly (readonly [name: string, corner: Corner])[] = [
 
 type TransformBoxProps = {
   readonly layer: CompositeLayer;
+  readonly placed: SceneLayer;
   /** Of a pixel of the screen, measured in the layer's box: handles stay as large as they are. */
   readonly size: number;
   readonly onScale: (event: PointerEvent<HTMLElement>, corner: Corner) => void;
   readonly onRotate: (event: PointerEvent<HTMLElement>) => void;
 };
 
-function TransformBox({ layer, size, onScale, onRotate }: TransformBoxProps) {
+function TransformBox({ layer, placed, size, onScale, onRotate }: TransformBoxProps) {
   const whole = layer.kind === 'video' || layer.kind === 'web-link' || layer.mediaFrame === 'canvas';
   return (
     <div
       className={css.frame}
       data-fills={layer.kind === 'background' ? 'beyond' : whole ? 'picture' : undefined}
-      style={{ '--screen-pixel': `${size}px` } as CSSProperties}
+      style={{ '--screen-pixel': `${size}px`, '--screen-scale': size } as CSSProperties}
     >
       <button
         type="button"
@@ -204,6 +207,7 @@ function TransformBox({ layer, size, onScale, onRotate }: TransformBoxProps) {
           onPointerDown={(event) => onScale(event, corner)}
         />
       ))}
+      <SourceStatus layer={layer} placed={placed} />
       <output className={css.readout}>
         {Math.round(layer.scale)}% / {Math.round(layer.rotate)} deg
       </output>

@@ -1,4 +1,5 @@
 import { type CSSProperties, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { FramePlayer, type FrameSource } from '../media/frame-player.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { playCamera } from '../media/play-camera.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
@@ -41,7 +42,8 @@ function Original({ live, size, resolution, style }: LiveProps & { readonly styl
     case 'shader':
       return <ShaderPattern layerId={live.layerId} source={source} size={size} resolution={resolution} style={style} />;
     case 'web':
-      return null;
+    case 'gif':
+      return <FramesView live={live} source={source} style={style} size={size} resolution={resolution} />;
   }
 }
 
@@ -107,6 +109,29 @@ function CameraView({ live, source: { deviceId, captureId }, style, size, resolu
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
       <video ref={video} className={css.live} style={style} hidden={!isReady} muted playsInline aria-hidden />
+    </>
+  );
+}
+
+type FramesProps = LiveProps & { readonly source: FrameSource; readonly style: LiveStyle };
+
+function FramesView({ live: { layerId, placeholder }, source, style, size, resolution }: FramesProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const player = useRef<FramePlayer>(undefined);
+  const [isReady, setReady] = useState(false);
+  useLayoutEffect(() => {
+    if (!canvas.current) return;
+    const opened = new FramePlayer(canvas.current, setReady);
+    player.current = opened;
+    return () => opened.close();
+  }, []);
+  useLayoutEffect(() => player.current?.update(source), [source]);
+  useRegistered(layerId, () => canvas.current, isReady);
+  const label = source.type === 'web' ? 'Web Link graphics' : undefined;
+  return (
+    <>
+      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
+      <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label={label} />
     </>
   );
 }

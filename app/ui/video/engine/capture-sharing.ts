@@ -1,5 +1,6 @@
 import { asRecord } from '../../../shared/record.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
+import { loopbackIceServers } from './loopback-ice.ts';
 
 // A capture lives in the window that asked for it. Every other window of this computer gets it over a peer connection,
 // which the two arrange on a broadcast channel.
@@ -154,7 +155,7 @@ export class CaptureVideoSharing {
   }
 
   #connect({ from: to, key }: Heard): RTCPeerConnection {
-    const pc = new RTCPeerConnection({ iceServers: [] });
+    const pc = new RTCPeerConnection({ iceServers: loopbackIceServers() });
     pc.onicecandidate = ({ candidate }) =>
       candidate && this.#post({ type: 'ice', to, key, candidate: candidate.toJSON() });
     return pc;

@@ -41,7 +41,9 @@ export class CaptureStreamRegistry {
   }
 
   /** Asks the operator for a source. The one before stays until another is there. Tells whether the new one runs. */
-  async startScreenCapture(id: string, displaySurface?: CaptureSurface, frameRate = 30): Promise<boolean> {
+  async startScreenCapture(id: string, surface?: CaptureSurface, frameRate = 30): Promise<boolean> {
+    // Left alone the picker opens on the browser's tabs, and the desktop program has none.
+    const displaySurface = surface ?? (window.corvellanDesktop && 'window');
     const asking = { stream: this.#streamOf(id), status: 'Select a source in the screen sharing picker.' };
     this.#set(id, asking);
     const isOvertaken = () => this.captures.get().get(id) !== asking;
