@@ -18,6 +18,7 @@ export const areaOrder = [
   'project',
   'library',
   'compositor',
+  'cameras',
   'ai-studio',
   'screens',
   'live',

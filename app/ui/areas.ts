@@ -1,4 +1,5 @@
 import { aiStudio } from './ai-studio/index.ts';
+import { cameras } from './cameras/index.ts';
 import { compositor } from './compositor/index.ts';
 import { control } from './control/index.ts';
 import { entrance } from './entrance/index.ts';
@@ -21,6 +22,7 @@ import { streaming } from './streaming/index.ts';
 export const areas: readonly Area[] = [
   live,
   queue,
+  cameras,
   program,
   library,
   compositor,
