@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { Connection, Session } from '../app/platform/protocol.ts';
 import { until } from './patience.ts';
-import { click } from './pointer.ts';
+import { click, hold } from './pointer.ts';
 
 export type PageTest = (address: URL, hasOpener: boolean) => boolean;
 
@@ -103,6 +103,11 @@ export class Page {
   /** Clicks a button by its name. */
   press(name: string): Promise<void> {
     return this.#click('button', name);
+  }
+
+  /** Keeps a button down until the returned function is called. */
+  hold(name: string): Promise<() => Promise<void>> {
+    return hold(this.#send, name);
   }
 
   /** Opens the menu of a control. */

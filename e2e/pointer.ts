@@ -35,6 +35,14 @@ export async function click(send: Send, role: string, name: string, button: Butt
   });
 }
 
+export async function hold(send: Send, name: string): Promise<() => Promise<void>> {
+  const { x, y } = await until(`button “${name}”`, () => aimAt(send, 'button', name));
+  const tell = async (type: 'mousePressed' | 'mouseReleased') =>
+    void (await send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }));
+  await tell('mousePressed');
+  return () => tell('mouseReleased');
+}
+
 async function hits(send: Send, { x, y, objectId }: Aim, button: Button): Promise<boolean> {
   const call = (on: string | undefined, functionDeclaration: string) =>
     send('Runtime.callFunctionOn', { objectId: on, functionDeclaration }).then(

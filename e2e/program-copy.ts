@@ -69,6 +69,11 @@ export class ProgramCopy {
     Object.assign(this.#env, env);
   }
 
+  /** Before the start: the person's own folder, where browsers find the certificates that they trust. */
+  setHome(folder: string): void {
+    this.#env.HOME = folder;
+  }
+
   /** Before the start: it is started by this command line, as inside a namespace, whose ports no test can reach. */
   startInside(surround: (start: Command) => Command): void {
     this.#surround = surround;

@@ -29,9 +29,24 @@ const virtualDesktop = {
 };
 /** The real programs that tests speak to. Only Debian's own list tells whether one is installed. */
 const peers = Object.fromEntries(
-  ['pulseaudio', 'pulseaudio-utils', 'nginx-light', 'libnginx-mod-rtmp', 'ola', 'liblo-tools', 'socat', 'iproute2'].map(
-    (name) => [name, ''],
-  ),
+  [
+    'pulseaudio',
+    'pulseaudio-utils',
+    'nginx-light',
+    'libnginx-mod-rtmp',
+    'ola',
+    'liblo-tools',
+    'socat',
+    'iproute2',
+    'python3-gi',
+    'gir1.2-gst-rtsp-server-1.0',
+    'gstreamer1.0-plugins-base',
+    'gstreamer1.0-plugins-good',
+    'gstreamer1.0-plugins-ugly',
+    'gnome-keyring',
+    'libnss3-tools',
+    'openssl',
+  ].map((name) => [name, '']),
 );
 /** What Debian would keep running of them, as arguments of `systemctl`. Tests start their own. */
 const peerServices = {

@@ -13,7 +13,12 @@ import { relayAudioPorts } from './page-side/audio-ports.ts';
 import { Road } from './page-side/road.ts';
 
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
-declare const host: { readonly secret: string; readonly origin: string; readonly isConsole: boolean; readonly stun: string };
+declare const host: {
+  readonly secret: string;
+  readonly origin: string;
+  readonly isConsole: boolean;
+  readonly stun: string;
+};
 
 /** Pictures, takes and whole projects travel apart, so that a button never waits behind them. */
 const roads = {

@@ -1,38 +1,38 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { ConsolePage } from '../windows/console-page.ts';
 import { openConsole } from '../windows/testing/open-console.ts';
 import { cameraVideoRequests, guardCameras, ptzRequests } from './camera-requests.ts';
-import { PtzCameras } from './ptz-cameras.ts';
 import { PtzVideo } from './ptz-video.ts';
+import { openCameras } from './testing/open-cameras.ts';
 
-const handlers = {
-  ptz: ptzRequests(new PtzCameras(), new PtzVideo()),
-};
+async function open() {
+  const opened = await openCameras();
+  const video = new PtzVideo({ cameras: opened.cameras, ffmpeg: 'ffmpeg', verify: async () => true });
+  return { ...opened, video, window: await openConsole() };
+}
 
-test.each([
-  ['ptz', { op: 'list', name: 'x'.repeat(8192) }, 'PTZ control unavailable.'],
-  ['ptz', 'list', 'PTZ control unavailable.'],
-] as const)('%s refuses case %#', async (name, request, refusal) => {
-  await expect(handlers[name](request, await openConsole())).rejects.toThrow(refusal);
+test.each([[{ op: 'list', name: 'x'.repeat(8192) }], ['list']])('request %# is refused', async (request) => {
+  const { cameras, video, window } = await open();
+  await expect(ptzRequests(cameras, video)(request, window)).rejects.toThrow('PTZ control unavailable.');
 });
 
-test('a lease that is made while its window reloads is given back', async () => {
-  const window = await openConsole();
-  const video = new PtzVideo();
-  vi.spyOn(video, 'handle').mockImplementation(() => window.load(window.url).then(() => ({ lease: 'late' })));
-  const release = vi.spyOn(video, 'release');
-  await expect(cameraVideoRequests(video)({ op: 'open' }, window)).rejects.toThrow('Camera window closed.');
-  expect(release).toHaveBeenCalledWith('late');
+test('a window that reloads while its lease is made gets none', async () => {
+  const { video, window, id, connect } = await open();
+  await connect();
+  const opening = cameraVideoRequests(video)({ op: 'open', id }, window);
+  window.emit('navigation', window.url);
+  await expect(opening).rejects.toThrow('Network video unavailable.');
 });
 
-test('cameras stand still while the operator is elsewhere', async () => {
-  const window = await openConsole();
-  const cameras = new PtzCameras();
-  const stopAll = vi.spyOn(cameras, 'stopAll');
+test('cameras stand still while the operator is elsewhere, and when the console dies', async () => {
+  const { camera, cameras, window, ask, connect } = await open();
+  await connect();
   guardCameras(cameras, new ConsolePage(window));
   window.emit('blur');
-  expect([cameras.motionAllowed, stopAll.mock.calls.length]).toEqual([false, 1]);
+  await expect(ask('move', { gesture: 'gesture-1', begin: true, pan: 1 })).rejects.toThrow('Return to Corvellan');
+  await expect.poll(() => camera.heard).toEqual(['stop']);
   window.emit('focus');
+  expect(cameras.motionAllowed).toBe(true);
   window.emit('page-gone');
-  expect([cameras.motionAllowed, stopAll.mock.calls.length]).toEqual([true, 2]);
+  await expect.poll(() => camera.heard).toEqual(['stop', 'stop']);
 });

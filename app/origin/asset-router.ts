@@ -19,7 +19,7 @@ export const CSP = [
   "img-src 'self' data: blob: https:",
   "media-src 'self' blob: data: https:",
   "font-src 'self' data:",
-  "connect-src 'self' https: wss: http://127.0.0.1:* http://localhost:*",
+  "connect-src 'self' data: blob: https: wss: http://127.0.0.1:* http://localhost:*",
   "worker-src 'self' blob:",
   'frame-src https:',
   "object-src 'none'",

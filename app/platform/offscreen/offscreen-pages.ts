@@ -2,7 +2,7 @@ import { webSourceUrl } from '../../shared/web-link.ts';
 import type { OffscreenEvents, OffscreenPage, OffscreenPages } from '../platform.ts';
 import type { Session } from '../protocol.ts';
 import { HeadlessBrowser } from './headless-browser.ts';
-import { screencast } from './screencast.ts';
+import { watchPictures } from './watch-pictures.ts';
 
 /** Steps that ask no server, such as to `about:blank` or a mail program, are seen only from inside the page. */
 const STAY_ON_HTTPS = `if (top === self) navigation.addEventListener('navigate', (step) => {
@@ -52,11 +52,12 @@ export class ChromiumOffscreenPages implements OffscreenPages {
 
 async function render(browser: HeadlessBrowser, url: string, events: OffscreenEvents, stop: AbortSignal) {
   const { targetId, session } = await browser.openPage();
-  const atEnd = (end: () => void) => (stop.aborted ? end() : stop.addEventListener('abort', end));
-  atEnd(() => {
+  const close = () => {
     browser.session.post('Target.closeTarget', { targetId });
     session.close();
-  });
+  };
+  if (stop.aborted) return close();
+  stop.addEventListener('abort', close);
   session.on('Inspector.targetCrashed', () => events.failed('crash'));
   session.on('Inspector.detached', () => events.failed('crash'));
   await Promise.all([
@@ -81,7 +82,7 @@ async function render(browser: HeadlessBrowser, url: string, events: OffscreenEv
   const loading = session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId !== targetId) return;
     loading();
-    atEnd(screencast(session, events.painted));
+    void watchPictures(session, events.painted, stop);
   });
 }
 

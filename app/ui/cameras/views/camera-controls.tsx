@@ -63,7 +63,9 @@ function PtzPreview({ id }: { readonly id: string }) {
       if (video.current) video.current.srcObject = stream;
     });
   }, [id]);
-  return <video ref={video} className={css.picture} aria-label="PTZ network video preview" autoPlay muted playsInline />;
+  return (
+    <video ref={video} className={css.picture} aria-label="PTZ network video preview" autoPlay muted playsInline />
+  );
 }
 
 function SavedShots({ camera: { id, presets } }: CameraProps) {

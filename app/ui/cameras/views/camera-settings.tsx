@@ -29,7 +29,10 @@ export function CameraSettings({ camera }: { readonly camera: PtzCameraInfo }) {
             Save name
           </Button>
           <Row style={{ marginLeft: 'var(--gap-danger)' }}>
-            <Button disabled={busy || !camera.connected} onClick={() => void desk.runPtzAction({ op: 'disconnect', id })}>
+            <Button
+              disabled={busy || !camera.connected}
+              onClick={() => void desk.runPtzAction({ op: 'disconnect', id })}
+            >
               Disconnect
             </Button>
             <Button disabled={busy} onClick={() => setAsking(true)}>

@@ -10,7 +10,13 @@ export function paintImage(brush: Brush, look: ImageLook, box: Size, findImage: 
   if (image) paintFitted(brush, look, box, image, { width: image.naturalWidth, height: image.naturalHeight });
 }
 
-export function paintFitted(brush: Brush, { fit, mask, cutOut }: ImageLook, box: Size, image: CanvasImageSource, size: Size): void {
+export function paintFitted(
+  brush: Brush,
+  { fit, mask, cutOut }: ImageLook,
+  box: Size,
+  image: CanvasImageSource,
+  size: Size,
+): void {
   const place = fitRect(size, box, fit);
   if (!place) return;
   brush.save();

@@ -1,6 +1,6 @@
 import { slugify } from '../../../shared/slug.ts';
-import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
 import { isGifSource } from '../../video/model/gif.ts';
+import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
 import { isCapture } from '../model/new-layer.ts';

@@ -187,7 +187,7 @@ function TransformBox({ layer, placed, size, onScale, onRotate }: TransformBoxPr
     <div
       className={css.frame}
       data-fills={layer.kind === 'background' ? 'beyond' : whole ? 'picture' : undefined}
-      style={{ '--screen-pixel': `${size}px`, '--screen-scale': size } as CSSProperties}
+      style={{ '--screen-pixel': `${size}px` } as CSSProperties}
     >
       <button
         type="button"

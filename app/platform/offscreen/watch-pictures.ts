@@ -1,0 +1,62 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { within } from '../../lifecycle/within.ts';
+import type { Session } from '../protocol.ts';
+
+const FRAME_MS = 1000 / 15;
+const SHOT_MS = 3000;
+/** So many pictures in a row that are the same: the page rests. */
+const AT_REST = 4;
+
+/**
+ * Tells a page's pictures, 15 a second at most, until the page is closed. They are screenshots: the browser's screencast
+ * darkens whatever is half transparent, and drops the end of a fade. It only wakes us when a page that rested moves.
+ */
+export async function watchPictures(
+  session: Session,
+  painted: (png: Uint8Array) => void,
+  stop: AbortSignal,
+): Promise<void> {
+  let shown = '';
+
+  /** False when the picture is still the same. */
+  async function look(): Promise<boolean> {
+    const shooting = session.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
+    // A page that goes to another in this moment gives none, or never answers.
+    const { data } =
+      (await within(
+        SHOT_MS,
+        shooting.catch(() => undefined),
+      )) ?? {};
+    if (!data || stop.aborted) return true;
+    if (data === shown) return false;
+    shown = data;
+    painted(Buffer.from(data, 'base64'));
+    return true;
+  }
+
+  let same = 0;
+  while (!stop.aborted) {
+    const [isNew] = await Promise.all([look(), wait(FRAME_MS)]);
+    same = isNew ? 0 : (same + 1) % AT_REST;
+    if (!isNew && same === 0) await rest(session, look);
+  }
+}
+
+/** Ends when the page shows something else. */
+async function rest(session: Session, look: () => Promise<boolean>): Promise<void> {
+  let end = () => {};
+  await new Promise<void>((wake) => {
+    let first: string | undefined;
+    end = session.on('Page.screencastFrame', ({ data, sessionId }) => {
+      // A page may paint on and on without any change.
+      setTimeout(() => session.post('Page.screencastFrameAck', { sessionId }), FRAME_MS);
+      // It may have changed just before this first frame.
+      if (first === undefined) void look().then((isNew) => isNew && wake());
+      first ??= data;
+      if (data !== first) wake();
+    });
+    session.send('Page.startScreencast', { format: 'png' }).catch(() => wake());
+  });
+  end();
+  session.post('Page.stopScreencast');
+}

@@ -1,0 +1,67 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { cameraLogin } from '../app/cameras/testing/onvif-camera.ts';
+import type { Desktop } from './desktop.ts';
+import type { Page } from './door.ts';
+import { openKeyring } from './peers/keyring.ts';
+import { openVenueNetwork } from './peers/network.ts';
+import { openNetworkCamera, serveIn } from './peers/network-camera.ts';
+import { webSite } from './peers/web-site.ts';
+
+const strap = '<div id=strap style="position:fixed;inset:70% 0 0;background:#0000ff80;font:60px serif">Grace</div>';
+const pages = {
+  '/still': strap,
+  '/moving': `${strap}<script>strap.animate({ textIndent: '900px' }, { duration: 3000, iterations: Infinity })</script>`,
+};
+
+/** Puts the program on a network with a camera and a provider of graphics, on a desktop with a keyring. Needs root. */
+export async function openCameraBooth(desktop: Desktop) {
+  const network = await openVenueNetwork();
+  const { booth, stage } = network;
+  const [camera, site, keyring] = await Promise.all([
+    openNetworkCamera(stage),
+    serveIn(stage, 443, webSite(desktop.folder, stage.address, pages)),
+    openKeyring(desktop.screens.env.DBUS_SESSION_BUS_ADDRESS),
+  ]);
+  desktop.setHome(desktop.folder);
+  desktop.startInside((start) => booth.enter(start));
+  return {
+    camera,
+    linkTo: (page: keyof typeof pages) => `https://${stage.address}${page}`,
+    /** The booth's computer has no network at all from now on. */
+    cutOff: () => booth.run('ip', 'link', 'delete', 'eth0'),
+    close: async () => void (await Promise.all([camera, site, keyring, network].map((peer) => peer.close()))),
+  };
+}
+
+/** The dialog's first opening searches by itself. */
+export async function connectCamera({ console }: Desktop): Promise<void> {
+  await console.press('PTZ cameras');
+  await console.reads('Pulpit camera');
+  await console.press('Add camera');
+  await console.fill('Camera username', cameraLogin.username);
+  await console.fill('Camera password', cameraLogin.password);
+  await console.press('Connect');
+  await console.reads('Connected · Acme 300');
+}
+
+/** Puts the Compositor's layers on air, with a web link over them. */
+export async function sendWebLink(desktop: Desktop, url: string): Promise<void> {
+  const { console } = desktop;
+  await console.open('Compositor');
+  await console.press('Web Link');
+  await console.reads('Add a web link in the layer settings.');
+  await desktop.photograph('camera-compositor');
+  await console.fill('Web Link URL', url);
+  await console.key('Enter');
+  await console.press('Send');
+  await desktop.take();
+}
+
+/** Red, green and blue at the left edge of a page, so far down; each from 0 to 4. */
+export async function colorOf(page: Page, folder: string, down: number): Promise<string> {
+  const file = join(folder, 'color.png');
+  await page.capture(file);
+  const format = ['r', 'g', 'b'].map((part) => `%[fx:round(4*p{8,h*${down}}.${part})]`).join('');
+  return String(execFileSync('convert', [file, '-format', format, 'info:']));
+}
