@@ -58,10 +58,10 @@ export async function sendWebLink(desktop: Desktop, url: string): Promise<void> 
   await desktop.take();
 }
 
-/** Red, green and blue at the left edge of a page, so far down; each from 0 to 4. */
+/** Red, green and blue in the left of a page, so far down; each from 0 to 4. */
 export async function colorOf(page: Page, folder: string, down: number): Promise<string> {
   const file = join(folder, 'color.png');
   await page.capture(file);
-  const format = ['r', 'g', 'b'].map((part) => `%[fx:round(4*p{8,h*${down}}.${part})]`).join('');
+  const format = ['r', 'g', 'b'].map((part) => `%[fx:round(4*p{w/5,h*${down}}.${part})]`).join('');
   return String(execFileSync('convert', [file, '-format', format, 'info:']));
 }

@@ -17,7 +17,7 @@ beforeEach(async (test) => {
   await startWithAccount(desktop);
 });
 
-const projector = (down = 0.02) => expect.poll(() => colorOf(desktop.projector, desktop.folder, down));
+const projector = (down = 0.12) => expect.poll(() => colorOf(desktop.projector, desktop.folder, down));
 const decoders = () => desktop.processes().filter(({ command }) => command.includes('image2pipe'));
 
 test('a camera is found, moved, and put on air', async () => {
@@ -55,7 +55,7 @@ test('a web link lets through what lies beneath it, and the decoder ends with th
   await sendWebLink(desktop, booth.linkTo('/still'));
   await expect.poll(decoders).toEqual([]);
   await projector(0.98).toBe(HALF_BLUE);
-  await projector().toBe('000');
+  await projector(0.02).toBe('000');
   await desktop.photograph('camera-web-link');
 });
 

@@ -48,10 +48,10 @@ export function CameraControls({ camera, onClose }: CameraProps & { readonly onC
         </p>
       )}
       {camera.capabilities.presets && <SavedShots camera={camera} />}
-      <div>
+      <Column>
         <LinkedInput camera={camera} onLoad={load} />
         <CameraSettings camera={camera} />
-      </div>
+      </Column>
     </>
   );
 }

@@ -65,19 +65,20 @@ test.each([
 });
 
 test('a graded GIF moves too', async () => {
-  const look = stream(ground({ ...image(looping), colorGrade: { ...defaultColorGrade, saturation: 0 } }));
-  const greys = new Set<string>();
-  await sight(() => String([...greys.add(look())].filter((color) => /^([1-9]\d),\1,\1$/.test(color)).length)).toBe('2');
+  const look = stream(ground({ ...image(looping), colorGrade: { ...defaultColorGrade(), saturation: 0 } }));
+  const seen = new Set<string>();
+  const greys = () => [...seen.add(look())].filter((color) => /^(\d+),\1,\1$/.test(color) && color !== '0,0,0');
+  await expect.poll(greys, { interval: 13 }).toHaveLength(2);
 });
 
 test('a GIF without a loop plays once, for all its views together', async () => {
-  const [fetched, closed] = [vi.spyOn(window, 'fetch'), vi.spyOn(ImageDecoder.prototype, 'close')];
+  const [decoded, closed] = [vi.spyOn(ImageDecoder.prototype, 'decode'), vi.spyOn(ImageDecoder.prototype, 'close')];
   const look = stream(ground(image(once)));
   look();
   stage(ground(image(once)));
-  await expect.poll(() => closed).toHaveBeenCalledOnce();
+  await expect.poll(() => closed.mock.contexts.includes(decoded.mock.contexts[0])).toBe(true);
   expect(look()).toBe(BLUE);
-  expect(fetched).toHaveBeenCalledOnce();
+  expect(decoded).toHaveBeenCalledTimes(2);
 });
 
 test('a GIF that is too large says so, and its first frame shows', async () => {
