@@ -45,19 +45,6 @@ export async function connectCamera({ console }: Desktop): Promise<void> {
   await console.reads('Connected · Acme 300');
 }
 
-/** Puts the Compositor's layers on air, with a web link over them. */
-export async function sendWebLink(desktop: Desktop, url: string): Promise<void> {
-  const { console } = desktop;
-  await console.open('Compositor');
-  await console.press('Web Link');
-  await console.reads('Add a web link in the layer settings.');
-  await desktop.photograph('camera-compositor');
-  await console.fill('Web Link URL', url);
-  await console.key('Enter');
-  await console.press('Send');
-  await desktop.take();
-}
-
 /** Red, green and blue in the left of a page, so far down; each from 0 to 4. */
 export async function colorOf(page: Page, folder: string, down: number): Promise<string> {
   const file = join(folder, 'color.png');

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { colorOf, connectCamera, openCameraBooth, sendWebLink } from './camera-booth.ts';
+import { colorOf, connectCamera, openCameraBooth } from './camera-booth.ts';
 import { desktopForTests, startWithAccount } from './fixture.ts';
 import { needs } from './peers/needs.ts';
 
-const [GREEN, WORDS, HALF_BLUE, RED] = ['030', '001', '002', '400'];
+const [GREEN, WORDS, BLUE_OVER_GREEN, RED] = ['030', '001', '012', '400'];
 
 let booth: Awaited<ReturnType<typeof openCameraBooth>>;
 afterAll(() => booth?.close());
@@ -51,11 +51,24 @@ test('its picture says that the cable is out, and comes back, also after a crash
   await projector().toBe(GREEN);
 });
 
-test('a web link lets through what lies beneath it, and the decoder ends with the last view', async () => {
-  await sendWebLink(desktop, booth.linkTo('/still'));
+test('the decoder ends with the last view', async () => {
+  await desktop.choose('Prayer Night');
+  await desktop.take();
   await expect.poll(decoders).toEqual([]);
-  await projector(0.98).toBe(HALF_BLUE);
-  await projector(0.02).toBe('000');
+});
+
+test('a web link lets the camera beneath it through', async () => {
+  const { console } = desktop;
+  await console.open('Compositor');
+  await console.select('Default camera for new layers', 'Pulpit camera (network)');
+  await console.press('Web Link');
+  await console.reads('Add a web link in the layer settings.');
+  await console.fill('Web Link URL', booth.linkTo('/still'));
+  await console.key('Enter');
+  await desktop.photograph('camera-compositor');
+  await console.press('Send');
+  await desktop.take();
+  await projector(0.87).toBe(BLUE_OVER_GREEN);
   await desktop.photograph('camera-web-link');
 });
 

@@ -65,10 +65,8 @@ test.each([
 });
 
 test('a graded GIF moves too', async () => {
-  const look = stream(ground({ ...image(looping), colorGrade: { ...defaultColorGrade(), saturation: 0 } }));
-  const seen = new Set<string>();
-  const greys = () => [...seen.add(look())].filter((color) => /^(\d+),\1,\1$/.test(color) && color !== '0,0,0');
-  await expect.poll(greys, { interval: 13 }).toHaveLength(2);
+  const look = stream(ground({ ...image(looping), colorGrade: { ...defaultColorGrade(), exposure: -1 } }));
+  for (const darker of [/^0,0,1\d\d$/, /^1\d\d,0,0$/]) await sight(look).toMatch(darker);
 });
 
 test('a GIF without a loop plays once, for all its views together', async () => {

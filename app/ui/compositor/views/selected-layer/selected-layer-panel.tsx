@@ -54,6 +54,7 @@ export function SelectedLayerPanel() {
     >
       {isEmpty && <Notice>Add a layer to edit it here.</Notice>}
       <Sections isEmpty={isEmpty}>
+        <Slot name="selected-layer-source" />
         <Slot name="selected-layer-color" />
         {OwnControls && (
           <Disclosure open title={layerKindLabel(kind)}>

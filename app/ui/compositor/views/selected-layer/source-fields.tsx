@@ -6,7 +6,6 @@ import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
 import { Choice } from '../../../program/views/timer-controls.tsx';
-import { Slot } from '../../../shell/views/slot.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -50,7 +49,6 @@ export function SourceFields(fields: FieldsProps) {
       ) : (
         layer.kind === 'video-feed' && <VideoSource {...fields} />
       )}
-      <Slot name="selected-layer-source" />
     </Section>
   );
 }
