@@ -46,6 +46,8 @@ await Promise.all([
       outDir: `${root}build/ui`,
       target: 'chrome140',
       sourcemap: true,
+      // The 3D stage is one library of this size, and loads only with its view.
+      chunkSizeWarningLimit: 700,
       emptyOutDir: false,
       rollupOptions: { input: pages.map((page) => `${root}app/ui/${page}.html`) },
     },

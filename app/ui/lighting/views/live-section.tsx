@@ -25,7 +25,7 @@ export function LiveSection() {
       <GroupMasters open={false} />
       <NamedStaticChoices />
       {hasStageView && (
-        <Panel title="3D Stage view" style={{ flex: '1 0 360px' }}>
+        <Panel title="3D Stage view" style={{ flex: '1 0 clamp(440px, 55vh, 720px)' }}>
           <Slot name="lighting-stage" />
         </Panel>
       )}
