@@ -17,7 +17,7 @@ import { print } from '../measure.mjs';
 const SECONDS = 5;
 const kinds: readonly RoomObject['kind'][] = ['seating', 'truss', 'box'];
 
-/** Seating, trusses and boxes spread over the hall, and a scene that takes minutes to bring all lights up. */
+/** Seating, trusses and boxes spread over the hall, and a scene that takes a minute to bring all lights up. */
 function hall(lights: number, objects: number) {
   let stageRoom: StageRoom = defaultStageRoom;
   for (let index = 0; index < objects; index += 1) {
@@ -33,7 +33,7 @@ function hall(lights: number, objects: number) {
     Object.fromEntries(fixtures.map(({ id }, index) => [id, { intensity, red: 1, blue: index % 2 }]));
   const scenes = [
     { id: 'half', name: 'Half', fadeMs: 0, favorite: false, look: lookAt(0.5) },
-    { id: 'rise', name: 'Rise', fadeMs: 120_000, favorite: false, look: lookAt(1) },
+    { id: 'rise', name: 'Rise', fadeMs: 60_000, favorite: false, look: lookAt(1) },
   ];
   return { ...newLightingShow(), stageRoom, fixtures, scenes };
 }
