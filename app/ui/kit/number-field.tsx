@@ -2,9 +2,12 @@ import { type KeyboardEvent, useState } from 'react';
 import { controlClass, FieldBox, type FieldProps } from './field.tsx';
 
 type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'onChange'> & {
-  readonly value: number;
+  /** `null`: the field is empty. */
+  readonly value: number | null;
   /** Hears a number within `min` and `max`, and only when it is another one. */
   readonly onValue: (value: number) => void;
+  /** For a field that may be left empty. Without it, the old number returns. */
+  readonly onClear?: () => void;
   /** `min` and `max` hold only for arrows and faders: a typed number may lie beyond them. */
   readonly loose?: boolean;
   readonly size?: 'small' | 'large';
@@ -18,11 +21,12 @@ const LARGEST = Number.MAX_SAFE_INTEGER;
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { label, grow, style, size, loose, value, onValue, onBlur, onKeyDown, ...rest } = props;
+  const { label, grow, style, size, loose, value, onValue, onClear, onBlur, onKeyDown, ...rest } = props;
   const [typed, setTyped] = useState<string>();
 
   const apply = (text: string | undefined) => {
     setTyped(undefined);
+    if (text === '' && value !== null) onClear?.();
     if (!text) return;
     const { min = -LARGEST, max = LARGEST } = loose ? {} : rest;
     const next = Math.min(Number(max), Math.max(Number(min), Number(text)));
@@ -43,7 +47,7 @@ export function NumberField(props: NumberFieldProps) {
       <input
         {...rest}
         type="number"
-        value={typed ?? value}
+        value={typed ?? value ?? ''}
         className={controlClass(size)}
         // Only typing tells its kind.
         onChange={({ target, nativeEvent }) =>
