@@ -23,6 +23,12 @@ export function timecodeRate(code: number): TimecodeRate {
   return rate;
 }
 
+/** 29.97 is the drop-frame rate. */
+export function timecodeRateCode(fps: number): number {
+  const code = [24, 25, 29.97].indexOf(fps);
+  return code < 0 ? 3 : code;
+}
+
 /** Drop-frame labels skip frames 0 and 1 of each minute but every tenth. */
 export function timecodeToSeconds(
   hours: number,
@@ -56,7 +62,8 @@ export type TimecodeMappingPreview = {
   readonly reason: string;
 };
 
-const DAY = 86_400;
+/** In seconds: how far markers, offsets and the composition reach. */
+export const DAY = 86_400;
 
 /** Where external timecode would put the composition. It only tells, and moves nothing. All in seconds. */
 export function previewTimecodeMapping(
