@@ -1,21 +1,18 @@
 import type { Area } from '../shell/area.ts';
-import { keepSection } from '../shell/engine/kept-section.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { keepLightsGoing } from './engine/keep-lights-going.ts';
 import { registerLightingSection } from './engine/lighting-section.ts';
+import { keepLightingMidi } from './engine/playback/lighting-midi.ts';
+import { registerPlaybackSection } from './engine/playback/playback-controls.ts';
 import { lightingArea } from './engine/remote-area.ts';
-import { emptyLightingPlayback, newProjectPlayback } from './model/sections.ts';
+import { RehearseButton } from './views/rehearsal/rehearse-button.tsx';
 import { LightingTabNotes } from './views/tab-notes.tsx';
 
 /** The lighting console: one show for each account, played in the companion or in a simulation. */
 export const lighting: Area = {
   name: 'lighting',
   workspace: { id: 'lighting', tab: 'Lighting Control', load: () => import('./views/lighting-workspace.tsx') },
-  slots: { 'tab-notes': LightingTabNotes },
+  slots: { 'tab-notes': LightingTabNotes, 'live-rehearsal': RehearseButton },
   remote: { lighting: lightingArea },
-  start: startAll(
-    registerLightingSection,
-    keepLightsGoing,
-    keepSection({ key: 'lighting-playback', empty: emptyLightingPlayback, blank: newProjectPlayback }),
-  ),
+  start: startAll(registerLightingSection, keepLightsGoing, registerPlaybackSection, keepLightingMidi),
 };

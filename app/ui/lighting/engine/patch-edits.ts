@@ -3,6 +3,7 @@ import type { FixtureProfile } from '../../../shared/lighting/profiles.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { downloadJson } from '../../shell/engine/download.ts';
+import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup } from '../model/guided-setup.ts';
 import { autoPatchFixture, duplicateFixture } from '../model/show-edits.ts';
 import { SHOW_FILE_NAME, showFileText } from '../model/show-file.ts';
 import { newLightId } from './light-id.ts';
@@ -17,6 +18,18 @@ export function patchSingleFixture(desk: LightingConsole): void {
     const { fixtureName: name, group, profileId, universe } = desk.workspace;
     const show = autoPatchFixture(desk.show, { id: newLightId(), name, group, profileId, universe });
     if (desk.commitShow(show)) desk.setWorkspace({ fixtureName: `Fixture ${show.fixtures.length + 1}` });
+  });
+}
+
+/** The batch of "Add Lights". Lights of unknown channels go on to the faders, where they are found out. */
+export function addGuidedLights(desk: LightingConsole, draft: GuidedSetupDraft): void {
+  desk.attempt('Patch failed', () => {
+    const { show, lights } = planGuidedSetup(desk.show, draft);
+    desk.stopEngine();
+    if (!desk.commitShow(show)) return;
+    const section = draft.profileId === MANUAL_CHANNELS ? 'Programmer' : 'Live Console';
+    desk.setWorkspace({ selected: lights.map(({ id }) => id), section });
+    desk.report(`${lights.length} ${lights.length === 1 ? 'light' : 'lights'} added / simulation disarmed`);
   });
 }
 

@@ -29,7 +29,8 @@ export function carryPlayback(
   if (!playback?.listId) return { show, playback };
   const [oldList, list] = [before, show].map(({ cueLists }) => cueLists.find(({ id }) => id === playback.listId));
   if (!oldList || !list?.cues.length) return { show };
-  if (sameContent(oldList, list)) return { show, playback };
+  // A new name must not give a list that waits for GO its follow times.
+  if (sameContent({ ...oldList, name: list.name }, list)) return { show, playback };
   const { effectPhases, speed, tempo, paused } = playback;
   const sought = seekTimelinePlayback(show, list.id, timelinePositionMs(oldList, playback), paused);
   return { show: sought.show, playback: { ...sought.playback, effectPhases, speed, tempo } };

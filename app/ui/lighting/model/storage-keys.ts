@@ -6,3 +6,5 @@ export const consoleStorageKey = keyOf('corvellan-lighting-v1');
 export const autoOutputKey = keyOf('corvellan-lighting-auto-output-v1');
 /** What was typed into "Add Lights". */
 export const setupDraftKey = keyOf('corvellan-lighting-setup-v1');
+/** Whether MIDI was left connected and its commands on, and for which input. */
+export const midiPreferencesKey = keyOf('corvellan-lighting-midi');

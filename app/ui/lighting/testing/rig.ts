@@ -33,3 +33,25 @@ export const smallRig = (): LightingShow => ({
   ],
   cueLists: [{ id: 'song', name: 'Song', tracking: false, cues: [cue('1', 'sermon'), cue('2', 'dawn')] }],
 });
+
+/** The small rig with a tracking list: the pulpit, then a red wash, on which a blue one follows by itself. */
+export function threeCues(): LightingShow {
+  const { scenes, ...rig } = smallRig();
+  const wash = (id: string, name: string, red: number, blue: number) => ({
+    id,
+    name,
+    fadeMs: 0,
+    favorite: false,
+    look: { Wash: { intensity: 1, red, blue } },
+  });
+  const cues = [
+    { ...cue('1', 'sermon'), followMs: null },
+    { ...cue('2', 'red'), followMs: 1000 },
+    { ...cue('3', 'blue'), followMs: null },
+  ];
+  return {
+    ...rig,
+    scenes: [...scenes, wash('red', 'Red', 1, 0), wash('blue', 'Blue', 0, 1)],
+    cueLists: [{ id: 'service', name: 'Service', tracking: true, cues }],
+  };
+}

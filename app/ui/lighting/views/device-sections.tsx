@@ -3,6 +3,7 @@ import { Disclosure } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { DmxConnectionsPanel } from './companion/dmx-connections-panel.tsx';
 import css from './lighting.module.css';
+import { MidiPanel } from './playback/midi-panel.tsx';
 import { useConsole, useWorkspace } from './use-desk.ts';
 
 export function FixtureProfilesSection() {
@@ -34,6 +35,7 @@ export function ConnectionsSection() {
   return (
     <div className={css.columns}>
       <DmxConnectionsPanel />
+      <MidiPanel />
     </div>
   );
 }

@@ -5,6 +5,7 @@ import { Slot } from '../../shell/views/slot.tsx';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import css from './diagnostics.module.css';
 import common from './lighting.module.css';
+import { RehearsalChecksPanel } from './playback/rehearsal-checks-panel.tsx';
 import { useCompanionStatus, useConsole, useReport, useWorkspace } from './use-desk.ts';
 
 export function DiagnosticsSection() {
@@ -14,7 +15,10 @@ export function DiagnosticsSection() {
         <Slot name="lighting-acceptance" />
         <EngineFigures />
       </Column>
-      <UniverseView />
+      <Column gap={8}>
+        <RehearsalChecksPanel />
+        <UniverseView />
+      </Column>
     </div>
   );
 }
@@ -70,7 +74,7 @@ function UniverseView() {
     />
   );
   return (
-    <Panel title={`Universe ${universe} / 512 slots`} tools={chooser}>
+    <Panel title={`Universe ${universe} / 512 slots`} tools={chooser} style={{ flex: '1 0 auto' }}>
       <ol className={css.slots}>
         {slotNumbers.map((slot) => (
           <SlotCell key={slot} slot={slot} value={bytes?.[slot - 1] ?? 0} />

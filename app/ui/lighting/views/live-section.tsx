@@ -2,6 +2,7 @@ import { Button, EmptyState, Panel } from '../../kit/index.ts';
 import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
 import { GroupMasters } from './group-masters.tsx';
 import { NamedStaticChoices } from './named-static-choices.tsx';
+import { SceneTimelinesPanel } from './timelines/scene-timelines-panel.tsx';
 import { useConsole, useDesk } from './use-desk.ts';
 
 export function LiveSection() {
@@ -24,6 +25,7 @@ export function LiveSection() {
       )}
       <GroupMasters open={false} />
       <NamedStaticChoices />
+      <SceneTimelinesPanel />
       {hasStageView && (
         <Panel title="3D Stage view" style={{ flex: '1 0 clamp(440px, 55vh, 720px)' }}>
           <Slot name="lighting-stage" />

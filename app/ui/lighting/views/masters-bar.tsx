@@ -1,15 +1,16 @@
 import { Button, Slider } from '../../kit/index.ts';
 import css from './lighting.module.css';
+import { GoButton } from './playback/go-button.tsx';
 import { useConsole, useDesk, useReport, useWorkspace } from './use-desk.ts';
 
-/** In the same place in every section. */
+/** In the same place in every section, and so a controller works it in every section. */
 export function MastersBar() {
   const desk = useConsole();
   const percent = Math.round(useWorkspace('master') * 100);
   const blackout = useWorkspace('blackout');
   const scene = useReport((report) => report?.activeScene);
   return (
-    <div className={css.masters}>
+    <div className={css.masters} data-midi-scope="lighting-masters">
       <Slider
         label="Grand master"
         aria-label="Lighting grand master"
@@ -22,6 +23,7 @@ export function MastersBar() {
       <p className={css.playing} data-playing={Boolean(scene)}>
         {scene || 'No active scene'}
       </p>
+      <GoButton />
       <Button
         size="large"
         data-midi-learn="true"

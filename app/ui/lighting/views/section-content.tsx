@@ -7,6 +7,10 @@ import { DiagnosticsSection } from './diagnostics-section.tsx';
 import css from './lighting.module.css';
 import { LiveSection } from './live-section.tsx';
 import { PatchSection } from './patch/patch-section.tsx';
+import { CueListsSection } from './playback/cue-lists-section.tsx';
+import { EffectsSection } from './playback/effects-section.tsx';
+import { MediaTimelineSection } from './playback/media-timeline-section.tsx';
+import { PalettesSection } from './playback/palettes-section.tsx';
 import { ProfileEditorSection } from './profile-editor-section.tsx';
 import { ProgrammerSection } from './programmer/programmer-section.tsx';
 import { useConsole, useWorkspace } from './use-desk.ts';
@@ -18,6 +22,10 @@ const sectionViews: { readonly [Section in ConsoleSection]?: ComponentType } = {
   'Fixture Profiles': FixtureProfilesSection,
   'Smart Lights': SmartLightsSection,
   Programmer: ProgrammerSection,
+  Palettes: PalettesSection,
+  'Cue Lists': CueListsSection,
+  Effects: EffectsSection,
+  'Media Timeline': MediaTimelineSection,
   'MIDI / Connections': ConnectionsSection,
   Diagnostics: DiagnosticsSection,
   'Profile Editor': ProfileEditorSection,

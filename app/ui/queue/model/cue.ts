@@ -15,6 +15,8 @@ export type Cue = {
   /** `#rrggbb`, the colour of the cue's type. */
   readonly accent: string;
   readonly composition?: Composition;
+  /** Its link to a lighting scene. Only the rehearsal judges it: a cue must not be lost over a bad one. */
+  readonly serviceCue?: unknown;
 };
 
 export type Playlist = { readonly id: string; readonly name: string; readonly cues: readonly Cue[] };
@@ -44,7 +46,7 @@ export function cueCategoryLabel(type: CueType): string {
   return categories[type];
 }
 
-export const isCue = isRecordOf<Cue>({
+export const isCue = isRecordOf<Omit<Cue, 'serviceCue'>>({
   id: isText,
   label: isText,
   type: isOneOf(['song', 'bible', 'media', 'announcement']),

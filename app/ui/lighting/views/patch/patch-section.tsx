@@ -15,14 +15,17 @@ import { patchSingleFixture } from '../../engine/patch-edits.ts';
 import { changeFixture, LONGEST_NAME } from '../../model/show-edits.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
+import { GuidedFixtureSetup } from './guided-fixture-setup.tsx';
 import css from './patch.module.css';
 import { PatchTable } from './patch-table.tsx';
 
 export function PatchSection() {
   const advanced = useWorkspace('advanced');
+  const draftRevision = useDesk(({ setupDraftRevision }) => setupDraftRevision);
   return (
     <div className={css.patch}>
-      <Panel title="New lights">
+      <Panel title="Add Lights">
+        <GuidedFixtureSetup key={draftRevision} />
         <SingleFixturePatch />
         {advanced && <PlotPlaces />}
       </Panel>
@@ -35,7 +38,7 @@ function SingleFixturePatch() {
   const desk = useConsole();
   const profiles = useDesk(({ show }) => show.profiles);
   return (
-    <Disclosure title="Advanced single-fixture patch" open>
+    <Disclosure title="Advanced single-fixture patch">
       <Column gap={8}>
         <TextField
           label="Name"

@@ -12,6 +12,7 @@ import common from '../lighting.module.css';
 import { NamedStaticChoices } from '../named-static-choices.tsx';
 import { ScenesPanel } from '../scenes/scenes-panel.tsx';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
+import { EffectGroupsPanel } from './effect-groups-panel.tsx';
 import { FixtureList } from './fixture-list.tsx';
 import { ManualLights } from './manual-lights.tsx';
 import css from './programmer.module.css';
@@ -53,6 +54,7 @@ function FadersPanel() {
       <ManualLights lights={lights} />
       <NamedStaticChoices />
       <GroupMasters open={!attributes.some(isManualChannelAttribute)} />
+      <EffectGroupsPanel />
       <RecordingOptions attributes={attributes} />
     </Panel>
   );

@@ -1,0 +1,152 @@
+import { expect, test, vi } from 'vitest';
+import { changeCompositor } from '../../../compositor/operations/layers.ts';
+import { seekPlayhead } from '../../../compositor/operations/playhead.ts';
+import { workspaceMidi } from '../../../control/engine/workspace-midi.ts';
+import type { Services } from '../../../shell/services.ts';
+import { openTestProduction } from '../../../testing/production.ts';
+import { virtualMidi } from '../../../testing/virtual-midi.ts';
+import { lighting } from '../../index.ts';
+import { storeWith } from '../../testing/console.ts';
+import { smallRig } from '../../testing/rig.ts';
+import { mmc, mmcLocate, timecodeFrom } from '../../testing/timecode.ts';
+import { lightingConsole } from '../lighting-console.ts';
+import { lightingMidi } from './lighting-midi.ts';
+import { playbackControls } from './playback-controls.ts';
+import { timecodeMonitors } from './timecode-monitors.ts';
+
+const timeline = [
+  { id: 'first', time: 10, sceneId: 'sermon', name: 'Sermon' },
+  { id: 'second', time: 20, sceneId: 'dawn', name: 'Dawn' },
+];
+const fader = { deviceId: '', deviceName: '', channel: 0, type: 'cc', number: 7 } as const;
+
+/** The lights without any view, with their simulation running. */
+function open(midi: Services['midi'], storage = storeWith({ ...smallRig(), timeline })) {
+  const { shell, engines, close } = openTestProduction([lighting], {
+    storage,
+    midi,
+    fetch: async () => Response.json({}),
+  });
+  const desk = engines.get(lightingConsole);
+  shell.run(changeCompositor, { playing: false });
+  desk.startEngine();
+  const send = vi.spyOn(desk.engine, 'send');
+  /** What played since the last look. */
+  const sent = () =>
+    send.mock.calls.splice(0).flatMap(([one]) => (one.type === 'programmer' ? [] : ['id' in one ? one.id : one.type]));
+  const parts = {
+    midi: engines.get(lightingMidi),
+    controls: engines.get(playbackControls),
+    monitors: engines.get(timecodeMonitors),
+  };
+  return { shell, engines, close, storage, desk, sent, ...parts };
+}
+
+async function connected(request?: (system: ReturnType<typeof virtualMidi>) => Services['midi']) {
+  const system = virtualMidi();
+  const [pads, keys] = [system.plug('Pads'), system.plug('Keys')];
+  const opened = open(request?.(system) ?? system.request);
+  await expect.poll(() => opened.midi.state.get().connected).toBe(true);
+  opened.midi.wantCommands(true);
+  return { ...opened, system, pads, keys };
+}
+
+test('learn takes one control and fires nothing; plugged in again, the controller is heard once', async () => {
+  const { midi, controls, desk, pads, sent } = await connected();
+  midi.learnLightingMidiBinding({ ...fader, type: 'note', number: 40 });
+  controls.change({ actionValue: 'scene:dawn' });
+  midi.toggleLearn();
+  pads.play(0x80, 40, 0);
+  pads.play(0x90, 36, 100);
+  pads.play(0x80, 36, 0);
+  expect(desk.show.midiBindings.slice(1)).toMatchObject([
+    { deviceName: 'Pads', number: 36, action: { target: 'dawn' } },
+  ]);
+  expect(sent()).toEqual(['show', 'show']);
+
+  pads.unplug();
+  pads.plug();
+  pads.play(0x90, 40, 127);
+  pads.play(0x90, 36, 100);
+  expect(sent()).toEqual(['master', 'dawn']);
+});
+
+test('a control of the workspace fires no mapping, and neither does another input than the chosen one', async () => {
+  const { midi, engines, pads, keys, sent } = await connected();
+  midi.learnLightingMidiBinding(fader);
+  const workspace = engines.get(workspaceMidi);
+  await workspace.connectWorkspaceMidi();
+  workspace.startMidiLearn('take');
+  pads.play(0xb0, 7, 127);
+  sent();
+  pads.play(0xb0, 7, 0);
+  expect(sent()).toEqual([]);
+  workspace.disconnectWorkspaceMidi();
+  midi.chooseInput('port-Pads');
+  keys.play(0xb0, 7, 0);
+  expect(sent()).toEqual([]);
+  pads.play(0xb0, 7, 0);
+  expect(sent()).toEqual(['master']);
+});
+
+test('the next start connects with commands on, unless the operator disconnected', async () => {
+  const { close, storage, system } = await connected();
+  close();
+  const second = open(system.request, storage);
+  await expect.poll(second.midi.state.get).toMatchObject({ connected: true, wanted: true });
+  second.midi.disconnect();
+  second.close();
+  const request = vi.fn(system.request);
+  open(request, storage);
+  expect(request).not.toHaveBeenCalled();
+});
+
+test('machine control needs a yes to system messages, moves only the composition, and only from the chosen input', async () => {
+  let allows = false;
+  const { shell, midi, controls, monitors, pads, keys, sent } = await connected((system) => async (options) => {
+    if (options.sysex && !allows) throw new DOMException('', 'NotAllowedError');
+    return system.request(options);
+  });
+  midi.learnLightingMidiBinding(fader);
+  controls.change({ requestSysex: true });
+  await midi.connectLightingMidi();
+  expect(midi.state.get()).toMatchObject({ connected: true, status: 'SysEx permission was not granted' });
+  allows = true;
+  await midi.connectLightingMidi();
+  sent();
+  pads.play(0xb0, 7, 64);
+  expect(sent()).toEqual(['master']);
+
+  midi.chooseInput('port-Pads');
+  monitors.set({ mmc: true, control: true });
+  const { program } = shell.state;
+  pads.play(...mmcLocate(1, 0, 12, 0));
+  keys.play(...mmc(2));
+  expect(shell.state.compositor).toMatchObject({ time: 12, playing: false });
+  pads.play(...mmc(2));
+  expect(shell.state.compositor.playing).toBe(true);
+  pads.play(...mmc(1));
+  midi.chooseInput('port-Keys');
+  keys.play(...mmc(2));
+  expect(shell.state.compositor.playing).toBe(false);
+  expect(shell.state.program).toBe(program);
+  expect(sent()).toEqual([]);
+});
+
+test('the chase plays the markers to timecode, and releases when that is lost', async () => {
+  const { monitors, pads, sent } = await connected();
+  monitors.set({ mtc: true, chase: true });
+  for (const bytes of timecodeFrom(19 * 25, 20).slice(1)) pads.play(...bytes);
+  expect(sent()).toEqual(['sermon', 'dawn']);
+  await expect.poll(monitors.lock.get).toBe('lost');
+  expect(sent()).toEqual(['release']);
+});
+
+test('markers follow the composition forwards and back, until the engine stops', () => {
+  const { shell, desk, controls, sent } = open(undefined);
+  controls.change({ timelineOn: true });
+  for (const time of [5, 12, 15, 25, 8]) shell.run(seekPlayhead, time);
+  expect(sent()).toEqual(['release', 'sermon', 'dawn', 'release']);
+  desk.stopEngine();
+  expect(controls.forms.get().timelineOn).toBe(false);
+});

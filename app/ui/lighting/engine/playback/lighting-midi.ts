@@ -1,0 +1,261 @@
+import { isText } from '../../../../shared/check.ts';
+import { keep } from '../../../../shared/keep.ts';
+import { asRecord, type Loose } from '../../../../shared/record.ts';
+import { type FaderPull, faderPull } from '../../../control/engine/fader-pull.ts';
+import { type MidiDispatchChain, midiDispatchChain } from '../../../control/engine/midi-dispatch-chain.ts';
+import { MidiInputHub, type NamedMidiInput } from '../../../control/engine/midi-input-hub.ts';
+import { type MidiPorts, midiPorts, NOT_GRANTED } from '../../../control/engine/midi-ports.ts';
+import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../../../control/model/midi-message.ts';
+import type { Area } from '../../../shell/area.ts';
+import type { KeyValueStore } from '../../../shell/engine/storage.ts';
+import type { Engine, EngineMaker } from '../../../shell/engines.ts';
+import { isTabShown } from '../../../shell/model/tabs.ts';
+import { Signal } from '../../../shell/signal.ts';
+import {
+  isContinuousAction,
+  type MappedControl,
+  MidiActionRouter,
+  withMidiMapping,
+} from '../../model/playback/midi-mappings.ts';
+import { midiPreferencesKey } from '../../model/storage-keys.ts';
+import { newLightId } from '../light-id.ts';
+import { type LightingConsole, lightingConsole } from '../lighting-console.ts';
+import { messageOf } from '../message-of.ts';
+import { type PlaybackControls, playbackControls } from './playback-controls.ts';
+import { type TimecodeMonitors, timecodeMonitors } from './timecode-monitors.ts';
+
+type MidiState = {
+  readonly connected: boolean;
+  readonly inputs: readonly NamedMidiInput[];
+  readonly sysexGranted: boolean;
+  /** The standing wish for commands: they run whenever MIDI is connected and the engine is on. */
+  readonly wanted: boolean;
+  readonly learning: boolean;
+  readonly status: string;
+};
+
+type Parts = {
+  readonly desk: LightingConsole;
+  readonly controls: PlaybackControls;
+  readonly monitors: TimecodeMonitors;
+  readonly ports: MidiPorts;
+  readonly chain: MidiDispatchChain;
+  readonly pull: FaderPull;
+  readonly store: KeyValueStore;
+  readonly key: string;
+};
+
+const disconnected = {
+  connected: false,
+  inputs: [],
+  sysexGranted: false,
+  learning: false,
+  status: 'MIDI disconnected',
+};
+
+const NO_WEB_MIDI =
+  'This browser does not provide Web MIDI. Use a supported browser; native MIDI support is not packaged yet.';
+
+/** The lights' line to controllers and timecode: it runs the show's mappings whatever is in front, and learns new ones. */
+export class LightingMidi implements Engine {
+  readonly state = new Signal<MidiState>({ ...disconnected, wanted: false });
+  readonly lastMessage = new Signal('No MIDI received');
+  readonly #parts: Parts;
+  readonly #router = new MidiActionRouter();
+  readonly #endings: readonly (() => void)[];
+  /** What the router's memory of held buttons is good for. */
+  #routed: readonly unknown[] = [];
+  #connection: { readonly hub: MidiInputHub; readonly opened: Promise<void> } | undefined;
+  #endCapture: (() => void) | undefined;
+
+  constructor(parts: Parts) {
+    this.#parts = parts;
+    this.#endings = [parts.desk.state, parts.controls.forms, this.state].map((one) =>
+      one.subscribe(() => this.#follow()),
+    );
+  }
+
+  /** As the operator left it. After a no, only they may have the question put again. */
+  resume(): void {
+    const { store, key, controls, ports } = this.#parts;
+    const { connected, wanted, device } = readPreferences(store.get(key));
+    if (isText(device)) controls.change({ device });
+    this.#change({ wanted: wanted === true });
+    if (connected === false) return;
+    if (ports.wasDeclined) this.#change({ status: NOT_GRANTED });
+    else void this.connectLightingMidi(true);
+  }
+
+  /** A no to system messages leaves it connected without them. */
+  async connectLightingMidi(automatic = false): Promise<void> {
+    const { ports, controls, monitors } = this.#parts;
+    if (!ports.isSupported) return this.#change({ status: NO_WEB_MIDI, learning: false });
+    this.#connection ??= this.#open();
+    const connection = this.#connection;
+    try {
+      await connection.opened;
+      if (this.#connection !== connection) return;
+      monitors.set({ mmc: false });
+      this.#change({ connected: true });
+      this.#remember();
+      if (!automatic && controls.forms.get().requestSysex) await ports.allowSystemMessages();
+      if (this.#connection === connection) this.#list(this.state.get().inputs);
+    } catch (problem) {
+      if (this.#connection !== connection) return;
+      if (!this.state.get().connected) this.rest();
+      this.#change({ status: messageOf(problem, 'MIDI access failed') });
+    }
+  }
+
+  /** The operator's wish, which the next start respects. */
+  disconnect(): void {
+    this.rest();
+    this.#remember();
+  }
+
+  rest(): void {
+    this.#connection?.hub.disconnect();
+    this.#connection = undefined;
+    this.#parts.monitors.switchOff();
+    this.#change(disconnected);
+  }
+
+  wantCommands(wanted: boolean): void {
+    this.#change({ wanted });
+    this.#remember();
+  }
+
+  /** Empty for all. */
+  chooseInput(device: string): void {
+    this.#parts.controls.change({ device });
+    this.#remember();
+  }
+
+  /** Until a control was taken, nothing that the chosen input sends does anything. */
+  toggleLearn(): void {
+    const { learning, connected } = this.state.get();
+    if (learning) {
+      this.#change({ learning: false });
+      return;
+    }
+    this.#endCapture = this.#parts.chain.captureMidi(
+      ({ data }, inputId) => {
+        if (!this.#isChosen(inputId)) return false;
+        const message = this.#connection && parseMidiMessage(data, inputId, this.#connection.hub.nameOf(inputId));
+        if (message) this.#tell(message);
+        if (message && isActionableMidi(message)) this.learnLightingMidiBinding(message);
+        return true;
+      },
+      () => this.#change({ learning: false }),
+    );
+    this.#change({ learning: true });
+    if (!connected) void this.connectLightingMidi();
+  }
+
+  /** Without a control: the one that the form's fields describe. */
+  learnLightingMidiBinding(control?: MappedControl): void {
+    const { desk, controls } = this.#parts;
+    const { actionValue, device, channel, messageType, number } = controls.forms.get();
+    const deviceName = this.state.get().inputs.find(({ id }) => id === device)?.name ?? '';
+    const mapped = control ?? { deviceId: device, deviceName, channel, type: messageType, number };
+    try {
+      desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
+      this.#change({ learning: false, status: 'Mapping saved; playback edits release active cues' });
+    } catch (problem) {
+      this.#change({ learning: false, status: messageOf(problem, 'Invalid MIDI mapping') });
+    }
+  }
+
+  close(): void {
+    this.rest();
+    for (const end of this.#endings) end();
+  }
+
+  #open() {
+    const hub = new MidiInputHub(this.#parts.ports, {
+      changed: (inputs) => this.#list(inputs),
+      receive: (message) => this.#isChosen(message.deviceId) && this.#receive(message),
+      receiveRaw: (bytes, now, inputId) => this.#isChosen(inputId) && this.#parts.monitors.hear(bytes, now),
+    });
+    return { hub, opened: hub.connect() };
+  }
+
+  #list(inputs: readonly NamedMidiInput[]): void {
+    const sysexGranted = this.#parts.ports.hasSystemMessages;
+    const status = sysexGranted ? 'MIDI connected with SysEx monitoring permission' : 'MIDI connected';
+    this.#router.reset();
+    this.#change({ inputs, sysexGranted, status: inputs.length > 0 ? status : 'No connected MIDI inputs' });
+  }
+
+  #isChosen(inputId: string): boolean {
+    return ['', inputId].includes(this.#parts.controls.forms.get().device);
+  }
+
+  #tell({ deviceName, channel, type, number, value }: MidiControlMessage): void {
+    this.lastMessage.set(`${deviceName} / CH ${channel} / ${type.toUpperCase()} ${number} = ${value}`);
+  }
+
+  #receive(message: MidiControlMessage): void {
+    const { desk, controls, pull } = this.#parts;
+    this.#tell(message);
+    if (!this.state.get().wanted) return;
+    for (const { action, value } of this.#router.route(message, desk.show.midiBindings, performance.now())) {
+      if (isContinuousAction(action)) pull.move(() => controls.run(action, value), action);
+      else {
+        pull.catchUp();
+        controls.run(action);
+      }
+    }
+  }
+
+  #follow(): void {
+    const { show, engineEnabled } = this.#parts.desk.state.get();
+    const { wanted, learning } = this.state.get();
+    const routed = [show.midiBindings, this.#parts.controls.forms.get().device, wanted && engineEnabled];
+    if (routed.some((part, place) => part !== this.#routed[place])) this.#router.reset();
+    this.#routed = routed;
+    if (!learning) this.#endCapture?.();
+    else if (!engineEnabled) this.#change({ learning: false });
+  }
+
+  #change(part: Partial<MidiState>): void {
+    this.state.set(keep(this.state.get(), { ...this.state.get(), ...part }));
+  }
+
+  /** If it can't be kept, the next start connects as the first did. */
+  #remember(): void {
+    const { store, key, controls } = this.#parts;
+    const { connected, wanted } = this.state.get();
+    store.set(key, JSON.stringify({ connected, wanted, device: controls.forms.get().device })).catch(() => {});
+  }
+}
+
+function readPreferences(stored: unknown): Loose {
+  try {
+    return asRecord(JSON.parse(String(stored)));
+  } catch {
+    return {};
+  }
+}
+
+export const lightingMidi: EngineMaker<LightingMidi> = ({ account }, { storage }, engines) =>
+  new LightingMidi({
+    desk: engines.get(lightingConsole),
+    controls: engines.get(playbackControls),
+    monitors: engines.get(timecodeMonitors),
+    ports: engines.get(midiPorts),
+    chain: engines.get(midiDispatchChain),
+    pull: engines.get(faderPull),
+    store: storage,
+    key: midiPreferencesKey(account.email),
+  });
+
+/** It listens while the lights have their tab, or their engine runs. */
+export const keepLightingMidi: NonNullable<Area['start']> = (shell, _, engines) => {
+  const midi = engines.get(lightingMidi);
+  const follow = (isNeeded: boolean) => (isNeeded ? midi.resume() : midi.rest());
+  const isNeeded = ({ workspace, lighting }: typeof shell.state) =>
+    isTabShown(workspace, 'lighting') || lighting.active;
+  follow(isNeeded(shell.state));
+  return shell.watch(isNeeded, follow);
+};

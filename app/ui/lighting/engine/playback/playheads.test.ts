@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { defaultConsoleWorkspace } from '../../../../shared/lighting/console-workspace.ts';
+import { seekTimelinePlayback } from '../../../../shared/lighting/cue-timeline.ts';
+import { LightingEngine } from '../../../../shared/lighting/lighting-engine.ts';
+import type { LightingEngineSnapshot } from '../../../../shared/lighting/protocol.ts';
+import { changeCueList } from '../../model/playback/cue-edits.ts';
+import { smallRig } from '../../testing/rig.ts';
+import { Playheads } from './playheads.ts';
+
+/** The real engine, whose reports are delivered when the test says so. The song has played for ten seconds. */
+function playing() {
+  let now = 0;
+  let heard: LightingEngineSnapshot | undefined;
+  const reports: LightingEngineSnapshot[] = [];
+  const engine = new LightingEngine({
+    now: () => now,
+    refused: (why) => expect.fail(why),
+    report: ({ timelineClock: clock, ...report }) =>
+      reports.push({ ...report, timelineClock: clock && { ...clock, sentAt: now } }),
+  });
+  const desk = {
+    show: smallRig(),
+    engine: { snapshot: { get: () => heard } },
+    sendPlayback: (command: unknown) => engine.post(command),
+    seekTimeline(listId: string, position: number, paused: boolean) {
+      const data = {
+        ...seekTimelinePlayback(desk.show, listId, position, paused),
+        workspace: defaultConsoleWorkspace(),
+      };
+      engine.post({ type: 'global-snapshot', data });
+      return true;
+    },
+  };
+  const playheads = new Playheads(desk, () => now);
+  const [song] = desk.show.cueLists;
+  if (!song) throw new Error('The rig has no list');
+  const wait = (ms: number) => {
+    now += ms;
+    engine.engineTick();
+    playheads.animate();
+    return reports.at(-1);
+  };
+  const hear = (report: LightingEngineSnapshot | undefined) => {
+    heard = report;
+    playheads.follow();
+  };
+  playheads.play(song);
+  wait(25);
+  hear(wait(10_000));
+  return { desk, playheads, song, wait, hear, shown: playheads.of(song.id).get };
+}
+
+test('it moves on between two reports, and a late one doesn’t pull it back', () => {
+  const { desk, wait, hear, shown } = playing();
+  const running = wait(400);
+  expect(shown()).toBe(10_400);
+  desk.sendPlayback({ type: 'pause' });
+  hear(wait(400));
+  wait(5000);
+  hear(running);
+  expect(shown()).toBe(10_800);
+});
+
+test('after a seek or a stop, reports from before it are passed over', () => {
+  const { playheads, song, wait, hear, shown } = playing();
+  const old = wait(400);
+  playheads.seek(song, 70_000);
+  hear(old);
+  expect(shown()).toBe(70_000);
+  hear(wait(200));
+  const sought = wait(400);
+  expect(shown()).toBe(70_400);
+
+  playheads.stop(song);
+  playheads.stop(song);
+  hear(sought);
+  wait(400);
+  expect(shown()).toBe(0);
+});
+
+test('a report of the list as it was before an edit doesn’t move it', () => {
+  const { desk, song, wait, hear, shown } = playing();
+  const old = wait(400);
+  desk.show = changeCueList(desk.show, song.id, { cues: song.cues.map((cue) => ({ ...cue, followMs: 100_000 })) });
+  hear(old);
+  expect(shown()).toBe(10_400);
+});

@@ -1,0 +1,157 @@
+import { useEffect, useMemo, useState } from 'react';
+import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { Button, CheckBox, Column, Notice, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
+import { useServices } from '../../../shell/views/use-services.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
+import { messageOf } from '../../engine/message-of.ts';
+import { addGuidedLights } from '../../engine/patch-edits.ts';
+import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
+import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from '../../model/guided-setup.ts';
+import { LONGEST_NAME } from '../../model/show-edits.ts';
+import { setupDraftKey } from '../../model/storage-keys.ts';
+import common from '../lighting.module.css';
+import { Table } from '../playback/parts.tsx';
+import { useConsole, useShow } from '../use-desk.ts';
+
+/** What is entered outlasts the view, and travels in snapshots. */
+function useSetupDraft() {
+  const desk = useConsole();
+  const { storage } = useServices();
+  const key = setupDraftKey(useShell().account.email);
+  const [draft, setDraft] = useState(() => readSetupDraft(storage.get(key), desk.show));
+  useEffect(() => {
+    storage
+      .set(key, JSON.stringify(draft))
+      .catch(() => desk.report('Fixture setup draft could not be saved; your patched show is unchanged'));
+  }, [desk, storage, key, draft]);
+  return [draft, setDraft] as const;
+}
+
+function tryPlan(show: LightingShow, draft: GuidedSetupDraft) {
+  try {
+    return { plan: planGuidedSetup(show, draft) };
+  } catch (problem) {
+    return { error: messageOf(problem, 'Invalid patch') };
+  }
+}
+
+export function GuidedFixtureSetup() {
+  const desk = useConsole();
+  const show = useShow();
+  const [draft, setDraft] = useSetupDraft();
+  const [confirmed, setConfirmed] = useState(false);
+  const { plan, error } = useMemo(() => tryPlan(show, draft), [show, draft]);
+  const isManual = draft.profileId === MANUAL_CHANNELS;
+  const change = (part: Partial<GuidedSetupDraft>) => {
+    setDraft({ ...draft, ...part });
+    setConfirmed(false);
+  };
+  const add = () => {
+    addGuidedLights(desk, draft);
+    setConfirmed(false);
+  };
+  return (
+    <Column role="region" aria-label="Guided fixture setup" gap={8}>
+      <SetupFields draft={draft} onChange={change} />
+      {plan ? (
+        <section aria-label="Patch preview">
+          <Table columns={['Light', 'Universe', 'Start', 'Last channel']}>
+            {plan.lights.map(({ id, name, universe, address }) => (
+              <tr key={id}>
+                <th>{name}</th>
+                <td>{universe}</td>
+                <td>{address}</td>
+                <td>{address + plan.footprint - 1}</td>
+              </tr>
+            ))}
+          </Table>
+        </section>
+      ) : (
+        <Notice tone="error">{error}</Notice>
+      )}
+      {isManual && (
+        <p className={common.note}>
+          Independent byte faders, initially zero. Channel functions remain unknown. Raising a channel may move, flash
+          or reset the light. Blackout zeros all manual channels.
+        </p>
+      )}
+      <CheckBox
+        label={
+          isManual
+            ? 'Channel count and addresses match my light; I will identify its functions manually'
+            : 'Profile, channel mode and addresses match my lights'
+        }
+        checked={confirmed}
+        disabled={!plan}
+        onChange={({ target }) => setConfirmed(target.checked)}
+      />
+      <Button tone="primary" disabled={!plan || !confirmed} onClick={add}>
+        Add lights / keep output off
+      </Button>
+    </Column>
+  );
+}
+
+type SetupFieldsProps = {
+  readonly draft: GuidedSetupDraft;
+  readonly onChange: (part: Partial<GuidedSetupDraft>) => void;
+};
+
+function SetupFields({ draft, onChange }: SetupFieldsProps) {
+  const desk = useConsole();
+  const { profiles } = useShow();
+  const hasBuilder = useSlotIsFilled('lighting-fixture-builder');
+  const buildFixture = () => {
+    desk.setWorkspace({ section: 'Fixture Profiles', worksheetOpen: true });
+    desk.report('Fixture Builder opened / existing draft preserved / no output armed');
+  };
+  const whole = (field: 'count' | 'universe' | 'address' | 'manualCount', max: number) => ({
+    min: 1,
+    max,
+    value: draft[field],
+    onValue: (typed: number) => onChange({ [field]: Math.round(typed) }),
+  });
+  const text = (field: 'name' | 'group', maxLength: number) => ({
+    maxLength,
+    value: draft[field],
+    onChange: ({ target }: { target: HTMLInputElement }) => onChange({ [field]: target.value }),
+  });
+  return (
+    <Column data-context-actions gap={8}>
+      <Select
+        label="Fixture profile / mode"
+        aria-label="Setup fixture profile"
+        value={draft.profileId}
+        onChange={({ target }) => onChange({ profileId: target.value })}
+      >
+        <option value={MANUAL_CHANNELS}>Generic manual channels / unknown functions</option>
+        {profiles.map(({ id, name, footprint }) => (
+          <option key={id} value={id}>
+            {name} / {footprint} channels
+          </option>
+        ))}
+      </Select>
+      {draft.profileId === MANUAL_CHANNELS && (
+        <NumberField {...whole('manualCount', 64)} label="Manual channels" aria-label="Manual fixture channel count" />
+      )}
+      {hasBuilder && <Button onClick={buildFixture}>Build a new fixture</Button>}
+      <Row>
+        <TextField {...text('name', LONGEST_BASE_NAME)} grow label="Name" aria-label="Setup light name" />
+        <TextField {...text('group', LONGEST_NAME)} grow label="Group" aria-label="Setup light group" />
+      </Row>
+      <Row>
+        <NumberField {...whole('count', 64)} grow label="Quantity" aria-label="Setup quantity" />
+        <NumberField {...whole('universe', UNIVERSES)} grow label="Universe" aria-label="Setup universe" />
+      </Row>
+      <CheckBox
+        label="Find free addresses"
+        checked={draft.automatic}
+        onChange={({ target }) => onChange({ automatic: target.checked })}
+      />
+      {!draft.automatic && (
+        <NumberField {...whole('address', SLOTS)} label="First DMX address" aria-label="Setup starting address" />
+      )}
+    </Column>
+  );
+}

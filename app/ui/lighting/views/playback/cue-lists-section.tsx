@@ -1,0 +1,161 @@
+import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
+import {
+  Button,
+  CheckBox,
+  Column,
+  EmptyState,
+  Panel,
+  Row,
+  Select,
+  withDeleteConfirmation,
+} from '../../../kit/index.ts';
+import { newLightId } from '../../engine/light-id.ts';
+import {
+  changeCueList,
+  cueOfScene,
+  deleteCueList,
+  nextWholeCueNumber,
+  withCueList,
+} from '../../model/playback/cue-edits.ts';
+import common from '../lighting.module.css';
+import { useConsole, useDesk, useReport } from '../use-desk.ts';
+import { CueRow } from './cue-row.tsx';
+import { NameField, SceneSelect, Table } from './parts.tsx';
+import css from './playback.module.css';
+import { useChosenList, useControls, useEngineEnabled, useForm } from './use-playback.ts';
+
+const columns = ['Cue', 'Name', 'Fade s', 'Curve', 'Delay s', 'Follow after fade s', 'Block', 'Actions'];
+
+export function CueListsSection() {
+  const { list, active } = useChosenList();
+  return (
+    <div className={css.formAndList}>
+      <Panel title="Cue playback" aria-label="Cue playback">
+        <Transport />
+        <hr className={css.rule} />
+        <NewList />
+        <p className={common.note}>An edit here releases what is playing.</p>
+      </Panel>
+      {list ? (
+        <Cues list={list} active={active} />
+      ) : (
+        <Panel title="Cues">
+          <EmptyState title="No cue list">
+            Create a list, then append the scenes that you saved in Programmer.
+          </EmptyState>
+        </Panel>
+      )}
+    </div>
+  );
+}
+
+function Transport() {
+  const controls = useControls();
+  const enabled = useEngineEnabled();
+  const lists = useDesk(({ show }) => show.cueLists);
+  const { list, next } = useChosenList();
+  const paused = useReport((report) => report?.paused);
+  const control = (kind: 'go' | 'back' | 'pause' | 'release') => ({
+    'data-midi-learn': 'true',
+    style: { flex: 1 },
+    onClick: () => controls.run({ kind }),
+  });
+  return (
+    <Column data-context-actions>
+      <Select
+        label="Cue list"
+        aria-label="Lighting cue list"
+        value={list?.id ?? ''}
+        onChange={({ target }) => controls.change({ listId: target.value })}
+      >
+        <option value="">No cue list</option>
+        {lists.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </Select>
+      <p className={css.reading}>Next: {next?.name ?? 'End'}</p>
+      <Row>
+        <Button {...control('back')} size="large" disabled={!enabled || !list?.cues.length}>
+          Back
+        </Button>
+        <Button {...control('go')} size="large" tone="primary" disabled={!enabled || !next}>
+          GO
+        </Button>
+      </Row>
+      <Row>
+        <Button {...control('pause')} data-midi-id="lighting-pause-toggle" disabled={!enabled}>
+          {paused ? 'Resume' : 'Pause'}
+        </Button>
+        <Button {...control('release')} disabled={!enabled}>
+          Release all
+        </Button>
+      </Row>
+    </Column>
+  );
+}
+
+function NewList() {
+  const desk = useConsole();
+  const controls = useControls();
+  const create = () => {
+    const list = { id: newLightId(), name: controls.forms.get().newName, tracking: true, cues: [] };
+    if (desk.commitShow(withCueList(desk.show, list))) controls.change({ listId: list.id });
+  };
+  return (
+    <Column data-context-actions>
+      <NameField label="New list name" field="newName" />
+      <Button onClick={create}>Create cue list</Button>
+    </Column>
+  );
+}
+
+function Cues({ list, active }: { readonly list: LightingCueList; readonly active: number }) {
+  const desk = useConsole();
+  const controls = useControls();
+  const sceneId = useForm('sceneId');
+  const scene = useDesk(({ show }) => show.scenes.find(({ id }) => id === sceneId));
+  const change = (part: Partial<LightingCueList>) => desk.commitShow(changeCueList(desk.show, list.id, part));
+  const tools = (
+    <Row gap={16} data-context-actions>
+      <CheckBox
+        label="Tracking"
+        title="Each cue adds to the look of those before it"
+        checked={list.tracking}
+        onChange={({ target }) => change({ tracking: target.checked })}
+      />
+      <Button
+        onClick={withDeleteConfirmation(() => desk.commitShow(deleteCueList(desk.show, list.id)), 'Delete cue list')}
+      >
+        Delete cue list
+      </Button>
+    </Row>
+  );
+  return (
+    <Panel title={list.name} tools={tools}>
+      <Table columns={columns}>
+        {list.cues.map((cue, index) => (
+          <CueRow key={cue.id} listId={list.id} cue={cue} index={index} isActive={index === active} />
+        ))}
+      </Table>
+      <Row data-context-actions style={{ alignItems: 'end' }}>
+        <SceneSelect
+          label="Scene"
+          aria-label="Cue scene"
+          value={sceneId}
+          style={{ width: 240 }}
+          onChange={({ target }) => controls.change({ sceneId: target.value })}
+        />
+        <Button
+          disabled={!scene}
+          onClick={() =>
+            scene && change({ cues: [...list.cues, cueOfScene(scene, newLightId(), nextWholeCueNumber(list.cues))] })
+          }
+        >
+          Append cue
+        </Button>
+      </Row>
+    </Panel>
+  );
+}

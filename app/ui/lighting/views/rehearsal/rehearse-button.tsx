@@ -1,0 +1,16 @@
+import { lazy, Suspense, useState } from 'react';
+import { Button } from '../../../kit/index.ts';
+
+const RehearsalDialog = lazy(() => import('./rehearsal-dialog.tsx'));
+
+export function RehearseButton() {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button title="Try a cue with its lighting scene; nothing reaches the stage" onClick={() => setOpen(true)}>
+        Rehearse cues
+      </Button>
+      <Suspense>{open && <RehearsalDialog onClose={() => setOpen(false)} />}</Suspense>
+    </>
+  );
+}

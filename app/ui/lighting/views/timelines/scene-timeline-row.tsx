@@ -1,0 +1,162 @@
+import { ArrowDown, ArrowUp } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
+import { Badge, Button, Disclosure, Icon, Row, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import type { MenuAction } from '../../../shell/model/context-menu.ts';
+import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
+import type { Selection } from '../../../shell/views/manage-selection.ts';
+import { useControlMenu } from '../../../shell/views/use-control-menu.ts';
+import { newLightId } from '../../engine/light-id.ts';
+import type { Playheads } from '../../engine/playback/playheads.ts';
+import { changeCueList, deleteCueList, MOST_CUE_LISTS, withCueList } from '../../model/playback/cue-edits.ts';
+import { swapped } from '../../model/playback/entries.ts';
+import { copyName, LONGEST_NAME } from '../../model/show-edits.ts';
+import { useEngineEnabled } from '../playback/use-playback.ts';
+import { useConsole } from '../use-desk.ts';
+import { ClipEditor } from './clip-editor.tsx';
+import { TimelineTrack } from './timeline-track.tsx';
+import { TimelineTransport, useTimelineStatus } from './timeline-transport.tsx';
+import css from './timelines.module.css';
+
+type SceneTimelineRowProps = {
+  readonly list: LightingCueList;
+  readonly index: number;
+  /** Of all timelines. */
+  readonly count: number;
+  readonly playheads: Playheads;
+  readonly selection: Selection;
+  readonly isSelected: boolean;
+  readonly onSelect: () => void;
+};
+
+const statusTones = { Ready: 'plain', Playing: 'live', Paused: 'warn', 'Complete / final look held': 'live' } as const;
+
+export function SceneTimelineRow({
+  list,
+  index,
+  count,
+  playheads,
+  selection,
+  isSelected,
+  onSelect,
+}: SceneTimelineRowProps) {
+  const desk = useConsole();
+  const enabled = useEngineEnabled();
+  const { id, name, cues } = list;
+  const status = useTimelineStatus(id);
+  const [isEditing, setEditing] = useState(cues.length === 0);
+  const box = useRef<HTMLDivElement>(null);
+  const selectButton = useRef<HTMLButtonElement>(null);
+  const menuAt = useControlMenu();
+  const [isMapped, setMapped] = useState(false);
+
+  const select = () => {
+    onSelect();
+    requestAnimationFrame(() => box.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }));
+  };
+  const move = (step: -1 | 1) =>
+    desk.saveLightingLibrary({ ...desk.show, cueLists: swapped(desk.show.cueLists, index, step) });
+  const remove = () => desk.saveLightingLibrary(deleteCueList(desk.show, id));
+  const duplicate = () => {
+    const copy = {
+      ...list,
+      id: newLightId(),
+      name: copyName(name),
+      cues: cues.map((cue) => ({ ...cue, id: newLightId() })),
+    };
+    desk.saveLightingLibrary(withCueList(desk.show, copy));
+  };
+  const ofSelectButton = (label: string) =>
+    selectButton.current && menuAt(selectButton.current)?.actions.find((action) => action.label === label);
+  const midiAction = (label: string): MenuAction => ({
+    label,
+    onSelect: () =>
+      (ofSelectButton(label) ?? { onSelect: () => desk.report('Timeline MIDI control is unavailable.') }).onSelect(),
+  });
+  const actions = [
+    { label: 'Select timeline', onSelect: select },
+    midiAction('Learn MIDI'),
+    ...(isMapped ? [midiAction('Remove MIDI mapping')] : []),
+    { label: 'Play timeline', disabled: !enabled || cues.length === 0, onSelect: () => playheads.play(list) },
+    { label: 'Return to start', disabled: cues.length === 0, onSelect: () => playheads.seek(list, 0) },
+    { label: 'Edit scenes', onSelect: () => setEditing(true) },
+    { label: 'Duplicate timeline', disabled: count >= MOST_CUE_LISTS, onSelect: duplicate },
+    { label: 'Delete timeline…', danger: true, onSelect: remove },
+  ];
+
+  return (
+    <ControlMenuRegion
+      ref={box}
+      className={css.timeline}
+      data-active={status !== 'Ready'}
+      data-selected={isSelected}
+      label={name}
+      detail="Scene timeline · Learn MIDI selects this timeline without starting playback"
+      actions={actions}
+      // Nobody tells when a control was taught: the press that opens the menu asks.
+      onPointerDown={() => setMapped(Boolean(ofSelectButton('Remove MIDI mapping')))}
+    >
+      <Row>
+        <Button
+          ref={selectButton}
+          aria-label={`Select timeline ${name}`}
+          pressed={isSelected}
+          data-midi-learn="true"
+          data-midi-id={`lighting-timeline-select-${id}`}
+          style={{ width: 80 }}
+          onClick={select}
+        >
+          {isSelected ? 'Selected' : 'Select'}
+        </Button>
+        <TimelineName list={list} label={`Timeline ${index + 1} name`} />
+        <Row grow>
+          <Badge tone={statusTones[status]}>{status}</Badge>
+        </Row>
+        <Button icon tone="quiet" aria-label={`Move ${name} up`} disabled={index === 0} onClick={() => move(-1)}>
+          <Icon of={ArrowUp} />
+        </Button>
+        <Button
+          icon
+          tone="quiet"
+          aria-label={`Move ${name} down`}
+          disabled={index === count - 1}
+          onClick={() => move(1)}
+        >
+          <Icon of={ArrowDown} />
+        </Button>
+        <Button tone="quiet" onClick={withDeleteConfirmation(remove, `Delete timeline ${name}`)}>
+          Delete timeline
+        </Button>
+      </Row>
+      <TimelineTransport list={list} playheads={playheads} />
+      <TimelineTrack list={list} playheads={playheads} selection={selection} isActive={status !== 'Ready'} />
+      <Disclosure
+        title={`Edit scenes (${cues.length})`}
+        open={isEditing}
+        onToggle={({ currentTarget }) => setEditing(currentTarget.open)}
+      >
+        {isEditing && <ClipEditor list={list} selection={selection} />}
+      </Disclosure>
+    </ControlMenuRegion>
+  );
+}
+
+/** A blank name is never stored, but may stand in the field on the way to a new one. */
+function TimelineName({ list, label }: { readonly list: LightingCueList; readonly label: string }) {
+  const desk = useConsole();
+  const [blank, setBlank] = useState<string>();
+  const type = (name: string) => {
+    setBlank(name.trim() ? undefined : name);
+    if (name.trim()) desk.saveLightingLibrary(changeCueList(desk.show, list.id, { name }));
+  };
+  return (
+    <TextField
+      aria-label={label}
+      maxLength={LONGEST_NAME}
+      value={blank ?? list.name}
+      style={{ width: 260 }}
+      onChange={({ target }) => type(target.value)}
+      onBlur={() => setBlank(undefined)}
+    />
+  );
+}

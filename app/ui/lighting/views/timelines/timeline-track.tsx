@@ -1,0 +1,119 @@
+import { type MouseEvent, type SyntheticEvent, useMemo, useSyncExternalStore } from 'react';
+import { clamp } from '../../../../shared/clamp.ts';
+import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
+import { type CueTimelineEntry, layoutCueTimeline } from '../../../../shared/lighting/cue-timeline.ts';
+import { formatClockMs, formatDurationMs } from '../../../../shared/lighting/durations.ts';
+import { Slider } from '../../../kit/index.ts';
+import type { Signal } from '../../../shell/signal.ts';
+import type { Selection } from '../../../shell/views/manage-selection.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
+import type { Playheads } from '../../engine/playback/playheads.ts';
+import { allCueIds } from '../../model/playback/cue-edits.ts';
+import { SceneColors } from '../playback/parts.tsx';
+import { useConsole, useDesk } from '../use-desk.ts';
+import css from './timelines.module.css';
+
+type TrackProps = { readonly list: LightingCueList; readonly playheads: Playheads };
+
+const eighths = Array.from({ length: 9 }, (_, index) => index / 8);
+
+export function TimelineTrack(props: TrackProps & { readonly selection: Selection; readonly isActive: boolean }) {
+  const { list, playheads, selection, isActive } = props;
+  const desk = useConsole();
+  const scenes = useDesk(({ show }) => show.scenes);
+  const layout = useMemo(() => layoutCueTimeline(list), [list]);
+  const total = layout.at(-1)?.end ?? 0;
+  const position = playheads.of(list.id);
+  const current = useSyncExternalStore(
+    position.subscribe,
+    () => isActive && (layout.find(({ end }) => end > position.get()) ?? layout.at(-1)),
+  );
+
+  const seekAtPointer = ({ clientX, currentTarget }: MouseEvent) => {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    playheads.seek(list, Math.round(clamp((clientX - left) / width, 0, 1) * total));
+  };
+  const pressClip = ({ cue, start }: CueTimelineEntry, { ctrlKey, metaKey, shiftKey }: MouseEvent) => {
+    selection.choose(cue.id, allCueIds(desk.show), { ctrlKey, metaKey, shiftKey });
+    if (!ctrlKey && !metaKey && !shiftKey) playheads.seek(list, start);
+  };
+  return (
+    <div className={css.scroller}>
+      <div className={css.track}>
+        <div className={css.lanes}>
+          <button
+            type="button"
+            tabIndex={-1}
+            className={css.ruler}
+            aria-label={`${list.name} time ruler`}
+            onClick={seekAtPointer}
+          >
+            {eighths.map((part) => (
+              <span key={part} style={{ left: `${part * 100}%` }}>
+                {formatClockMs(total * part)}
+              </span>
+            ))}
+          </button>
+          <div className={css.clips}>
+            {layout.map((entry) => (
+              <button
+                key={entry.cue.id}
+                type="button"
+                className={css.clip}
+                aria-label={`${list.name} scene ${entry.index + 1}: ${entry.cue.name}`}
+                aria-current={entry === current}
+                aria-pressed={selection.ids.includes(entry.cue.id)}
+                style={{ width: `${(100 * entry.duration) / total}%` }}
+                onClick={(click) => pressClip(entry, click)}
+              >
+                <b>{(scenes.find(({ id }) => id === entry.cue.sceneId) ?? entry.cue).name}</b>
+                <small>{formatDurationMs(entry.duration)}</small>
+                <SceneColors sceneId={entry.cue.sceneId} />
+              </button>
+            ))}
+          </div>
+          <PlayheadLine position={position} total={total} />
+        </div>
+        <PlayheadSlider list={list} playheads={playheads} total={total} />
+      </div>
+    </div>
+  );
+}
+
+function PlayheadLine({ position, total }: { readonly position: Signal<number>; readonly total: number }) {
+  const share = Math.min(total, useSignal(position)) / (total || 1);
+  return <div className={css.playhead} style={{ translate: `${share * 100}%` }} />;
+}
+
+const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'PageUp', 'PageDown'];
+
+/** While it is held only the playhead moves; the lights follow when it is let go. */
+function PlayheadSlider({ list, playheads, total }: TrackProps & { readonly total: number }) {
+  const position = playheads.of(list.id);
+  const hold = (listId?: string) => {
+    playheads.dragged = listId;
+  };
+  const letGo = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
+    if (playheads.dragged !== list.id) return;
+    hold(undefined);
+    playheads.seek(list, currentTarget.valueAsNumber);
+  };
+  return (
+    <Slider
+      aria-label={`${list.name} playhead`}
+      max={total || 1}
+      value={Math.min(total, useSignal(position))}
+      disabled={total === 0}
+      style={{ marginInline: -7 }}
+      onPointerDown={({ button }) => button === 0 && hold(list.id)}
+      onKeyDown={({ key }) => movingKeys.includes(key) && hold(list.id)}
+      onChange={({ target }) =>
+        playheads.dragged === list.id ? position.set(target.valueAsNumber) : playheads.seek(list, target.valueAsNumber)
+      }
+      onPointerUp={letGo}
+      onPointerCancel={() => hold(undefined)}
+      onKeyUp={letGo}
+      onBlur={letGo}
+    />
+  );
+}
