@@ -4,6 +4,8 @@ import type { Session } from '../protocol.ts';
 
 const FRAME_MS = 1000 / 15;
 const SHOT_MS = 3000;
+/** A screenshot spends longer waiting for the browser's frames than lies between two of ours. */
+const MOST_UNDER_WAY = 3;
 /** So many pictures in a row that are the same: the page rests. */
 const AT_REST = 4;
 
@@ -17,28 +19,32 @@ export async function watchPictures(
   stop: AbortSignal,
 ): Promise<void> {
   let shown = '';
+  let looked = Promise.resolve(true);
 
-  /** False when the picture is still the same. */
-  async function look(): Promise<boolean> {
+  /** False when the picture is still the same. Pictures are told in the order in which they were asked for. */
+  function look(): Promise<boolean> {
     const shooting = session.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
     // A page that goes to another in this moment gives none, or never answers.
-    const { data } =
-      (await within(
-        SHOT_MS,
-        shooting.catch(() => undefined),
-      )) ?? {};
-    if (!data || stop.aborted) return true;
-    if (data === shown) return false;
-    shown = data;
-    painted(Buffer.from(data, 'base64'));
-    return true;
+    const shot = within(SHOT_MS, shooting).catch(() => undefined);
+    looked = looked.then(async () => {
+      const { data } = (await shot) ?? {};
+      if (!data || stop.aborted) return true;
+      if (data === shown) return false;
+      shown = data;
+      painted(Buffer.from(data, 'base64'));
+      return true;
+    });
+    return looked;
   }
 
-  let same = 0;
   while (!stop.aborted) {
-    const [isNew] = await Promise.all([look(), wait(FRAME_MS)]);
-    same = isNew ? 0 : (same + 1) % AT_REST;
-    if (!isNew && same === 0) await rest(session, look);
+    const underWay: Promise<boolean>[] = [];
+    for (let same = 0; same < AT_REST && !stop.aborted; ) {
+      underWay.push(look());
+      const [isNew] = await Promise.all([underWay.length < MOST_UNDER_WAY || underWay.shift(), wait(FRAME_MS)]);
+      same = isNew ? 0 : same + 1;
+    }
+    if (!stop.aborted) await rest(session, look);
   }
 }
 
