@@ -58,7 +58,7 @@ async function untilReady(runtime: RuntimeManager): Promise<void> {
     await expect.poll(() => stateAfterTick(runtime, key)).toBe('Ready');
 }
 
-test('both helpers are started, and ended in order: the companion by its own hand', async () => {
+test('both helpers are started, and ended in order, each by its own hand', async () => {
   const runtime = supervise();
   await runtime.start();
   await untilReady(runtime);
@@ -66,7 +66,7 @@ test('both helpers are started, and ended in order: the companion by its own han
   const stopped = { state: 'Stopped', owned: false };
   expect(runtime.status()).toMatchObject({ encoder: stopped, lighting: stopped });
   expect(await log()).toMatch(
-    /Z encoder helper exited: code null, signal SIGTERM\n\S+Z lighting helper exited: code 0, signal null\n$/,
+    /Z encoder helper exited: code 0, signal null\n\S+Z lighting helper exited: code 0, signal null\n$/,
   );
 });
 
