@@ -82,11 +82,16 @@ test('the take sounds on the strips, whose live inputs are silent until Stop', a
   sound.silence('Microphone');
   await expect.poll(() => meter('Voice')).toBeLessThan(-60);
   await desk.tick('Loop selection');
-  await desk.press('▶ Play');
-  await expect.poll(() => Promise.all([meter('Voice'), meter('Piano')])).toEqual([-12, -20]);
+  // A machine that stands still for a second stops a playback.
+  const whilePlaying = async <T>(look: () => Promise<T>) => {
+    if ((await desk.words()).includes('▶ Play')) await desk.press('▶ Play');
+    await desk.reads('Ⅱ Pause playback');
+    return look();
+  };
+  await expect.poll(() => whilePlaying(() => Promise.all([meter('Voice'), meter('Piano')]))).toEqual([-12, -20]);
 
   sound.play('Microphone', twoTones);
-  await desk.press('Ⅱ Pause playback');
+  await whilePlaying(() => desk.press('Ⅱ Pause playback'));
   await desk.reads('the live inputs stay silent');
   await expect.poll(() => meter('Voice')).toBeLessThan(-60);
   await desk.press('■ Stop playback');

@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 /** A running program, and what happens in it. */
-async function run({ button = 'Quit', driveFails = false } = {}) {
+async function run({ button = 'Quit', driveFails = false, pageFinalises = false } = {}) {
   const events: string[] = [];
   const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '', show: false });
   window.answer = (expression) => {
@@ -32,7 +32,9 @@ async function run({ button = 'Quit', driveFails = false } = {}) {
     { name: 'cameras', close: () => Promise.reject(new Error('No answer')) },
     { name: 'camera video', close: () => events.push('camera video') },
   ]);
-  const recorder = { stop: async () => (driveFails ? Promise.reject(new Error('EIO')) : events.push('take')) };
+  const finalise = async () => (driveFails ? Promise.reject(new Error('EIO')) : events.push('take'));
+  const recorder = pageFinalises ? { outcome: finalise(), stop: async () => {} } : { stop: finalise };
+  recorder.outcome?.catch(() => {});
   return {
     events,
     window,
@@ -46,6 +48,11 @@ test.each([
   ['confirmed', {}, [question, 'stop-multitrack', 'take', 'camera video', 'helpers']],
   ['cancelled', { button: 'Cancel' }, [question]],
   ['with a failing drive', { driveFails: true }, [question, 'stop-multitrack', 'Recording could not be finalized']],
+  [
+    'with a drive that fails the page’s own stop',
+    { driveFails: true, pageFinalises: true },
+    [question, 'stop-multitrack', 'Recording could not be finalized'],
+  ],
 ])('quitting from the tray, twice in a hurry, %s', async (_, options, expected) => {
   const { events, window, ending } = await run(options);
   await Promise.all([ending.quit(), ending.quit()]);

@@ -4,6 +4,7 @@ import type { TestContext } from 'vitest';
 const lacks = {
   root: () => process.getuid?.() !== 0,
   'a network namespace': () => spawnSync('unshare', ['-rn', 'true']).status !== 0,
+  'a mount namespace': () => spawnSync('unshare', ['-rm', 'true']).status !== 0,
 };
 
 /** Skips a test whose peer can't run on this computer, and says why. A build machine has to run them all. */

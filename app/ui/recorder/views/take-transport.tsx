@@ -1,4 +1,5 @@
 import { Button, Notice, Row } from '../../kit/index.ts';
+import { names } from '../../kit/names.ts';
 import { Signal } from '../../shell/signal.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { formatTakeTime } from '../../song/model/time.ts';
@@ -26,7 +27,7 @@ export function TakeTransport({ session, channels, onStart }: Props) {
     onStart();
   };
   return (
-    <div className={css.bar}>
+    <div className={names(css.bar, css.transport)}>
       <Row>
         <Button aria-label="Scroll recording timeline to start" title="Back to the start  Home" onClick={toStart}>
           |◀
