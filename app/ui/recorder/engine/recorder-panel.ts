@@ -108,6 +108,8 @@ export class RecorderPanel {
     return this.#guarded(async () => {
       const { playback } = this.recorder;
       if (playback.state === 'playing' || !playback.take) return playback.pause();
+      // What is shown may be a later take that could not be saved.
+      this.recorder.timeline = TakeWaveform.of(playback.take);
       const { playbackSource } = this.form.get();
       const stem = playbackSource === ALL_TRACKS ? undefined : playbackSource;
       let restore: (() => Promise<void>) | undefined;

@@ -1,4 +1,4 @@
-import { MOST_TAKE_TRACKS } from '../../../shared/take-manifest.ts';
+import { isTakeTempo, MOST_TAKE_TRACKS } from '../../../shared/take-manifest.ts';
 import { Badge, Button, CheckBox, NumberField, Row, Select, Slider, TextField } from '../../kit/index.ts';
 import { ALL_TRACKS, armedTracks, LONGEST_TAKE_NAME, type RecorderChannel, ZOOM } from '../model/recorder-form.ts';
 import css from './takes-view.module.css';
@@ -18,7 +18,7 @@ function StateBadge({ recorder: { status, timeline } }: Pick<Session, 'recorder'
 export function SessionBar({ session: { panel, recorder, form, recording, busy }, channels }: Props) {
   const noFiles = recording || busy || !recorder.multitrack;
   return (
-    <div className={css.bar}>
+    <>
       <Row gap={8} grow style={{ minWidth: 'fit-content' }}>
         <span className={css.word}>MULTITRACK SESSION</span>
         <strong className={css.takeName}>{recording ? recorder.timeline?.name : form.name}</strong>
@@ -58,7 +58,7 @@ export function SessionBar({ session: { panel, recorder, form, recording, busy }
           <option value="processed">Processed / post-fader</option>
         </Select>
       </Row>
-    </div>
+    </>
   );
 }
 
@@ -68,7 +68,7 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
   const isRunning = recording || playback.state !== 'stopped';
   const armAll = () => panel.change({ selected: channels.slice(0, MOST_TAKE_TRACKS).map(({ id }) => id) });
   return (
-    <div className={css.bar}>
+    <>
       <Row>
         <span className={css.word}>Playback</span>
         <Select
@@ -122,16 +122,17 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
         <NumberField
           aria-label="Take tempo"
           style={{ width: 64 }}
+          loose
           min={20}
           max={300}
           disabled={isRunning}
           value={form.tempo}
-          onValue={(tempo) => panel.change({ tempo })}
+          onValue={(tempo) => isTakeTempo(tempo) && panel.change({ tempo })}
         />
         <span className={css.word}>
           Drag ruler to select bars · {barOf(form.loopStart)}–{barOf(form.loopEnd)}
         </span>
       </Row>
-    </div>
+    </>
   );
 }

@@ -15,6 +15,7 @@ import { useTrackMenu } from './use-track-menu.ts';
 /** Pixels. */
 const HEADING = 260;
 const LOWEST_ROW = 98;
+const WIDEST_LABEL = 75;
 /** The part of the lanes' width that the playhead passes before they follow it. */
 const FOLLOW_AT = 0.85;
 
@@ -174,7 +175,7 @@ function TakeRuler({ session, scale: { width, pixelsPerSecond, step }, seen, pla
     <div className={css.scale} title="Drag to select loop bars; click to seek">
       {Array.from({ length: Math.max(0, count) }, (_, at) => first + at).map((mark) => (
         <span key={mark} className={css.mark} style={{ left: mark * pitch }}>
-          {rulerLabel(mark * step, tempo)}
+          {mark % Math.ceil(WIDEST_LABEL / pitch) === 0 && rulerLabel(mark * step, tempo)}
         </span>
       ))}
       <LoopRangeRuler

@@ -1,5 +1,4 @@
 import { Button, Notice, Row } from '../../kit/index.ts';
-import { names } from '../../kit/names.ts';
 import { Signal } from '../../shell/signal.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { formatTakeTime } from '../../song/model/time.ts';
@@ -27,7 +26,7 @@ export function TakeTransport({ session, channels, onStart }: Props) {
     onStart();
   };
   return (
-    <div className={names(css.bar, css.transport)}>
+    <div className={css.bar}>
       <Row>
         <Button aria-label="Scroll recording timeline to start" title="Back to the start  Home" onClick={toStart}>
           |◀
@@ -84,23 +83,33 @@ export function TakeTransport({ session, channels, onStart }: Props) {
   );
 }
 
-export function SessionStatus({ session: { recorder, playback, recording, error } }: Pick<Props, 'session'>) {
-  const isStopped = playback.state === 'stopped';
-  const trouble = error || (recording ? recorder.failure : isStopped && (playback.failure || recorder.failure));
-  const tellsOfTake = !isStopped || (!recording && playback.take?.tap === 'processed');
+function troubleOf({ recorder, playback, recording, error }: Session): string {
+  if (error || recording) return error || recorder.failure;
+  return playback.state === 'stopped' ? playback.failure || recorder.failure : '';
+}
+
+export function SessionNotices({ session }: Pick<Props, 'session'>) {
+  const trouble = troubleOf(session);
   return (
     <>
       {trouble && <Notice tone="error">{trouble}</Notice>}
-      {playback.state === 'paused' && (
+      {session.playback.state === 'paused' && (
         <Notice tone="warn">Playback is only paused: the live inputs stay silent until Stop playback.</Notice>
       )}
-      <footer className={css.status}>
-        <span role="status">{!trouble && (tellsOfTake ? playback.message : recorder.status.message)}</span>
-        <span className={css.note}>
-          Playback follows mixer routing and monitoring. Bus and master stems are excluded to avoid doubling. Closing
-          keeps the transport running.{!recorder.multitrack && ' Requires Corvellan Desktop.'}
-        </span>
-      </footer>
     </>
+  );
+}
+
+export function SessionStatus({ session }: Pick<Props, 'session'>) {
+  const { recorder, playback, recording } = session;
+  const tellsOfTake = playback.state !== 'stopped' || (!recording && playback.take?.tap === 'processed');
+  return (
+    <footer className={css.status}>
+      <span role="status">{!troubleOf(session) && (tellsOfTake ? playback.message : recorder.status.message)}</span>
+      <span className={css.note}>
+        Playback follows mixer routing and monitoring. Bus and master stems are excluded to avoid doubling. Closing
+        keeps the transport running.{!recorder.multitrack && ' Requires Corvellan Desktop.'}
+      </span>
+    </footer>
   );
 }

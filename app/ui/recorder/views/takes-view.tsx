@@ -8,7 +8,7 @@ import { isTypingTarget } from '../engine/typing-target.ts';
 import { recorderChannels } from '../model/recorder-form.ts';
 import { SessionBar, SessionTools } from './session-bars.tsx';
 import { TakeTimeline } from './take-timeline.tsx';
-import { SessionStatus, TakeTransport } from './take-transport.tsx';
+import { SessionNotices, SessionStatus, TakeTransport } from './take-transport.tsx';
 import css from './takes-view.module.css';
 import { useSession } from './use-session.ts';
 
@@ -33,10 +33,15 @@ export function TakesView() {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys of the transport, wherever the focus is in it
     <div className={css.takes} data-takes tabIndex={-1} onKeyDown={handleRecorderKeys}>
-      <SessionBar session={session} channels={channels} />
-      <SessionTools session={session} channels={channels} />
+      <div className={css.bar}>
+        <SessionBar session={session} channels={channels} />
+        <SessionTools session={session} channels={channels} />
+      </div>
       <TakeTimeline session={session} channels={channels} scroller={scroller} />
-      <TakeTransport session={session} channels={channels} onStart={() => scroller.current?.scrollTo({ left: 0 })} />
+      <div className={css.foot}>
+        <SessionNotices session={session} />
+        <TakeTransport session={session} channels={channels} onStart={() => scroller.current?.scrollTo({ left: 0 })} />
+      </div>
       <SessionStatus session={session} />
     </div>
   );
