@@ -93,7 +93,13 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   });
 }
 
-const env = { ...process.env, CORVELLAN_DATA: dataFolder, CORVELLAN_PORT: String(port), CORVELLAN_TLS: tlsFolder };
+const env = {
+  ...process.env,
+  CORVELLAN_DATA: dataFolder,
+  CORVELLAN_PORT: String(port),
+  CORVELLAN_TLS: tlsFolder,
+  CORVELLAN_SWITCHES: JSON.stringify(switches),
+};
 const program = fileURLToPath(new URL('main.js', import.meta.url));
 const hasStarted = await host.run({ program, args, folder, env, openWindow }, browser);
 

@@ -35,6 +35,7 @@ import { showLoneBox } from './platform/lone-box.ts';
 import { ChromiumOffscreenPages } from './platform/offscreen/offscreen-pages.ts';
 import { isIntact } from './runtime/integrity.ts';
 import { RuntimeManager } from './runtime/runtime-manager.ts';
+import { offlineService, SelfCheck } from './self-check/self-check.ts';
 import { settings } from './settings.ts';
 import { menuEntries } from './shared/application-menu.ts';
 import { PROJECT_COMMAND, type ProjectCommand } from './shared/bridge.ts';
@@ -64,7 +65,7 @@ const BROWSER_END_MS = 1500;
 const FFMPEG = 'encoder/ffmpeg.exe';
 
 const { dataFolder, isSelfCheck } = settings;
-const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls') } = process.env;
+const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls'), CORVELLAN_SWITCHES = '[]' } = process.env;
 const program = fileURLToPath(new URL('.', import.meta.url));
 const diagnostics = join(dataFolder, 'Diagnostics');
 const firstPage = `${ORIGIN}/${isSelfCheck ? 'desktop-backgrounds' : ''}`;
@@ -121,7 +122,7 @@ const dialogs = new FileDialogs({
 });
 
 // Modules. Making one starts nothing.
-const service = serviceConnection(settings.servicePort);
+const service = isSelfCheck ? offlineService : serviceConnection(settings.servicePort);
 const backgrounds = new BackgroundPacks({
   root: join(dataFolder, 'BackgroundPacks'),
   catalogFile: join(program, 'ui', 'shared-backgrounds', 'catalog.json'),
@@ -135,7 +136,18 @@ const updates = new AppUpdates({
   platform: process.platform,
   start: startAlone,
 });
-const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, { ...settings, simulation: isSelfCheck });
+const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, {
+  ...settings,
+  simulation: isSelfCheck,
+  withoutService: isSelfCheck,
+});
+const selfCheck = isSelfCheck
+  ? new SelfCheck(mainWindow, {
+      ...settings,
+      switches: JSON.parse(CORVELLAN_SWITCHES),
+      helperStatus: () => runtime.status(),
+    })
+  : undefined;
 const permissions = permissionPolicy({
   trusted,
   file: join(dataFolder, 'permissions.json'),
@@ -288,9 +300,12 @@ const isOpen = await modules.open([
   { name: 'cameras', open: () => guardCameras(ptzCameras, page), close: () => ptzCameras.close() },
   { name: 'camera video', close: () => ptzVideo.close() },
   { name: 'console', open: openConsole },
+  // Part of the start: what fails in it ends the program with its reason, and with 1.
+  { name: 'self-check', open: () => selfCheck?.run() },
 ]);
 process.off('uncaughtException', failStart);
 if (isOpen) platform.started();
+if (isOpen && isSelfCheck) await ending.quit();
 
 async function openConsole(): Promise<void> {
   reviveOnCrash(mainWindow);

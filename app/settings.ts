@@ -14,13 +14,19 @@ const dataHome =
     win32: process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'),
   }[process.platform as string] ?? env('XDG_DATA_HOME', join(homedir(), '.local', 'share'));
 
+/** From where the person stood: npm runs its scripts in the project's folder. */
+const pathOf = (path: string): string => path && resolve(process.env.INIT_CWD ?? '', path);
+
 /** Names the folder in which an installed copy checks itself, apart from the operator's data and helpers. */
-const selfCheckFolder = env('CORVELLAN_DESKTOP_AUDIT', '');
+const selfCheckFolder = pathOf(env('CORVELLAN_DESKTOP_AUDIT', ''));
 
 const aiKey = env('CORVELLAN_AI_KEY', '');
 
 export const settings = {
   isSelfCheck: selfCheckFolder !== '',
+  selfCheckFolder,
+  /** The file of a script that the self-check runs in the page, with further checks. */
+  featureCheckScript: pathOf(env('CORVELLAN_DESKTOP_FEATURE_AUDIT', '')),
   /** The https origin that the interface lives under. `.internal` is reserved for private use: nobody else owns it. */
   serviceOrigin: env('CORVELLAN_ORIGIN', 'https://corvellan.internal'),
   /** Accounts, the browser profile, certificates and logs of this installation. */

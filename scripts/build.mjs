@@ -9,6 +9,7 @@ import { nativePackages, pages, processors, programs } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
 import { installVision } from './install-vision.mjs';
 import { installLuts } from './luts/install.mjs';
+import { installSongPack } from './song-pack/install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -36,6 +37,7 @@ await Promise.all([
   buildHelpers(`${root}build/runtime`),
   installLuts(`${root}build/ui/shared-luts`),
   installVision(`${root}build/ui/vision`),
+  installSongPack(`${root}build/ui/audio/song-pack`),
   buildScript('app/ui/video/engine/person-worker.ts', 'ui/vision/person-worker.js'),
   installBackgrounds({ shipped: `${root}build/ui/shared-backgrounds`, offered: `${root}build/background-packs` }),
   build({

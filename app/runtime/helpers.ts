@@ -23,6 +23,8 @@ export type RuntimeOptions = {
   readonly lightingPort: number;
   /** The lighting companion drives no real light. */
   readonly simulation?: boolean;
+  /** The service is neither started nor asked. */
+  readonly withoutService?: boolean;
 };
 
 const SHORTEST_TOKEN = 32;

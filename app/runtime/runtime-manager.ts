@@ -28,6 +28,7 @@ export class RuntimeManager {
   readonly #diagnostics: string;
   readonly #helpers: Readonly<Record<HelperKey, Helper>>;
   readonly #runs: Readonly<Record<HelperKey, Run>> = { encoder: newRun(), lighting: newRun(), service: newRun() };
+  readonly #wanted: readonly HelperKey[];
   #timer: NodeJS.Timeout | undefined;
   #stopping = false;
 
@@ -35,6 +36,7 @@ export class RuntimeManager {
     this.#folder = folder;
     this.#diagnostics = diagnostics;
     this.#helpers = helperTable(options);
+    this.#wanted = keys.filter((key) => key !== 'service' || !options.withoutService);
   }
 
   log(message: string): void {
@@ -84,8 +86,8 @@ export class RuntimeManager {
 
   /** Resolves when the service answers, or has given up: the page that loads next needs it. */
   async start(): Promise<void> {
-    for (const key of keys) this.#takeOver(key);
-    const supervised = await this.#mayRun();
+    for (const key of this.#wanted) this.#takeOver(key);
+    const supervised = (await this.#mayRun()).filter((key) => this.#wanted.includes(key));
     await Promise.all(supervised.map((key) => this.tick(key)));
     if (this.#stopping) return;
     this.#timer = setInterval(() => {
