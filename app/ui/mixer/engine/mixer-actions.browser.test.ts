@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { defaultSongTrack } from '../../song/model/arrangement.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { defaultAudioChannel } from '../model/channel.ts';
 import { defaultMixerLayout } from '../model/default-layout.ts';
@@ -12,7 +13,6 @@ import { changeChannelInput, patchChannelInput, recallAudioScene } from './chann
 import { followState } from './follow-state.ts';
 import { mixerEngine } from './mixer.ts';
 import { setTrackInstrument, songMixerBridge, trackInputPatch, trackInstrumentName } from './song-bridge.ts';
-import { type SongStudio, songStudio } from './song-studio.ts';
 
 const [first, second] = [defaultAudioChannel(0), defaultAudioChannel(1)];
 const unplugged = 'device:unplugged';
@@ -133,20 +133,13 @@ test('a song starts the mixer, plays into its strips and switches their live inp
 test('an instrument is shown on the track that got it, but not during a take', async () => {
   const { shell } = await open();
   const plugin = { path: '', classId: '', name: 'Tonewheel' };
-  const studio: SongStudio = {
-    tracks: {
-      voice: { kind: 'audio', instrument: 'piano' },
-      keys: { kind: 'instrument', instrument: 'piano' },
-      organ: { kind: 'instrument', instrument: 'piano', plugin },
-    },
-    playsOrRecords: false,
-    findInstrument: () => ({ name: 'Piano' }),
-    addTrack: async () => {},
+  const keys = defaultSongTrack('instrument');
+  const studio = {
+    tracks: { voice: defaultSongTrack('audio'), keys, organ: { ...keys, plugin } },
     changeTrackInstrument: async () => second.id,
-    close: () => {},
   };
   const names = ['voice', 'keys', 'organ', 'none'].map((id) => trackInstrumentName(studio, id));
-  expect(names).toEqual([undefined, 'Piano', 'Tonewheel', undefined]);
+  expect(names).toEqual([undefined, 'Corvellan Soft Keys', 'Tonewheel', undefined]);
 
   const opened = new Promise((resolve) => addEventListener('corvellan-open-song-instrument', resolve, { once: true }));
   await setTrackInstrument(shell, studio, 'master', { name: 'Piano' });
@@ -160,13 +153,10 @@ test('an instrument is shown on the track that got it, but not during a take', a
   );
 });
 
-test('a song starts the real mixer without a microphone; without a song engine there is no instrument', async () => {
+test('a song starts the real mixer without a microphone', async () => {
   const { shell, engines } = openTestProduction();
   const asked = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
   const bridge = await songMixerBridge(shell, engines.get(mixerEngine));
   expect(bridge.target(first.id)?.context).toBe(bridge.context);
   expect(asked).not.toHaveBeenCalled();
-  await expect(setTrackInstrument(shell, engines.get(songStudio), first.id, { name: 'Piano' })).rejects.toThrow(
-    'This version has no song studio',
-  );
 });

@@ -1,5 +1,6 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { instrumentNameOf } from '../../song/model/instruments.ts';
 import type { ChannelInput } from '../model/channel.ts';
 import { isTakeActive } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
@@ -45,7 +46,7 @@ export function openSongInstrument(shell: Shell, trackId: string): void {
 
 export async function setTrackInstrument(
   shell: Shell,
-  studio: SongStudio,
+  studio: Pick<SongStudio, 'changeTrackInstrument'>,
   trackId: string,
   choice: InstrumentChoice,
 ): Promise<void> {
@@ -56,10 +57,9 @@ export async function setTrackInstrument(
   openSongInstrument(shell, selectedChannelId);
 }
 
-export function trackInstrumentName(studio: SongStudio, trackId: string): string | undefined {
+export function trackInstrumentName(studio: Pick<SongStudio, 'tracks'>, trackId: string): string | undefined {
   const track = studio.tracks[trackId];
-  if (!track || track.kind === 'audio') return undefined;
-  return track.plugin?.name ?? studio.findInstrument(track.instrument)?.name;
+  return track && track.kind !== 'audio' ? instrumentNameOf(track) : undefined;
 }
 
 /** What a track's input selector shows and does. Buses, sends and groups have no input of their own. */

@@ -1,38 +1,70 @@
-import type { DesktopBridge } from '../../../shared/bridge.ts';
-import { Refusal } from '../../../shared/refusal.ts';
 import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
-import type { Services } from '../../shell/services.ts';
 import type { SongArrangement } from '../../song/model/arrangement.ts';
 
 /** A built-in preset by its id, or a plug-in. */
 export type InstrumentChoice = { readonly name: string; readonly instrument?: string; readonly plugin?: Vst3Insert };
 
 /** The song, as far as the mixer needs it. */
-export interface SongStudio extends Engine {
+export interface SongStudio {
   readonly tracks: SongArrangement['tracks'];
   readonly playsOrRecords: boolean;
-  findInstrument(id: string): { readonly name: string } | undefined;
+  /** Hears of every change of the song. Ends with the returned function. */
+  subscribe(listener: () => void): () => void;
   /** With a mixer channel of its own (`addInstrumentTrack`). */
   addTrack(kind: 'instrument' | 'sequencer', name: string): Promise<void>;
   /** Answers with the track that holds the instrument: a new one, where the given one can't. */
   changeTrackInstrument(trackId: string, choice: InstrumentChoice): Promise<string>;
+  /** Their mixer channels were deleted. */
+  removeTracks(trackIds: readonly string[]): void;
+  /** Its mixer channel was duplicated. */
+  duplicateTrack(sourceId: string, copyId: string): void;
 }
 
-const refuse = () => Promise.reject(new Refusal('This version has no song studio'));
+/** The song stands above the mixer, and hands itself in here when its area starts. */
+class SongStudioSeat implements SongStudio, Engine {
+  #studio: SongStudio | undefined;
 
-/** No song engine is installed: there is no song, and no instrument to give it. */
-export const songStudio: EngineMaker<SongStudio> = () => ({
-  tracks: {},
-  playsOrRecords: false,
-  findInstrument: () => undefined,
-  addTrack: refuse,
-  changeTrackInstrument: refuse,
-  close: () => {},
-});
+  seat(studio: SongStudio): void {
+    this.#studio = studio;
+  }
 
-/** The loading of the instrument processor into each audio graph, which takes it only once. */
-export const instrumentWorkletModules = new WeakMap<BaseAudioContext, Promise<void>>();
+  get tracks(): SongStudio['tracks'] {
+    return this.#studio?.tracks ?? NO_TRACKS;
+  }
 
-/** Writes and reads takes. Absent in a plain browser. */
-export const multitrackBridge = ({ bridge }: Services): DesktopBridge['multitrack'] | undefined => bridge?.multitrack;
+  get playsOrRecords(): boolean {
+    return this.#studio?.playsOrRecords ?? false;
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => this.#studio?.subscribe(listener) ?? (() => {});
+
+  async addTrack(kind: 'instrument' | 'sequencer', name: string): Promise<void> {
+    await this.#seated().addTrack(kind, name);
+  }
+
+  async changeTrackInstrument(trackId: string, choice: InstrumentChoice): Promise<string> {
+    return this.#seated().changeTrackInstrument(trackId, choice);
+  }
+
+  removeTracks(trackIds: readonly string[]): void {
+    this.#studio?.removeTracks(trackIds);
+  }
+
+  duplicateTrack(sourceId: string, copyId: string): void {
+    this.#studio?.duplicateTrack(sourceId, copyId);
+  }
+
+  close(): void {
+    this.#studio = undefined;
+  }
+
+  #seated(): SongStudio {
+    if (!this.#studio) throw new Error('The song area has not started');
+    return this.#studio;
+  }
+}
+
+const NO_TRACKS = {};
+
+export const songStudio: EngineMaker<SongStudioSeat> = () => new SongStudioSeat();

@@ -42,7 +42,11 @@ export class TrackMenus {
 
   /** Does nothing while the layout is locked: a take may have begun behind the menu or its question. */
   changeLayout<A extends readonly unknown[]>(operation: Operation<A>, ...args: A): void {
-    if (!this.trackLayoutLocked) this.#shell.run(operation, ...args);
+    if (this.trackLayoutLocked) return;
+    const before = this.#shell.state.mixer.channels;
+    this.#shell.run(operation, ...args);
+    const left = new Set(this.#shell.state.mixer.channels.map(({ id }) => id));
+    this.#studio.removeTracks(before.flatMap(({ id }) => (left.has(id) ? [] : id)));
   }
 
   /** That of the whole selection, if the channel is one of several. `page` is where it was asked for. */
@@ -114,7 +118,7 @@ export class TrackMenus {
         this.#layout(separator, false, updateAudioChannel, id, { separatorAfter: !separatorAfter }),
         { label: 'Rename track', onSelect: () => this.#rename(id, page) },
         this.#trackSets('Save as Track Set…', { mode: 'save', ids: [id] }),
-        this.#layout('Duplicate track', full, duplicateMixerTrack, id),
+        { label: 'Duplicate track', disabled: full || this.trackLayoutLocked, onSelect: () => this.#duplicate(id) },
         this.#always(mute ? 'Unmute track' : 'Mute track', updateAudioChannel, id, { mute: !mute }),
         this.#always(solo ? 'Unsolo track' : 'Solo track', updateAudioChannel, id, { solo: !solo }),
         this.#always('Reset fader to 0 dB', updateAudioChannel, id, { fader: 1 }),
@@ -123,6 +127,17 @@ export class TrackMenus {
         ...this.#undoDelete(),
       ],
     };
+  }
+
+  #duplicate(id: string): void {
+    const before = this.#shell.state.mixer.channels;
+    this.changeLayout(duplicateMixerTrack, id);
+    const { channels, selectedChannelId } = this.#shell.state.mixer;
+    try {
+      if (channels !== before) this.#studio.duplicateTrack(id, selectedChannelId);
+    } catch (problem) {
+      this.#shell.say(`Could not duplicate the track's clips: ${sentenceOf(problem, 'Invalid song arrangement')}`);
+    }
   }
 
   #rename(id: string, page: Document): void {

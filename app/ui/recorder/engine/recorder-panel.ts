@@ -22,8 +22,8 @@ import type { TakeRecorder } from './take-recorder.ts';
 export interface Accompaniment {
   /** No take starts meanwhile. */
   readonly playing: Pick<Signal<boolean>, 'get' | 'subscribe'>;
-  /** Loops those beats, and waits at their start. */
-  cue(range: LoopCapture): Promise<void>;
+  /** Loops those beats, and waits at their start. Answers with the range at the tempo that it will play. */
+  cue(range: LoopCapture): Promise<LoopCapture>;
   /** Plays and records. Answers when it starts, on the context's clock; tells when it has stopped by itself. */
   begin(onStopped: () => void): Promise<number>;
   /** The take is being saved: what was played is kept. */
@@ -89,8 +89,8 @@ export class RecorderPanel {
       const { context, tracks } = await prepareTrackRecording(this.#shell, this.#mixer, this.armed, tap);
       const range = loop ? { tempo, start, end } : undefined;
       const song = range && this.song.get();
-      if (range) await song?.cue(range);
-      recorder.captureRange = range;
+      recorder.captureRange = range && song ? await song.cue(range) : range;
+      this.change({ tempo: recorder.captureRange?.tempo ?? tempo });
       await recorder.start(context, tracks, name, tap, song !== undefined);
       this.change({ removed: [] });
       if (song) await this.#accompany(song);

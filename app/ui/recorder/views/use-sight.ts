@@ -14,9 +14,9 @@ const around = (from: number, length: number, step: number): TimeRange => ({
 
 const nothing = { start: 0, end: 0 };
 
-/** What has to be drawn of a content that is far larger than its scroller. */
-export function useSight(scroller: RefObject<HTMLElement | null>): Sight {
-  const [sight, setSight] = useState<Sight>({ across: nothing, down: nothing });
+/** What has to be drawn of a content that is far larger than its scroller, and how wide that is. */
+export function useSight(scroller: RefObject<HTMLElement | null>): Sight & { readonly width: number } {
+  const [sight, setSight] = useState({ across: nothing, down: nothing, width: 0 });
   // An observer works with the frames of the window that made it.
   const view = useContext(HoldingPage)?.defaultView ?? window;
   useLayoutEffect(() => {
@@ -25,7 +25,7 @@ export function useSight(scroller: RefObject<HTMLElement | null>): Sight {
     const measure = () => {
       const across = around(element.scrollLeft, element.clientWidth, 512);
       const down = around(element.scrollTop, element.clientHeight, 200);
-      setSight((before) => keep(before, { across, down }));
+      setSight((before) => keep(before, { across, down, width: element.clientWidth }));
     };
     const sizes = new view.ResizeObserver(measure);
     sizes.observe(element);

@@ -1,6 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import type { SongClip, SongNote } from './arrangement.ts';
+import { SHORTEST_BEATS, type SongClip, type SongNote } from './arrangement.ts';
 
 export type QuantizeSettings = {
   /** Beats. */
@@ -15,7 +15,8 @@ export type QuantizeSettings = {
   readonly ends?: boolean;
 };
 
-const SHORTEST_BEATS = 0.001;
+/** Every start goes all the way to its nearest line. */
+export const fullyTo = (grid: number): QuantizeSettings => ({ grid, strength: 1, swing: 0, window: 8 });
 
 export function quantizeBeat(position: number, { grid, strength, swing, window }: QuantizeSettings): number {
   if (![position, grid, strength, swing, window].every(Number.isFinite) || grid <= 0) {

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
-import { encodeSongAudio } from './encode-song-audio.ts';
+import { decodeSongAudio, encodeSongAudio } from './encode-song-audio.ts';
 
 const asset = { id: 'voice', name: 'Voice', rate: 48_000, channels: [new Float32Array(1)] };
 
 test('every sample comes back, also of a long stretch out of a larger recording', () => {
   const samples = Float32Array.from({ length: 10_000 }, (_, index) => Math.sin(index)).subarray(7);
-  const [text = ''] = encodeSongAudio({ ...asset, channels: [samples] }).channels;
-  const bytes = Buffer.from(text, 'base64');
-  expect(Float32Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readFloatLE(index * 4))).toEqual(samples);
+  expect(decodeSongAudio(encodeSongAudio({ ...asset, channels: [samples] })).channels).toEqual([samples]);
+  expect(encodeSongAudio({ ...asset, channels: [Float32Array.of(1)] }).channels).toEqual([btoa('\0\0\x80\x3f')]);
 });
 
 test.each([
@@ -19,4 +18,13 @@ test.each([
   ['a path for an id', { id: '../voice' }],
 ])('%s is refused', (_, fault) => {
   expect(() => encodeSongAudio({ ...asset, ...fault })).toThrow('Unsupported song audio asset');
+});
+
+test.each([
+  [['AAAAAA==', 'AAAAAA==', 'AAAAAA=='], 'Invalid song audio package'],
+  [['AA*AAA=='], 'Invalid song audio package'],
+  [[btoa('0123456789')], 'Invalid song PCM'],
+  [[btoa('\0\0\xc0\x7f')], 'Unsupported song audio asset'],
+])('the channels %j of a package are refused', (channels, sentence) => {
+  expect(() => decodeSongAudio({ ...asset, channels })).toThrow(sentence);
 });

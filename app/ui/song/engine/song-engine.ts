@@ -1,0 +1,354 @@
+import { clamp } from '../../../shared/clamp.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import { normalizeOwner } from '../../shell/model/owner.ts';
+import type { Services } from '../../shell/services.ts';
+import { type SongArrangement, wholeBars } from '../model/arrangement.ts';
+import { lengthenTo, type SongEdit } from '../model/song-edits.ts';
+import { assetsBetween, beatInLoop, type DueSound, soundsOf, splitTransportRange } from '../model/transport.ts';
+import { validateSongArrangement } from '../model/validate-song.ts';
+import { SongAudioStore } from './song-audio-store.ts';
+import { ClipPlayer, playClick } from './song-clip-player.ts';
+import { SongHistory } from './song-history.ts';
+import { LiveMidi } from './song-live-midi.ts';
+import { NativeInstruments } from './song-native-instruments.ts';
+import { StudioSynth } from './studio-synth.ts';
+import { silentVoice, type VoiceHandle } from './synth-voice.ts';
+
+const TICK_MS = 25;
+/** Seconds: until the first beat sounds; how far sounds are scheduled, and loaded; how late they may come. */
+const LEAD_IN = 0.25;
+const LOOK_AHEAD = 0.32;
+const PREFETCH = 8;
+const LATEST = 0.05;
+
+/** One run of the transport. Its beats count on without wrapping into the loop. */
+type Playback = {
+  readonly bridge: SongMixerBridge;
+  /** When beat 0 sounds, or would have, by the audio clock. */
+  readonly origin: number;
+  readonly startBeat: number;
+  readonly timer: ReturnType<typeof setInterval>;
+  /** Up to here everything is scheduled. */
+  cursor: number;
+};
+
+/** The song of one account, and what plays it. The audio clock is its only time. */
+export class SongEngine implements Engine {
+  readonly assets: SongAudioStore;
+  readonly history = new SongHistory();
+  readonly midi = new LiveMidi(this);
+  readonly native: NativeInstruments;
+  /** Beats of the song. */
+  position = 0;
+  state: 'stopped' | 'paused' | 'playing' = 'stopped';
+  /** Its last word for the studio. */
+  message = '';
+  /** Why the last playback broke off; empty if it didn't. */
+  failure = '';
+  /** Audio is being recorded: the live inputs stay as playback has set them. */
+  captureActive = false;
+  readonly #fetch: Services['fetch'];
+  readonly #clips: ClipPlayer;
+  readonly #listeners = new Set<() => void>();
+  readonly #closedInputs = new Set<string>();
+  #bound: { readonly bridge: SongMixerBridge; readonly synth: StudioSynth } | undefined;
+  #playback: Playback | undefined;
+  /** A start that finds it changed was overtaken by a stop or another start. */
+  #generation = 0;
+
+  constructor(owner: string, services: Pick<Services, 'fetch' | 'bridge'>) {
+    this.assets = new SongAudioStore(owner);
+    this.native = new NativeInstruments(services.bridge, (message) => this.tell(message));
+    this.#fetch = services.fetch;
+    this.#clips = new ClipPlayer(this.assets);
+  }
+
+  get song(): SongArrangement {
+    return this.history.song;
+  }
+
+  get context(): AudioContext | undefined {
+    return this.#bound?.bridge.context;
+  }
+
+  get recording(): boolean {
+    return this.midi.recording;
+  }
+
+  get playsOrRecords(): boolean {
+    return this.state === 'playing' || this.recording || this.captureActive;
+  }
+
+  /** When the first beat of this playback sounds, by the audio clock. */
+  get startTime(): number {
+    return this.#timeOf(this.#playback?.startBeat ?? 0);
+  }
+
+  /** Hears of every change, and of every tick. Ends with the returned function. */
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  notify(): void {
+    for (const listener of [...this.#listeners]) listener();
+  }
+
+  tell(message: string): void {
+    this.message = message;
+    this.notify();
+  }
+
+  /** One step of Undo. */
+  edit(change: SongEdit): void {
+    const { tracks } = this.song;
+    this.history.edit(change);
+    if (this.song.tracks !== tracks) this.native.prune(this.song.tracks);
+    if (this.#playback) this.#monitorForPlayback();
+    this.notify();
+  }
+
+  /** No step of Undo. */
+  amend(change: SongEdit): void {
+    this.history.amend(change);
+    this.notify();
+  }
+
+  step(way: 'undo' | 'redo'): void {
+    if (this.playsOrRecords) return;
+    this.history.step(way);
+    this.notify();
+  }
+
+  /** The song with what its plug-ins are set to now. */
+  async capture(): Promise<SongArrangement> {
+    await this.native.capture((change) => this.history.amendAll(change));
+    this.notify();
+    return this.song;
+  }
+
+  restore(song: unknown): void {
+    validateSongArrangement(song);
+    refuseUnless(!this.recording, 'Stop recording before replacing the song');
+    this.stop();
+    this.native.close();
+    void this.#clips.hold(new Set());
+    this.history.begin(song);
+    this.notify();
+  }
+
+  async bind(bridge: SongMixerBridge): Promise<void> {
+    let synth = this.#bound?.synth;
+    if (!synth || bridge.context !== this.context) {
+      this.unbind();
+      synth = new StudioSynth(bridge.context);
+      await synth.prepare(this.#fetch);
+    }
+    // Of two that were asked for at once, the first may be sounding already.
+    this.#bound = { bridge, synth: bridge.context === this.context ? (this.#bound?.synth ?? synth) : synth };
+    await bridge.context.resume();
+  }
+
+  /** The mixer is about to stop. */
+  unbind(): void {
+    if (!this.#bound) return;
+    if (this.#playback) this.failure = 'The mixer was stopped';
+    this.stop(false);
+    this.native.close();
+    this.#bound = undefined;
+  }
+
+  /** Starts the plug-ins of the tracks, and ends those that no track has any more. */
+  async prepare(): Promise<void> {
+    refuseUnless(this.#bound !== undefined, 'Start the song mixer first');
+    await this.native.follow(() => this.song.tracks, this.#bound.bridge);
+  }
+
+  async play(): Promise<void> {
+    if (this.#playback) return;
+    const generation = ++this.#generation;
+    await this.prepare();
+    const { loop, loopStart, loopEnd, length, tempo } = this.song;
+    const isOutside = loop ? this.position < loopStart || this.position >= loopEnd : this.position >= length;
+    const startBeat = isOutside ? (loop ? loopStart : 0) : this.position;
+    await this.#prepareAudio(startBeat);
+    if (generation !== this.#generation || !this.#bound) return;
+
+    const { bridge } = this.#bound;
+    const origin = bridge.context.currentTime + LEAD_IN - (startBeat * 60) / tempo;
+    const playback = {
+      bridge,
+      origin,
+      startBeat,
+      cursor: startBeat,
+      timer: setInterval(() => this.#tick(playback), TICK_MS),
+    };
+    this.#playback = playback;
+    this.position = startBeat;
+    this.state = 'playing';
+    this.message = '';
+    this.failure = '';
+    this.#monitorForPlayback();
+    this.native.transport(tempo, startBeat - (LEAD_IN * tempo) / 60, true);
+    this.#tick(playback);
+  }
+
+  pause(): void {
+    this.panicMidi();
+    this.#halt('paused', this.current());
+  }
+
+  stop(resetToStart = true): void {
+    this.#report(() => this.midi.finishMidi());
+    this.panicMidi();
+    this.#halt('stopped', resetToStart ? 0 : this.current());
+  }
+
+  seek(beat: number): void {
+    refuseUnless(!this.recording, 'Stop recording before seeking');
+    const wasPlaying = this.#playback !== undefined;
+    if (wasPlaying) this.panicMidi();
+    this.#halt('paused', clamp(beat, 0, this.song.length));
+    if (wasPlaying) this.play().catch((problem) => this.tell(sentenceOf(problem, 'Song playback failed')));
+  }
+
+  /** The beat of the song now. */
+  current(): number {
+    if (!this.#playback) return this.position;
+    return this.song.loop ? beatInLoop(this.song, this.absolute()) : Math.min(this.song.length, this.absolute());
+  }
+
+  /** The beat of the transport now. */
+  absolute(): number {
+    const playback = this.#playback;
+    return playback ? Math.max(playback.startBeat, this.beatAt(playback.bridge.context.currentTime)) : this.position;
+  }
+
+  beatAt(time: number): number {
+    return ((time - (this.#playback?.origin ?? 0)) * this.song.tempo) / 60;
+  }
+
+  /** Opens the live inputs that playback has closed. */
+  restoreMonitoring(): void {
+    for (const id of this.#closedInputs) this.#bound?.bridge.monitor(id, true);
+    this.#closedInputs.clear();
+  }
+
+  /** Without a time, now. */
+  note(trackId: string, pitch: number, velocity: number, when?: number, duration = 60, channel = 0): VoiceHandle {
+    const [track, target] = [this.song.tracks[trackId], this.#bound?.bridge.target(trackId)];
+    if (!track || !target || !this.#bound) return silentVoice;
+    if (track.plugin) return this.native.get(trackId)?.note(pitch, velocity, when, duration, channel) ?? silentVoice;
+    return this.#bound.synth.note(track.instrument, pitch, velocity, when ?? 0, duration, target, track.voice);
+  }
+
+  /** Silences every note. What was being recorded ends here. */
+  panicMidi(): void {
+    this.#report(() => this.midi.releaseAll());
+    this.#bound?.synth.panic();
+    this.native.panic();
+  }
+
+  close(): void {
+    this.unbind();
+    void this.#clips.hold(new Set());
+    this.assets.close();
+  }
+
+  #tick(playback: Playback): void {
+    try {
+      const beat = this.absolute();
+      const grows = this.recording && !this.song.loop && beat + 8 >= this.song.length;
+      if (grows) this.history.amend(lengthenTo(wholeBars(beat + 32)));
+      // Every note has had its end, and the last cymbal may ring.
+      if (!this.song.loop && beat >= this.song.length) this.#halt('stopped', this.song.length);
+      else this.#scheduleAhead(playback, beat);
+    } catch (problem) {
+      this.#fail(playback, problem);
+    }
+  }
+
+  #scheduleAhead(playback: Playback, beat: number): void {
+    const { song } = this;
+    const { bridge, cursor, startBeat } = playback;
+    refuseUnless(
+      this.#timeOf(cursor) >= bridge.context.currentTime - LATEST,
+      'Song playback could not keep up; stopped to keep timing aligned',
+    );
+    this.#prepareAudio(beat).catch((problem) => this.#fail(playback, problem));
+    const ahead = Math.max(cursor, beat + (LOOK_AHEAD * song.tempo) / 60);
+    playback.cursor = song.loop ? ahead : Math.min(ahead, song.length);
+    for (const piece of splitTransportRange(cursor, playback.cursor, song)) {
+      const resume = cursor === startBeat || (song.loop && piece.from === song.loopStart);
+      for (const sound of soundsOf(song, piece, resume)) this.#schedule(bridge, sound);
+    }
+    this.midi.flushHeld();
+    this.position = this.current();
+    this.notify();
+  }
+
+  #schedule(bridge: SongMixerBridge, sound: DueSound): void {
+    const when = this.#timeOf(sound.at);
+    if (sound.kind === 'click') return void playClick(bridge.click, when, sound.isDownbeat);
+    const { track, takeGroup } = sound.clip;
+    const target = bridge.target(track);
+    // The player hears what they play, not what they played a pass ago.
+    const isBeingRecorded = this.recording && takeGroup === this.midi.recordGroup && this.song.tracks[track]?.armed;
+    if (!target || isBeingRecorded) return;
+    const seconds = (sound.beats * 60) / this.song.tempo;
+    if (sound.kind === 'audio') this.#clips.play(sound.asset, target, when, sound.offset, seconds);
+    else this.note(track, sound.pitch, sound.velocity, when, Math.max(0.001, seconds));
+  }
+
+  #prepareAudio(beat: number): Promise<void> {
+    return this.#clips.hold(assetsBetween(beat, beat + (PREFETCH * this.song.tempo) / 60, this.song));
+  }
+
+  #timeOf(beat: number): number {
+    return (this.#playback?.origin ?? 0) + (beat * 60) / this.song.tempo;
+  }
+
+  #monitorForPlayback(): void {
+    for (const [id, { kind, armed, monitor }] of Object.entries(this.song.tracks)) {
+      const isOpen = kind !== 'audio' || (armed && monitor);
+      if (isOpen !== this.#closedInputs.has(id)) continue;
+      this.#bound?.bridge.monitor(id, isOpen);
+      if (isOpen) this.#closedInputs.delete(id);
+      else this.#closedInputs.add(id);
+    }
+  }
+
+  #fail(playback: Playback, problem: unknown): void {
+    if (playback !== this.#playback) return;
+    this.failure = sentenceOf(problem, 'Song playback failed');
+    this.message = this.failure;
+    this.stop(false);
+  }
+
+  #halt(state: 'paused' | 'stopped', position: number): void {
+    this.#generation += 1;
+    clearInterval(this.#playback?.timer);
+    this.#playback = undefined;
+    this.#clips.silence();
+    if (!this.captureActive) this.restoreMonitoring();
+    this.native.transport(this.song.tempo, position, false);
+    this.position = position;
+    this.state = state;
+    this.notify();
+  }
+
+  /** A note that can't be written must not keep the song from stopping. */
+  #report(work: () => void): void {
+    try {
+      work();
+    } catch (problem) {
+      this.tell(sentenceOf(problem, 'A recorded note could not be kept'));
+    }
+  }
+}
+
+export const songEngine: EngineMaker<SongEngine> = ({ account }, services) =>
+  new SongEngine(normalizeOwner(account.email), services);

@@ -1,0 +1,97 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { type StarterSound, starterSoundPath } from '../../../shared/starter-pack.ts';
+import { channelOf, effectsOf } from '../../mixer/model/mixer-state.ts';
+import { captureStripPreset } from '../../mixer/model/strip-preset.ts';
+import { download } from '../../shell/engine/download.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { LONGEST_NAME, SHORTEST_BEATS } from '../model/arrangement.ts';
+import { onChannels, packageFileName, type SongStrip } from '../model/song-package.ts';
+import { seatSong } from '../operations/song-channels.ts';
+import { type SongEngine, songEngine } from './song-engine.ts';
+import { type SongTracks, songTracks } from './song-tracks.ts';
+import { type StudioView, studioView } from './studio-view.ts';
+
+const isAudioFile = ({ type, name }: File): boolean =>
+  type.startsWith('audio/') || /\.(wav|mp3|flac|ogg|m4a|aac|aiff?)$/i.test(name);
+
+type World = {
+  readonly shell: Shell;
+  readonly fetch: Services['fetch'];
+  readonly engine: SongEngine;
+  readonly tracks: SongTracks;
+  readonly view: StudioView;
+};
+
+/** Audio files into the song, and the whole song into a package and back. */
+export class SongFiles implements Engine {
+  readonly #world: World;
+
+  constructor(world: World) {
+    this.#world = world;
+  }
+
+  /** Each on a new track, at the cursor. */
+  async importAudioFiles(files: readonly File[]): Promise<void> {
+    const { engine, tracks } = this.#world;
+    const context = await tracks.bind();
+    for (const file of files) {
+      refuseUnless(isAudioFile(file), 'Drop an audio file such as WAV, MP3 or FLAC');
+      const { id: asset, name, seconds } = await engine.assets.import(context, file);
+      const length = Math.max(SHORTEST_BEATS, (seconds * engine.song.tempo) / 60);
+      tracks.addSongTrack('audio', file.name.replace(/\.[^.]*$/, '').slice(0, 100), { name, asset, length });
+    }
+  }
+
+  async importStarterSound(sound: StarterSound): Promise<void> {
+    const { fetch } = this.#world;
+    const response = await fetch(starterSoundPath(sound)).catch(() => undefined);
+    refuseUnless(response?.ok === true, 'Sample unavailable');
+    await this.importAudioFiles([new File([await response.blob()], `${sound}.wav`, { type: 'audio/wav' })]);
+  }
+
+  async saveSongPackage(): Promise<void> {
+    const { engine } = this.#world;
+    const song = await engine.capture();
+    const file = await engine.assets.writePackage(song, this.#captureStrips(Object.keys(song.tracks)));
+    download(file, packageFileName(song));
+    engine.tell(`${packageFileName(song)} goes to your Downloads folder`);
+  }
+
+  /** A package that is damaged, or has no room on the mixer, changes nothing. */
+  async openSongPackage(file: File): Promise<void> {
+    const { shell, engine, view } = this.#world;
+    const { song, strips } = await engine.assets.readPackage(file);
+    refuseUnless(!engine.recording && !shell.state.mixer.take.recording, 'Stop recording before replacing the song');
+    const channelIds = new Map<string, string>();
+    shell.run(seatSong, song, strips, (track, channel) => void channelIds.set(track, channel));
+    engine.restore(onChannels(song, channelIds));
+    view.change({ track: Object.keys(engine.song.tracks)[0], clip: undefined });
+    engine.tell(`${file.name} opened`);
+  }
+
+  close(): void {}
+
+  #captureStrips(ids: readonly string[]): readonly SongStrip[] {
+    const { mixer } = this.#world.shell.state;
+    return ids.flatMap((id) => {
+      const channel = channelOf(mixer, id);
+      if (!channel) return [];
+      const name = channel.name.slice(0, LONGEST_NAME);
+      // A channel may have no name; a preset must.
+      const preset = captureStripPreset(randomUuid(), name.trim() || 'Track', channel, effectsOf(mixer, id));
+      return { id, name, mode: channel.mode, preset };
+    });
+  }
+}
+
+export const songFiles: EngineMaker<SongFiles> = (shell, { fetch }, engines) =>
+  new SongFiles({
+    shell,
+    fetch,
+    engine: engines.get(songEngine),
+    tracks: engines.get(songTracks),
+    view: engines.get(studioView),
+  });

@@ -1,0 +1,86 @@
+import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { sameContent } from '../../../shared/keep.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import type { SongArrangement } from '../model/arrangement.ts';
+import { patchSongTrack, type SongEdit } from '../model/song-edits.ts';
+import { Vst3InstrumentNode } from './vst3-instrument-node.ts';
+
+type Tracks = SongArrangement['tracks'];
+
+/** The plug-ins that play the song's tracks, one a track. */
+export class NativeInstruments {
+  readonly #host: DesktopBridge | undefined;
+  readonly #report: (message: string) => void;
+  readonly #byTrack = new Map<string, Vst3InstrumentNode>();
+  /** A plug-in takes seconds to load, and every key that is pressed meanwhile asks for it. */
+  #following: Promise<unknown> = Promise.resolve();
+
+  constructor(host: DesktopBridge | undefined, report: (message: string) => void) {
+    this.#host = host;
+    this.#report = report;
+  }
+
+  /** Nothing once it has failed: the next `follow` starts it anew. */
+  get(trackId: string): Vst3InstrumentNode | undefined {
+    const instrument = this.#byTrack.get(trackId);
+    return instrument?.closed ? undefined : instrument;
+  }
+
+  follow(tracks: () => Tracks, bridge: SongMixerBridge): Promise<void> {
+    const followed = this.#following.then(() => this.#follow(tracks(), bridge));
+    this.#following = followed.catch(() => {});
+    return followed;
+  }
+
+  /** Ends those that their tracks no longer ask for. */
+  prune(tracks: Tracks): void {
+    for (const [id, instrument] of this.#byTrack) {
+      const track = tracks[id];
+      if (!instrument.closed && track?.kind !== 'audio' && sameContent(track?.plugin, instrument.plugin)) continue;
+      instrument.close();
+      this.#byTrack.delete(id);
+    }
+  }
+
+  /** Hands over the edits that write each plug-in's present state into its track. It plays on as it is. */
+  async capture(write: (change: SongEdit) => void): Promise<void> {
+    for (const [id, instrument] of this.#byTrack) {
+      const [before, plugin] = [instrument.plugin, await instrument.state()];
+      if (sameContent(before, plugin)) continue;
+      write((song, newId) =>
+        sameContent(song.tracks[id]?.plugin, before) ? patchSongTrack(id, { plugin })(song, newId) : song,
+      );
+      instrument.plugin = plugin;
+    }
+  }
+
+  transport(tempo: number, beat: number, playing: boolean): void {
+    for (const instrument of this.#byTrack.values()) instrument.transport(tempo, beat, playing);
+  }
+
+  panic(): void {
+    for (const instrument of this.#byTrack.values()) instrument.panic();
+  }
+
+  close(): void {
+    this.prune({});
+  }
+
+  async #follow(tracks: Tracks, bridge: SongMixerBridge): Promise<void> {
+    this.prune(tracks);
+    for (const [id, { kind, plugin }] of Object.entries(tracks)) {
+      if (kind === 'audio' || !plugin) continue;
+      const target = bridge.target(id);
+      refuseUnless(target !== undefined, 'Mixer track missing for instrument');
+      if (this.#byTrack.has(id)) continue;
+      refuseUnless(this.#host !== undefined, 'VST3 instruments require Corvellan Desktop');
+      const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, this.#report);
+      this.#byTrack.set(id, instrument);
+      await instrument.start(target).catch((problem: unknown) => {
+        instrument.close();
+        throw problem;
+      });
+    }
+  }
+}

@@ -1,0 +1,167 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
+import { takeRecorder } from '../../recorder/engine/recorder.ts';
+import type { TakeRecorder } from '../../recorder/engine/take-recorder.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import { Signal } from '../../shell/signal.ts';
+import { wholeBars } from '../model/arrangement.ts';
+import { lengthenTo } from '../model/song-edits.ts';
+import { type SongEngine, songEngine } from './song-engine.ts';
+import { takeIntoClips } from './song-takes.ts';
+import { type SongTracks, songTracks } from './song-tracks.ts';
+import { type StudioView, type StudioViewState, studioView } from './studio-view.ts';
+
+export type SongRecordingRun = {
+  readonly masterMix: boolean;
+  /** The take recorder runs too; not when only notes are recorded. */
+  readonly hasAudio: boolean;
+  /** The beat at which the kept audio begins, and the seconds that the files hold before it. */
+  readonly captureOrigin: number;
+  readonly captureSkip: number;
+};
+
+type World = {
+  readonly engine: SongEngine;
+  readonly tracks: SongTracks;
+  readonly view: StudioView;
+  readonly recorder: TakeRecorder;
+  sourcesOf(ids: readonly string[], tap: StudioViewState['tap']): ReturnType<typeof prepareTrackRecording>;
+  say(sentence: string): void;
+};
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+export const isRecorderFree = ({ status, playback }: TakeRecorder): boolean =>
+  status.state === 'idle' && playback.state === 'stopped';
+
+/** Records the armed tracks into the song, or the whole song into one file. It finishes by itself when either side stops. */
+export class SongRecording implements Engine {
+  /** There from the start until the finish is complete. */
+  readonly run = new Signal<SongRecordingRun | undefined>(undefined);
+  readonly close: () => void;
+  readonly #world: World;
+  /** Between start and finish: only then can anything end it. */
+  #isRolling = false;
+
+  constructor(world: World) {
+    this.#world = world;
+    const endings = [world.engine, world.recorder].map((side) => side.subscribe(() => this.#finishIfOver()));
+    this.close = () => {
+      for (const end of endings) end();
+    };
+  }
+
+  async startSongRecording(masterMix: boolean): Promise<void> {
+    const { engine, tracks, view, recorder } = this.#world;
+    const { song } = engine;
+    const tap = masterMix ? 'processed' : view.get().tap;
+    const armed = Object.entries(song.tracks).filter(([, track]) => track.armed);
+    const microphones = armed.filter(([, { kind }]) => kind === 'audio');
+    refuseUnless(isRecorderFree(recorder), 'Stop the take recorder before song recording');
+    refuseUnless(!masterMix || !song.loop, 'Disable Loop before recording a master mix');
+    refuseUnless(masterMix || armed.length > 0, 'Arm an audio or MIDI track first');
+    refuseUnless(
+      masterMix || tap === 'raw' || microphones.every(([, { monitor }]) => monitor),
+      'Enable input monitoring for processed recording, or choose Clean input',
+    );
+    await tracks.prepareStudioEngine();
+    const start = masterMix ? 0 : song.loop ? song.loopStart : engine.position;
+    // From its very end, the song would play from its beginning.
+    if (start >= song.length) engine.amend(lengthenTo(wholeBars(start + 32)));
+    engine.seek(start);
+    const ids = masterMix ? ['master'] : microphones.map(([id]) => id);
+    if (ids.length > 0) await this.#readyRecorder(ids, tap, masterMix ? 'Mix' : 'Take');
+
+    const run = { masterMix, hasAudio: ids.length > 0, captureOrigin: start, captureSkip: 0 };
+    this.run.set(run);
+    try {
+      await this.#roll(run);
+    } catch (problem) {
+      engine.stop(false);
+      if (run.hasAudio) await recorder.stop();
+      this.#end();
+      throw problem;
+    }
+    this.#isRolling = true;
+    this.#finishIfOver();
+  }
+
+  async finishSongRecording(): Promise<void> {
+    const { engine, view, recorder, say } = this.#world;
+    const run = this.run.get();
+    if (!run || !this.#isRolling) return;
+    this.#isRolling = false;
+    try {
+      engine.midi.finishMidi();
+      if (engine.state === 'playing') engine.pause();
+      if (run.masterMix && recorder.status.state !== 'idle') await wait(view.get().mixTail * 1000);
+      const take = run.hasAudio ? await recorder.stop() : undefined;
+      if (take && !run.masterMix) await takeIntoClips(engine, recorder, take, run);
+      engine.message = this.#lastWord(run);
+      // Live may be in front.
+      say(engine.message);
+    } finally {
+      this.#end();
+    }
+  }
+
+  async #readyRecorder(ids: readonly string[], tap: StudioViewState['tap'], kind: 'Mix' | 'Take'): Promise<void> {
+    const { engine, recorder, sourcesOf } = this.#world;
+    await recorder.askHost();
+    if (!recorder.status.folder) await recorder.choose();
+    const { context, tracks } = await sourcesOf(ids, tap);
+    const { name, loop, tempo, loopStart: start, loopEnd: end } = engine.song;
+    recorder.captureRange = loop ? { tempo, start, end } : undefined;
+    await recorder.start(context, tracks, `${name} ${kind}`, tap, true);
+  }
+
+  async #roll(run: SongRecordingRun): Promise<void> {
+    const { engine, recorder } = this.#world;
+    engine.captureActive = true;
+    if (!run.masterMix) engine.midi.beginRecording();
+    await engine.play();
+    if (!run.hasAudio) return;
+    const { startTime, song } = engine;
+    recorder.beginAt(startTime);
+    for (let tries = 0; tries < 20 && recorder.captureTime === undefined; tries += 1) await wait(25);
+    // The recorder delays every input to the slowest: its first frame was sung that much earlier.
+    const early = startTime - ((recorder.captureTime ?? startTime) - recorder.captureLatency);
+    const captureOrigin = run.captureOrigin + (Math.max(0, -early) * song.tempo) / 60;
+    this.run.set({ ...run, captureOrigin, captureSkip: Math.max(0, early) });
+  }
+
+  #finishIfOver(): void {
+    const { engine, view, recorder } = this.#world;
+    if (!this.#isRolling) return;
+    const isOver = engine.state !== 'playing' || (this.run.get()?.hasAudio && recorder.status.state === 'idle');
+    if (isOver) void view.runStudioTask(() => this.finishSongRecording());
+  }
+
+  #lastWord({ masterMix, hasAudio }: SongRecordingRun): string {
+    const { engine, recorder } = this.#world;
+    const reason = (hasAudio && recorder.failure) || engine.failure;
+    if (reason)
+      return `Recording stopped: ${reason}${hasAudio ? '; saved WAV files remain in the recording folder' : ''}`;
+    return masterMix ? 'Master mix saved as WAV in the recording folder' : 'Take saved; audio and MIDI remain editable';
+  }
+
+  #end(): void {
+    const { engine } = this.#world;
+    if (engine.state === 'playing') engine.stop(false);
+    engine.captureActive = false;
+    engine.restoreMonitoring();
+    this.run.set(undefined);
+    engine.notify();
+  }
+}
+
+export const songRecording: EngineMaker<SongRecording> = (shell, _, engines) =>
+  new SongRecording({
+    engine: engines.get(songEngine),
+    tracks: engines.get(songTracks),
+    view: engines.get(studioView),
+    recorder: engines.get(takeRecorder),
+    sourcesOf: (ids, tap) => prepareTrackRecording(shell, engines.get(mixerEngine), ids, tap),
+    say: shell.say,
+  });

@@ -1,0 +1,20 @@
+import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { defaultSongArrangement, type SongArrangement } from '../model/arrangement.ts';
+import { validateSongArrangement } from '../model/validate-song.ts';
+import type { SongEngine } from './song-engine.ts';
+
+/** The song in snapshots and projects. Its audio stays in this computer's store. */
+export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipant<SongArrangement> => ({
+  phase: 2,
+  optional: true,
+  prepareCapture: () => engine.capture(),
+  capture: () => engine.song,
+  validate: (section) => validateSongArrangement(section),
+  blank: defaultSongArrangement,
+  restore(song) {
+    if (shell.state.mixer.take.recording || engine.recording) return ['Song continues during recording'];
+    engine.restore(song);
+    return [];
+  },
+});

@@ -1,0 +1,111 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { changeChannelInput } from '../../mixer/engine/channel-inputs.ts';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
+import { songMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import type { InstrumentChoice, SongStudio } from '../../mixer/engine/song-studio.ts';
+import { addInstrumentTrack } from '../../mixer/operations/tracks.ts';
+import { randomUuid } from '../../shell/engine/moment.ts';
+import type { Engine, EngineMaker } from '../../shell/engines.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { defaultSongTrack, type SongClip, type SongTrack, snapToGrid } from '../model/arrangement.ts';
+import { isInstrumentId } from '../model/instruments.ts';
+import { addClip, duplicateTrack, emptyClipName, patchSongTrack, removeTracks } from '../model/song-edits.ts';
+import { type SongEngine, songEngine } from './song-engine.ts';
+import { type StudioView, studioView } from './studio-view.ts';
+
+/** Keeps the song's tracks and the mixer's channels in step: each track is a channel. */
+export class SongTracks implements SongStudio, Engine {
+  readonly subscribe: SongStudio['subscribe'];
+  readonly close: () => void;
+  readonly #shell: Shell;
+  readonly #engine: SongEngine;
+  readonly #mixer: MixerEngine;
+  readonly #view: StudioView;
+
+  constructor(shell: Shell, engine: SongEngine, mixer: MixerEngine, view: StudioView) {
+    this.#shell = shell;
+    this.#engine = engine;
+    this.#mixer = mixer;
+    this.#view = view;
+    this.subscribe = engine.subscribe;
+    // A stopped mixer has no clock: the song would stand there as playing.
+    this.close = mixer.revision.subscribe(() => mixer.graph?.context === engine.context || engine.unbind());
+  }
+
+  get tracks(): SongStudio['tracks'] {
+    return this.#engine.song.tracks;
+  }
+
+  get playsOrRecords(): boolean {
+    return this.#engine.playsOrRecords;
+  }
+
+  /** Starts the mixer where it must. */
+  async bind(): Promise<AudioContext> {
+    const bridge = await songMixerBridge(this.#shell, this.#mixer);
+    await this.#engine.bind(bridge);
+    return bridge.context;
+  }
+
+  /** Afterwards every track can sound. */
+  async prepareStudioEngine(): Promise<void> {
+    await this.bind();
+    await this.#engine.prepare();
+  }
+
+  async addTrack(kind: SongTrack['kind'], name: string): Promise<void> {
+    this.addSongTrack(kind, name, kind === 'audio' ? undefined : { name: emptyClipName(kind) });
+  }
+
+  /** With a channel of its own, and its first clip at the cursor. Both are selected. */
+  addSongTrack(kind: SongTrack['kind'], name: string, first?: Pick<SongClip, 'name'> & Partial<SongClip>): void {
+    const track = this.#createChannel(name);
+    const start = snapToGrid(this.#engine.position, this.#view.get().grid);
+    const clip = first && { id: randomUuid(), track, start, ...first };
+    this.#engine.edit(patchSongTrack(track, defaultSongTrack(kind)));
+    if (clip) this.#engine.edit(addClip(clip));
+    this.#view.change({ track, clip: clip?.id });
+  }
+
+  /** An instrument has no microphone. */
+  async setKind(id: string, kind: SongTrack['kind']): Promise<void> {
+    if (kind !== 'audio') {
+      await this.bind();
+      await changeChannelInput(this.#shell, this.#mixer, id, { inputSource: 'none', armed: true });
+    }
+    this.#engine.edit(patchSongTrack(id, kind === 'sequencer' ? { kind, instrument: 'drums' } : { kind }));
+  }
+
+  async changeTrackInstrument(trackId: string, { name, instrument, plugin }: InstrumentChoice): Promise<string> {
+    const engine = this.#engine;
+    refuseUnless(!engine.playsOrRecords, 'Stop song playback and recording before changing its instrument');
+    refuseUnless(plugin ? plugin.instrument === true : isInstrumentId(instrument), 'Choose a supported instrument');
+    await engine.capture();
+    const present = engine.song.tracks[trackId];
+    const track = present && present.kind !== 'audio' ? trackId : this.#createChannel(name);
+    const sound = { kind: 'instrument', plugin, voice: undefined, ...(instrument && { instrument }) } as const;
+    engine.edit((before, newId) => {
+      const song = patchSongTrack(track, sound)(before, newId);
+      if (song.clips.some((clip) => clip.track === track && !clip.asset)) return song;
+      return addClip({ id: newId(), track, name: 'MIDI clip', start: engine.position })(song, newId);
+    });
+    return track;
+  }
+
+  removeTracks(trackIds: readonly string[]): void {
+    this.#engine.edit(removeTracks(trackIds));
+  }
+
+  duplicateTrack(sourceId: string, copyId: string): void {
+    this.#engine.edit(duplicateTrack(sourceId, copyId));
+  }
+
+  #createChannel(name: string): string {
+    this.#shell.run(addInstrumentTrack, name);
+    return this.#shell.state.mixer.selectedChannelId;
+  }
+}
+
+export const songTracks: EngineMaker<SongTracks> = (shell, _, engines) =>
+  new SongTracks(shell, engines.get(songEngine), engines.get(mixerEngine), engines.get(studioView));

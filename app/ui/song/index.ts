@@ -1,0 +1,33 @@
+import { lazy } from 'react';
+import { songStudio } from '../mixer/engine/song-studio.ts';
+import { recorderPanel } from '../recorder/engine/recorder-panel.ts';
+import type { Area } from '../shell/area.ts';
+import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { startAll } from '../shell/engine/start-all.ts';
+import { songAccompaniment } from './engine/song-accompaniment.ts';
+import { keepSongStored } from './engine/song-autosave.ts';
+import { songEngine } from './engine/song-engine.ts';
+import { songSection } from './engine/song-section.ts';
+import { songTracks } from './engine/song-tracks.ts';
+import { studio } from './engine/studio.ts';
+
+/** A backing track, built on the mixer that will play it. */
+export const song: Area = {
+  name: 'song',
+  slots: { 'recorder-song': lazy(() => import('./views/song-studio.tsx')) },
+  start: startAll(
+    (shell, { storage }, engines) => {
+      const [engine, tracks] = [engines.get(songEngine), engines.get(songTracks)];
+      engines.get(songStudio).seat(tracks);
+      engines.get(recorderPanel).song.set(songAccompaniment(engine, tracks));
+      return keepSongStored(shell, storage, engine);
+    },
+    (shell, _, engines) =>
+      engines.get(snapshotRegistry).register('audio-song-arrangement', songSection(shell, engines.get(songEngine))),
+    (_shell, _services, engines) => {
+      const show = (event: Event) => 'detail' in event && engines.get(studio).showInstrument(String(event.detail));
+      addEventListener('corvellan-open-song-instrument', show);
+      return () => removeEventListener('corvellan-open-song-instrument', show);
+    },
+  ),
+};
