@@ -16,6 +16,7 @@ import { recorder } from './recorder/index.ts';
 import { remote } from './remote/index.ts';
 import { screens } from './screens/index.ts';
 import type { Area } from './shell/area.ts';
+import { song } from './song/index.ts';
 import { streaming } from './streaming/index.ts';
 
 /** Everything that the console is made of, in its order on screen. */
@@ -35,6 +36,7 @@ export const areas: readonly Area[] = [
   fixtures,
   screens,
   control,
+  song,
   remote,
   project,
   entrance,
