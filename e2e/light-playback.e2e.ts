@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { consoleStorageKey } from '../app/ui/lighting/model/storage-keys.ts';
@@ -69,6 +69,13 @@ test('a pad plays a cue list from the Live tab, a rehearsal moves no light, and 
   await desk.select('Rehearsal lighting scene', 'Blue');
   await desk.press('GO · Rehearse');
   await desk.reads('Rehearsal complete');
+  await desk.press('Save project');
+  await desk.fill('File name', join(desktop.folder, 'Easter'));
+  await desk.key('Enter');
+  await desk.reads('cue links included');
+  const project = readFileSync(join(desktop.folder, 'Easter.corvellan-project'), 'utf8');
+  expect(project).toContain('"lightingSceneId":"blue"');
+  expect(JSON.parse(project).workspace.sections['lighting-playback']).toMatchObject({ actionValue: 'go' });
   await desk.press('Close rehearsal');
 
   await go();

@@ -17,7 +17,7 @@ export function MastersBar() {
         data-default-value={100}
         value={percent}
         reading={`${percent}%`}
-        style={{ flex: '0 1 320px' }}
+        style={{ flex: '0 1 clamp(180px, 22vw, 320px)' }}
         onChange={({ target }) => desk.setMaster(target.valueAsNumber / 100)}
       />
       <p className={css.playing} data-playing={Boolean(scene)}>

@@ -15,6 +15,7 @@ import {
   isContinuousAction,
   type MappedControl,
   MidiActionRouter,
+  type RoutedMidiAction,
   withMidiMapping,
 } from '../../model/playback/midi-mappings.ts';
 import { midiPreferencesKey } from '../../model/storage-keys.ts';
@@ -196,15 +197,20 @@ export class LightingMidi implements Engine {
   }
 
   #receive(message: MidiControlMessage): void {
-    const { desk, controls, pull } = this.#parts;
     this.#tell(message);
     if (!this.state.get().wanted) return;
-    for (const { action, value } of this.#router.route(message, desk.show.midiBindings, performance.now())) {
-      if (isContinuousAction(action)) pull.move(() => controls.run(action, value), action);
-      else {
-        pull.catchUp();
-        controls.run(action);
-      }
+    for (const routed of this.#router.route(message, this.#parts.desk.show.midiBindings, performance.now())) {
+      this.#runLightingMidiAction(routed);
+    }
+  }
+
+  /** A fader acts once a frame, however fast it sends; a button waits for the faders that were moved before it. */
+  #runLightingMidiAction({ action, value }: RoutedMidiAction): void {
+    const { controls, pull } = this.#parts;
+    if (isContinuousAction(action)) pull.move(() => controls.run(action, value), action);
+    else {
+      pull.catchUp();
+      controls.run(action);
     }
   }
 

@@ -86,6 +86,10 @@ test('a timeline is sought, edited where it stands, and played round its loop', 
   await page.getByText('Edit scenes (2)').click();
   await enter('Song clip 2 duration', '0.3');
   await expect.element(time).toHaveTextContent('1:00.000 / 1:00.300');
+  await field('Song playhead').click({ position: { x: 2, y: 10 } });
+  await sees('Song / 1: sermon');
+  await userEvent.keyboard('{End}');
+  await sees('Song / 2: dawn');
   await field('Song loop timeline').click();
   await button('Song play').click();
   await expect.element(time).toHaveTextContent(/^0:0/);
@@ -93,6 +97,23 @@ test('a timeline is sought, edited where it stands, and played round its loop', 
   await button('Song stop').click();
   await sees('No active scene');
   await expect.element(time).toHaveTextContent('0:00.000 /');
+});
+
+test('an effect is made for the selected light, timed from its menu, and started', async () => {
+  await drawLighting(storeWith({ ...threeCues(), workspace: { selected: ['Pulpit'] } }));
+  await openSection('Effects');
+  await button('Create for selected fixtures').click();
+  for (const bpm of ['241', '90.5']) {
+    await button('Dimmer wave / Start').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Set effect BPM…' }).click();
+    await page.getByRole('textbox', { name: 'Effect BPM (1 to 240)' }).fill(bpm);
+    await userEvent.keyboard('{Enter}');
+    await sees('BPM must be between 1 and 240');
+  }
+  await expect.element(field('Dimmer wave bpm')).toHaveValue(90.5);
+  await enter('Dimmer wave low', '1');
+  await button('Dimmer wave / Start').click();
+  await seesSlot(1, 255);
 });
 
 test('a recording of LTC is read, and forgotten with its rate', async () => {

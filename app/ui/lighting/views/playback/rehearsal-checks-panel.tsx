@@ -32,7 +32,7 @@ export function RehearsalChecksPanel() {
         {report.checks.map(({ id, label, state, detail, view }) => (
           <tr key={id}>
             <th scope="row">{label}</th>
-            <td>{badges[state]}</td>
+            <td style={{ whiteSpace: 'nowrap' }}>{badges[state]}</td>
             <td>{detail}</td>
             <td>
               <Button tone="quiet" onClick={() => desk.setWorkspace({ section: view })}>

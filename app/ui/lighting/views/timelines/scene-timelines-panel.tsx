@@ -66,7 +66,7 @@ export function SceneTimelinesPanel() {
       aria-label="Scene timelines"
       data-midi-scope="lighting-timelines"
       tools={tools}
-      style={{ flex: '2 1 0', minHeight: 260, '--zoom': zoom } as CSSProperties}
+      style={{ flex: '1 0 auto', '--zoom': zoom } as CSSProperties}
     >
       {lists.length === 0 && <EmptyState title="Add a timeline, then choose scenes saved in Programmer." />}
       {lists.map((list, index) => (
