@@ -87,10 +87,9 @@ test('a pad plays a cue list from the Live tab, a rehearsal moves no light, and 
   await go();
   expect(looks()).toEqual([dark, sermon, red, blue]);
 
-  await desk.open('Live');
   await desktop.quit();
   await desktop.start();
-  if (!(await desktop.isSignedIn())) await desktop.signIn();
+  await desktop.console.open('Live');
   await desktop.console.press('Rehearse cues');
   await desktop.console.reads('Linked scene is available');
 });
