@@ -84,6 +84,16 @@ export type UsbDmxStatus = {
   readonly discoveryWarning?: string;
 };
 
+export type UsbChannelTestStatus = {
+  /** In bench mode, where no show is sent. */
+  readonly allowed: boolean;
+  readonly active?: boolean;
+  readonly address?: number;
+  readonly value?: number;
+  /** Until the companion ends the test by itself. */
+  readonly expiresInMs?: number;
+};
+
 export type OscStatus = {
   readonly oscEnabled?: boolean;
   readonly oscApply?: boolean;
@@ -115,8 +125,7 @@ export type CompanionStatus = OscStatus &
     readonly error?: string;
     readonly snapshot?: LightingEngineSnapshot & { readonly error?: string };
     readonly usb?: UsbDmxStatus;
-    /** `allowed` in bench mode, where a channel test owns the interface. */
-    readonly usbChannelTest?: { readonly allowed: boolean; readonly active?: boolean };
+    readonly usbChannelTest?: UsbChannelTestStatus;
     readonly globalSnapshotSupport?: boolean;
     readonly manualChannelSupport?: boolean;
     readonly manualAddressLimit?: number;

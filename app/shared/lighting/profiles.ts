@@ -1,5 +1,5 @@
 import { refuseUnless } from '../refusal.ts';
-import { type FixtureAttribute, manualChannelAttributes } from './attributes.ts';
+import { type FixtureAttribute, isColorAttribute, manualChannelAttributes } from './attributes.ts';
 import type { DiscreteSlot } from './named-ranges.ts';
 import { isIntegerInRange } from './values.ts';
 
@@ -40,6 +40,10 @@ export function profileHasAttribute(profile: FixtureProfile, attribute: unknown)
     profile.channels.some((channel) => channel.attribute === attribute)
   );
 }
+
+export const needsVirtualIntensity = (channels: readonly ProfileChannel[]): boolean =>
+  channels.every(({ attribute }) => attribute !== 'intensity') &&
+  channels.some(({ attribute }) => isColorAttribute(attribute));
 
 /** Whatever a fader can move, with its level at rest. */
 export function profileHomes({ channels, virtualIntensity }: FixtureProfile): [FixtureAttribute, number][] {

@@ -1,4 +1,5 @@
 // The small checks that recur in every record of a show.
+import { Refusal } from '../refusal.ts';
 
 export const isNumberInRange = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && value >= least && value <= most;
@@ -32,6 +33,15 @@ export const isHexColor = (value: unknown): value is string =>
 
 export const isList = (value: unknown, most = Number.POSITIVE_INFINITY): value is readonly unknown[] =>
   Array.isArray(value) && value.length <= most;
+
+/** The reader's own words are the refusal: the operator mends a file by them. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (problem) {
+    throw problem instanceof SyntaxError ? new Refusal(problem.message) : problem;
+  }
+}
 
 /** Notes the value, and tells whether it had been noted before. */
 export function seenBefore<T>(seen: Set<T>, value: T): boolean {
