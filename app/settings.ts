@@ -44,6 +44,14 @@ export const settings = {
   lightingPort: Number(env('CORVELLAN_LIGHTING_PORT', selfCheckFolder ? '19481' : '19408')),
   /** Where it hears OSC from programs of this computer, once the operator has switched that on. */
   lightingOscPort: Number(env('CORVELLAN_LIGHTING_OSC_PORT', '19409')),
+  /** Bench mode: the companion sends no show, and the Fixture Builder may drive single channels of one light. */
+  usbChannelTest: env('CORVELLAN_USB_CHANNEL_TEST', '') === '1',
+  /** The state of the Open Fixture Library that `npm run fixtures` takes, and where its ZIP files are kept. */
+  fixtureLibraryCommit: env('CORVELLAN_FIXTURE_LIBRARY_COMMIT', '9322c2d2108913eb6740c8b93f080c311ca41702'),
+  fixtureLibraryAddress: env(
+    'CORVELLAN_FIXTURE_LIBRARY_ADDRESS',
+    'https://github.com/OpenLightingProject/open-fixture-library/archive',
+  ),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */

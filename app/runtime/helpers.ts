@@ -25,13 +25,15 @@ export type RuntimeOptions = {
   readonly simulation?: boolean;
   /** The service is neither started nor asked. */
   readonly withoutService?: boolean;
+  /** It tests single channels, and sends no show. */
+  readonly usbChannelTest?: boolean;
 };
 
 const SHORTEST_TOKEN = 32;
 
 /** In the order in which they are stopped. */
 export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey, Helper>> {
-  const { servicePort, encoderPort, lightingPort, simulation } = options;
+  const { servicePort, encoderPort, lightingPort, simulation, usbChannelTest } = options;
   return {
     encoder: {
       port: encoderPort,
@@ -50,7 +52,12 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
         typeof token === 'string' &&
         token.length >= SHORTEST_TOKEN,
       program: 'lighting/desktop-entry.js',
-      args: ['--port', String(lightingPort), ...(simulation ? ['--simulation'] : [])],
+      args: [
+        '--port',
+        String(lightingPort),
+        ...(simulation ? ['--simulation'] : []),
+        ...(usbChannelTest ? ['--usb-channel-test'] : []),
+      ],
       hasChannel: true,
       lastWord: 'shutdown',
     },

@@ -23,6 +23,9 @@ const ordersOf = (companion: Companion): Readonly<Record<string, (fields: Loose,
   '/routes': (_, routes) => companion.rewire(() => companion.routes.replace(routes)),
   '/usb/connect': (wish) => companion.rewire(() => companion.usb.connect(wish)),
   '/usb/disconnect': ({ path }) => companion.rewire(() => companion.usb.disconnect(path)),
+  '/usb/test/start': (wish) => companion.startTest(wish),
+  '/usb/test/value': (wish) => companion.holdTestByte(wish),
+  '/usb/test/stop': () => companion.stopTest(),
   '/osc': ({ enabled, apply, confirm }) => {
     refuseUnless(apply !== true || confirm === true, 'OSC lighting commands must be confirmed.');
     return companion.osc.choose(enabled === true, apply === true);

@@ -3,6 +3,7 @@ import type { Universes } from '../../app/shared/lighting/dmx.ts';
 import { showHasDiscreteSlots } from '../../app/shared/lighting/fixtures.ts';
 import { LightingEngine } from '../../app/shared/lighting/lighting-engine.ts';
 import { SLOTS } from '../../app/shared/lighting/show.ts';
+import type { Loose } from '../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { ArtNetInput } from './network/artnet-input.ts';
 import { NetworkOutput } from './network/network-output.ts';
@@ -10,6 +11,7 @@ import { RouteBook } from './network/routes.ts';
 import { ownAddresses } from './network/sockets.ts';
 import { OscInput } from './osc/osc-input.ts';
 import { PassingError } from './passing-error.ts';
+import { ChannelTest } from './usb/channel-test.ts';
 import type { SerialPorts } from './usb/serial-ports.ts';
 import { UsbOutput } from './usb/usb-output.ts';
 
@@ -21,6 +23,8 @@ export type CompanionOptions = {
   readonly serial: SerialPorts | undefined;
   /** Nothing is sent, and no device opened. */
   readonly simulation: boolean;
+  /** No show is sent: the USB interface is there for testing single channels. */
+  readonly bench?: boolean;
 };
 
 const FRESH_MS = 500;
@@ -33,15 +37,18 @@ export class Companion {
   readonly routes: RouteBook;
   readonly #network: NetworkOutput;
   readonly #simulation: boolean;
+  readonly #bench: boolean;
   readonly #passing = new PassingError();
   /** From a console's first command until it leaves. */
   #engine: LightingEngine | undefined;
   #nextTick: NodeJS.Timeout | undefined;
   #frameAt = Number.NEGATIVE_INFINITY;
   #armed = false;
+  #test: ChannelTest | undefined;
   #lastChange: Promise<unknown> = Promise.resolve();
 
-  constructor({ folder, oscPort, serial, simulation }: CompanionOptions) {
+  constructor({ folder, oscPort, serial, simulation, bench = false }: CompanionOptions) {
+    this.#bench = bench;
     this.#simulation = simulation;
     this.routes = new RouteBook(folder);
     this.artNet = new ArtNetInput(simulation);
@@ -68,7 +75,8 @@ export class Companion {
       sent: this.#network.sent,
       error: this.routes.faultAmong(interfaces) ?? this.#passing.text,
       snapshot: this.#engine?.snapshot(),
-      usb: this.usb.status(this.#armed),
+      usb: this.usb.status(this.#armed || this.#test !== undefined),
+      usbChannelTest: { allowed: this.#bench, active: this.#test !== undefined, ...this.#test?.status() },
       ...this.osc.status(),
       ...this.artNet.status(),
       globalSnapshotSupport: true,
@@ -79,6 +87,7 @@ export class Companion {
 
   arm(): Promise<void> {
     return this.#inTurn(async () => {
+      refuseUnless(!this.#bench, 'Show output is locked while the companion is in channel bench mode');
       if (this.#armed) return;
       const fault = this.routes.faultAmong(ownAddresses()) ?? this.usb.error;
       if (fault) throw new Refusal(fault);
@@ -99,6 +108,7 @@ export class Companion {
   disarm(): Promise<void> {
     const dark: Universes = new Map([...(this.#engine?.darkFrame() ?? [])].map(([key, bytes]) => [key, bytes.slice()]));
     return this.#inTurn(async () => {
+      await this.#endTest();
       if (!this.#armed) return;
       this.#armed = false;
       await Promise.all([this.#network.end(dark), this.usb.end(dark)]);
@@ -109,8 +119,35 @@ export class Companion {
   rewire(change: () => Promise<void>): Promise<void> {
     return this.#inTurn(() => {
       refuseUnless(!this.#armed, 'Choose Output Off before changing routes or USB patches.');
+      refuseUnless(!this.#test, 'Stop the channel test before changing routes or USB patches.');
       return change();
     });
+  }
+
+  startTest(wish: Loose): Promise<{ session: string; message: string }> {
+    return this.#inTurn(async () => {
+      const { adapter, universe } = this.usb.status(false);
+      refuseUnless(this.#bench, 'This companion was not started with --usb-channel-test');
+      refuseUnless(!this.#test, 'A channel test is running already');
+      refuseUnless(this.routes.list.length === 0, 'Remove the network routes before a channel test');
+      refuseUnless(!this.osc.status().oscApply, 'Turn OSC lighting commands off before a channel test');
+      refuseUnless(adapter?.state === 'ready' && universe !== undefined, 'Patch a USB interface first');
+      this.#test = new ChannelTest(wish, this.usb, universe, () => void this.stopTest());
+      return { session: this.#test.session, message: 'Baseline on the wire / send a byte within 10 seconds' };
+    });
+  }
+
+  holdTestByte({ session, value }: Loose): Promise<{ message: string }> {
+    return this.#inTurn(async () => {
+      refuseUnless(this.#test !== undefined && this.#test.session === session, 'That channel test has ended');
+      this.#test.hold(value);
+      return { message: `Byte ${value} sent / held for at most 10 seconds` };
+    });
+  }
+
+  /** Never touches a show: the Fixture Builder asks for it with every key that is typed. */
+  stopTest(): Promise<void> {
+    return this.#inTurn(() => this.#endTest());
   }
 
   /** The console has left. Routes and USB patches stay for the next one. */
@@ -124,6 +161,11 @@ export class Companion {
   async close(): Promise<void> {
     await this.release();
     await this.usb.close();
+  }
+
+  async #endTest(): Promise<void> {
+    await this.#test?.end();
+    this.#test = undefined;
   }
 
   #startEngine(): LightingEngine {
@@ -146,7 +188,7 @@ export class Companion {
   }
 
   /** A console's requests overlap. Those that open or close something wait for each other. */
-  #inTurn(change: () => Promise<void>): Promise<void> {
+  #inTurn<T>(change: () => Promise<T>): Promise<T> {
     const done = this.#lastChange.then(change);
     this.#lastChange = done.catch(() => {});
     return done;

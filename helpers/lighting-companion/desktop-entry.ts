@@ -7,7 +7,9 @@ import { companionApp } from './app.ts';
 import { Companion } from './companion.ts';
 import { loadSerialPorts } from './usb/serial-ports.ts';
 
-const { values } = parseArgs({ options: { port: { type: 'string' }, simulation: { type: 'boolean' } } });
+const { values } = parseArgs({
+  options: { port: { type: 'string' }, simulation: { type: 'boolean' }, 'usb-channel-test': { type: 'boolean' } },
+});
 const port = Number(values.port ?? settings.lightingPort);
 
 void loadSerialPorts().then((serial) => {
@@ -16,6 +18,7 @@ void loadSerialPorts().then((serial) => {
     oscPort: settings.lightingOscPort,
     serial,
     simulation: values.simulation === true,
+    bench: values['usb-channel-test'] === true,
   });
   const server = listenOnLoopback(companionApp(port, companion), port);
 
