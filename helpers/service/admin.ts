@@ -8,7 +8,7 @@ import { atMost, connection, emailOf, Refusal, readFields, text } from './reques
 import type { Sessions } from './sessions.ts';
 import { hashToken } from './tokens.ts';
 
-const ADMINISTRATOR = 'admin-account';
+export const ADMINISTRATOR = 'admin-account';
 
 export type AdminServices = { readonly folder: string; readonly sessions: Sessions; readonly attempts: Attempts };
 

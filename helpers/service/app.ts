@@ -9,6 +9,7 @@ import { bibleRoutes } from './bible.ts';
 import { BibleTexts } from './bible-texts.ts';
 import { openDatabase } from './database.ts';
 import { downloadRoutes } from './downloads.ts';
+import { fixtureCommunityRoutes } from './fixture-community.ts';
 import { generationRoutes } from './generation.ts';
 import { guestRoomRoutes } from './guest-rooms.ts';
 import { type Interference, interfere } from './interference.ts';
@@ -85,6 +86,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/', remoteControlRoutes({ database, sessions, network, now }));
   app.route('/', uploadRoutes({ uploads, sessions }));
   app.route('/api', generationRoutes({ uploads, sessions, provider }));
+  app.route('/api', fixtureCommunityRoutes({ database, sessions }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
   app.get('/api/shared-library', (c) => c.json({ luts: [] }));

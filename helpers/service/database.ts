@@ -27,6 +27,9 @@ const steps = [
      key TEXT PRIMARY KEY, account TEXT NOT NULL, name TEXT NOT NULL, size INTEGER NOT NULL, uploaded_at TEXT NOT NULL
    ) STRICT;`,
   `ALTER TABLE platform_connections ADD COLUMN sealed TEXT NOT NULL DEFAULT '';`,
+  `CREATE TABLE fixture_submissions (
+     sha256 TEXT PRIMARY KEY, account TEXT NOT NULL, worksheet TEXT NOT NULL, status TEXT NOT NULL, note TEXT NOT NULL
+   ) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

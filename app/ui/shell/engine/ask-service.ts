@@ -7,13 +7,21 @@ export type ServiceReply = {
 };
 
 const PATIENCE_MS = 15_000;
+/** The browser refuses to keep more than 64 KB alive, and a character may take three bytes. */
+const LONGEST_LAST_WORD = 16_000;
 
 /** Asks the web service, with the browser's own session. Never throws: no answer is an answer too. */
 export async function askService(fetch: typeof globalThis.fetch, path: string, post?: object): Promise<ServiceReply> {
   try {
-    const request: RequestInit = post
+    const json = post && JSON.stringify(post);
+    const request: RequestInit = json
       ? // Signing out must reach the service even when the window closes at once.
-        { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(post), keepalive: true }
+        {
+          method: 'POST',
+          headers: { 'content-type': 'application/json' },
+          body: json,
+          keepalive: json.length < LONGEST_LAST_WORD,
+        }
       : { cache: 'no-store' };
     const response = await fetch(path, { ...request, signal: AbortSignal.timeout(PATIENCE_MS) });
     const body: unknown = await response.json().catch(() => undefined);
