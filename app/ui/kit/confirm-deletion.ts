@@ -6,12 +6,29 @@ import { elementsOf } from './question.ts';
 
 const asking = new WeakSet<Document>();
 
-/** Asks in the given window before something is lost. A second question while one stands there is answered with no. */
-export function confirmDeletion(text: string, page: Document = document): Promise<boolean> {
+type Step = {
+  readonly title: string;
+  /** Its name, where the title is none. */
+  readonly label?: string;
+  readonly text: string;
+  /** The words of the button that agrees. */
+  readonly yes: string;
+  /** `warn` where something is lost. */
+  readonly tone: 'warn' | 'primary';
+};
+
+/** Asks in the given window before something is deleted. */
+export function confirmDeletion(text: string, page?: Document): Promise<boolean> {
+  const words = { title: 'Are you sure you want to delete?', label: 'Confirm deletion', yes: 'Yes, delete' };
+  return confirmStep({ ...words, text: text.replace(/…+$/, ''), tone: 'warn' }, page);
+}
+
+/** Asks before a step that can't be taken back. A second question while one stands there is answered with no. */
+export function confirmStep(step: Step, page: Document = document): Promise<boolean> {
   if (asking.has(page)) return Promise.resolve(false);
   asking.add(page);
   const asker = whoAsks(page);
-  const { dialog, cancel, confirm } = question(page, text.replace(/…+$/, ''));
+  const { dialog, cancel, confirm } = question(page, step);
 
   return new Promise((resolve) => {
     const settle = (answer: boolean) => {
@@ -46,19 +63,19 @@ function whoAsks(page: Document): HTMLElement | null {
   return opener ? page.getElementById(opener) : focused;
 }
 
-function question(page: Document, text: string) {
+function question(page: Document, { title, label = title, text, yes, tone }: Step) {
   const make = elementsOf(page);
   const dialog = make('dialog', css.dialog);
   const detail = make('p', css.body, text);
   const actions = make('div', css.actions);
   const cancel = make('button', buttonCss.button, 'Cancel');
-  const confirm = make('button', names(buttonCss.button, buttonCss.warn), 'Yes, delete');
+  const confirm = make('button', names(buttonCss.button, buttonCss[tone]), yes);
   detail.id = 'deletion-question';
   dialog.setAttribute('role', 'alertdialog');
-  dialog.setAttribute('aria-label', 'Confirm deletion');
+  dialog.setAttribute('aria-label', label);
   dialog.setAttribute('aria-describedby', detail.id);
   actions.append(cancel, confirm);
-  dialog.append(make('h2', css.title, 'Are you sure you want to delete?'), detail, actions);
+  dialog.append(make('h2', css.title, title), detail, actions);
   return { dialog, cancel, confirm };
 }
 

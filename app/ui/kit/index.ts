@@ -1,5 +1,10 @@
 export { Button, type ButtonProps, LinkButton } from './button.tsx';
-export { confirmDeletion, runAfterDeleteConfirmation, withDeleteConfirmation } from './confirm-deletion.ts';
+export {
+  confirmDeletion,
+  confirmStep,
+  runAfterDeleteConfirmation,
+  withDeleteConfirmation,
+} from './confirm-deletion.ts';
 export { Dialog } from './dialog.tsx';
 export { Disclosure } from './disclosure.tsx';
 export { EqCurve } from './eq-curve.tsx';

@@ -4,6 +4,7 @@ import {
   Badge,
   Button,
   CheckBox,
+  confirmStep,
   Dialog,
   EmptyState,
   LinkButton,
@@ -85,6 +86,13 @@ export function Popups() {
         <Button onClick={({ clientX: x, clientY: y }) => setPointer({ x, y })}>At the pointer</Button>
         <Button onClick={() => setOpen(true)}>Dialog</Button>
         <Button onClick={withDeleteConfirmation(ignore, 'The song "Morning"')}>Delete</Button>
+        <Button
+          onClick={() =>
+            confirmStep({ title: 'Share this song', text: 'Everybody will see it.', yes: 'Share', tone: 'primary' })
+          }
+        >
+          Share
+        </Button>
         <Button onClick={({ currentTarget }) => askForNumber(currentTarget, 'Size', '48', () => undefined)}>
           Number
         </Button>
