@@ -4,10 +4,12 @@ import { parseLightingShow } from '../../../shared/lighting/parse-show.ts';
 import { genericManualProfile } from '../../../shared/lighting/profiles.ts';
 import { removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
 import { type LightingShow, newLightingShow } from '../../../shared/lighting/show.ts';
+import { fixtureToTemplate } from '../../fixtures/model/profiles/templates.ts';
 import { light, smallRig } from '../testing/rig.ts';
 import { findFreeAddressRange, planFixtureBatch } from './batch-patch.ts';
-import { addManualLight, appendManualChannels, planQuickAddBatch, restoreManualChannels } from './manual-lights.ts';
+import { addManualLight, appendManualChannels, restoreManualChannels } from './manual-lights.ts';
 import { lightsOf } from './programmer.ts';
+import { planQuickAddBatch } from './quick-add.ts';
 import { withFixtures } from './show-edits.ts';
 import { showFileText } from './show-file.ts';
 
@@ -119,4 +121,35 @@ test('the export of a large show can be imported again', () => {
   }));
   expect(showFileText(show)).toContain('\n  "name"');
   expect(sceneLook(parseLightingShow(showFileText({ ...show, scenes })), 's199')).toEqual(look);
+});
+
+describe('lights of a template', () => {
+  const request = { count: 4, lightCount: 2, address: 101, universe: 2, group: 'Side', name: 'Spot 7' };
+  const templateOf = (profileId: string) => {
+    const show = { ...newLightingShow(), profiles: [...newLightingShow().profiles, genericManualProfile(4)] };
+    const fixture = { id: 'a', name: 'A', group: 'Old', groups: ['Older'], universe: 3, address: 9, x: 0.2, y: 0.9 };
+    return fixtureToTemplate(withFixtures(show, [{ ...fixture, profileId, invertPan: true }]), 'a', 'one', 'One');
+  };
+  const add = (profileId: string, count: number) =>
+    planQuickAddBatch(newLightingShow(), { ...request, count }, counting(), templateOf(profileId)).show;
+
+  test('keep its settings, and take nothing of its place in the patch', () => {
+    const kept = { group: 'Side', profileId: 'id-1', universe: 2, x: 0.2, y: 0.9, invertPan: true };
+    expect(add('generic-4', 4).fixtures).toEqual([
+      { ...kept, id: 'id-2', name: 'Spot 7', address: 101 },
+      { ...kept, id: 'id-3', name: 'Spot 8', address: 105 },
+    ]);
+  });
+
+  test.each([
+    ['generic-4', 100, 4],
+    ['generic-manual-4', 6, 6],
+  ])('%s on %i slots has %i faders', (profileId, footprint, length) => {
+    expect(add(profileId, footprint).profiles.at(-1)).toMatchObject({ footprint, channels: { length } });
+  });
+
+  test.each([
+    ['generic-4', 3, 'This template requires at least 4 channels per light'],
+    ['generic-manual-4', 65, 'A manual light supports up to 64 channels'],
+  ])('%s does not fit %i slots', (profileId, count, refusal) => expect(() => add(profileId, count)).toThrow(refusal));
 });

@@ -1,4 +1,4 @@
-const keyOf = (prefix: string) => (email: string) => `${prefix}:${encodeURIComponent(email.toLowerCase())}`;
+export const keyOf = (prefix: string) => (email: string) => `${prefix}:${encodeURIComponent(email.toLowerCase())}`;
 
 /** The show with the console's working state; `:previous` and `:corrupt` stand beside it. */
 export const consoleStorageKey = keyOf('corvellan-lighting-v1');

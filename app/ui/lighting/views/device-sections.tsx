@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { Activity, useEffect } from 'react';
 import { Disclosure } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { DmxConnectionsPanel } from './companion/dmx-connections-panel.tsx';
@@ -15,7 +15,9 @@ export function FixtureProfilesSection() {
       open={open}
       onToggle={({ currentTarget }) => desk.setWorkspace({ worksheetOpen: currentTarget.open })}
     >
-      <Slot name="lighting-fixture-builder" />
+      <Activity mode={open ? 'visible' : 'hidden'}>
+        <Slot name="lighting-fixture-builder" />
+      </Activity>
     </Disclosure>
   );
 }

@@ -1,25 +1,29 @@
 import { useState } from 'react';
 import { type PatchedLight, patchedLights, showGroups } from '../../../../shared/lighting/fixtures.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { Notice, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
 import { newLightId } from '../../engine/light-id.ts';
 import { messageOf } from '../../engine/message-of.ts';
-import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
+import { findFreeAddressRange, LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
 import {
   addManualLight,
   findFreeManualAddress,
   isManualProfile,
   MOST_LIGHTS,
   MOST_MANUAL_CHANNELS,
-  planQuickAddBatch,
 } from '../../model/manual-lights.ts';
+import { planQuickAddBatch } from '../../model/quick-add.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { FormDialog } from '../dialogs/form-dialog.tsx';
 import css from '../lighting.module.css';
 import { useConsole, useShow } from '../use-desk.ts';
+import { useQuickAddTemplates } from './use-quick-add-templates.ts';
 
 type Form = {
   readonly mode: 'new' | 'extend';
+  /** Empty: custom channels. */
+  readonly templateId: string;
   readonly fixtureId: string;
   readonly count: number;
   readonly lightCount: number;
@@ -49,7 +53,7 @@ const placeOf = (show: LightingShow, { fixture: { id, address, universe, group }
 function firstForm(show: LightingShow, selected: readonly string[]): Form {
   const lights = extendableLights(show);
   const light = lights.find(({ fixture }) => selected.length === 1 && selected[0] === fixture.id) ?? lights.at(-1);
-  const common = { lightCount: 1, name: `Light ${show.fixtures.length + 1}`, newGroup: 'Stage' };
+  const common = { templateId: '', lightCount: 1, name: `Light ${show.fixtures.length + 1}`, newGroup: 'Stage' };
   if (light) {
     const count = Math.min(USUAL_CHANNELS, MOST_MANUAL_CHANNELS - light.profile.footprint);
     return { ...common, mode: 'extend', count, ...placeOf(show, light) };
@@ -69,7 +73,7 @@ function firstForm(show: LightingShow, selected: readonly string[]): Form {
   }
 }
 
-/** Manual lights in one go, or more channels for one of them. */
+/** Manual lights or those of a template in one go, or more channels for a manual one. */
 export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
   const desk = useConsole();
   const show = useShow();
@@ -77,6 +81,9 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
   const [error, setError] = useState('');
   const { mode, count, lightCount, address, universe } = form;
   const isNew = mode === 'new';
+  const { templates, errors } = useQuickAddTemplates();
+  const presetOf = (templateId: string) => templates.find(({ id }) => id === templateId)?.preset;
+  const preset = presetOf(form.templateId);
   const lights = extendableLights(show);
   const light = lights.find(({ fixture }) => fixture.id === form.fixtureId);
   const footprint = isNew ? 0 : (light?.profile.footprint ?? 0);
@@ -101,10 +108,17 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
     change({ mode: 'new' });
     attempt(() => type({ address: findFreeManualAddress(show, count, universe) }));
   };
+  const chooseTemplate = (templateId: string) => {
+    const chosen = presetOf(templateId);
+    const count = chosen?.profile.footprint ?? USUAL_CHANNELS;
+    change({ templateId, count, ...(chosen && { mode: 'new', name: chosen.fixture.name }) });
+    if (chosen || isNew) attempt(() => type({ address: findFreeAddressRange(show, count, universe) }));
+  };
   const add = () => {
+    refuseUnless(!form.templateId || preset !== undefined, 'This template is unavailable. Choose another template.');
     const request = { ...form, group: form.group || form.newGroup };
     if (isNew) {
-      const added = planQuickAddBatch(show, request, newLightId);
+      const added = planQuickAddBatch(show, request, newLightId, preset);
       desk.commitDisarmed(added.show, { selected: added.fixtureIds });
       desk.report(`${lightCount} light(s) added / group and patch saved / output disarmed`);
     } else {
@@ -131,6 +145,14 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
       onSubmit={() => attempt(add)}
       onClose={onClose}
     >
+      <Select label="Template" value={form.templateId} onChange={({ target }) => chooseTemplate(target.value)}>
+        <option value="">Custom channels</option>
+        {templates.map(({ id, name, preset }) => (
+          <option key={id} value={id} disabled={!preset}>
+            {preset ? name : `${name} (worksheet draft)`}
+          </option>
+        ))}
+      </Select>
       <Row>
         <Select
           grow
@@ -139,7 +161,7 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
           onChange={({ target }) => (target.value === 'new' ? beginNew() : extend(form.fixtureId))}
         >
           <option value="new">A new light</option>
-          <option value="extend" disabled={!light}>
+          <option value="extend" disabled={!light || form.templateId !== ''}>
             Extra channels on a previous light
           </option>
         </Select>
@@ -148,7 +170,7 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
             grow
             label="Light name"
             required
-            maxLength={LONGEST_BASE_NAME}
+            maxLength={preset ? LONGEST_NAME : LONGEST_BASE_NAME}
             value={form.name}
             onChange={({ target }) => type({ name: target.value })}
           />
@@ -172,7 +194,8 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
         <NumberField
           {...whole}
           label={isNew ? 'Channels per light' : 'Channels to add'}
-          max={MOST_MANUAL_CHANNELS - footprint}
+          min={preset?.profile.footprint ?? 1}
+          max={preset ? SLOTS : MOST_MANUAL_CHANNELS - footprint}
           value={count}
           onValue={(count) => change({ count })}
         />
@@ -227,6 +250,11 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
         {isNew && `${lightCount} light(s), ${count} channels each, placed consecutively. `}
         Overlaps and the whole batch are checked before saving.
       </p>
+      {errors.map((text) => (
+        <Notice key={text} tone="error">
+          {text}
+        </Notice>
+      ))}
     </FormDialog>
   );
 }
