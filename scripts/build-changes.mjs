@@ -1,7 +1,7 @@
 // Builds the program unless it was built from the sources as they are.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findProgram } from './find-chromium.mjs';
@@ -34,9 +34,11 @@ function readStamp() {
 function describeSources() {
   // What was built without ffmpeg lacks its backgrounds.
   const hash = createHash('sha256').update(findProgram('ffmpeg') ?? '');
-  const folders = ['app', 'helpers', 'scripts'].flatMap((folder) =>
-    readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
-  );
+  const folders = ['app', 'helpers', 'scripts', 'fixture-library']
+    .filter((folder) => existsSync(root + folder))
+    .flatMap((folder) =>
+      readdirSync(root + folder, { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
+    );
   for (const path of [...folders.sort(), 'package-lock.json']) {
     const { size, mtimeMs } = statSync(root + path);
     hash.update(`${path} ${size} ${mtimeMs}\n`);

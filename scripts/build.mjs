@@ -7,6 +7,7 @@ import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
 import { nativePackages, pages, processors, programs } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
+import { installFixtureCatalog } from './fixtures/install.mjs';
 import { installVision } from './install-vision.mjs';
 import { installLuts } from './luts/install.mjs';
 import { installSongPack } from './song-pack/install.mjs';
@@ -36,6 +37,7 @@ await rm(`${root}build`, { recursive: true, force: true });
 await Promise.all([
   buildHelpers(`${root}build/runtime`),
   installLuts(`${root}build/ui/shared-luts`),
+  installFixtureCatalog(`${root}build/ui/ofl`),
   installVision(`${root}build/ui/vision`),
   installSongPack(`${root}build/ui/audio/song-pack`),
   buildScript('app/ui/video/engine/person-worker.ts', 'ui/vision/person-worker.js'),
