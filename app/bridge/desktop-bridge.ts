@@ -6,6 +6,7 @@ import {
   type RequestRule,
   requestRules,
 } from '../shared/bridge.ts';
+import { joinBlock } from '../shared/joined-block.ts';
 import { windowKind } from '../shared/window-rule.ts';
 import { openAnswerDoor } from './page-side/answer-door.ts';
 import { askBeforeDevices } from './page-side/ask-before-devices.ts';
@@ -27,13 +28,12 @@ const roads = {
   files: new Road(host.secret),
   takes: new Road(host.secret),
 };
-const ownRoads: { readonly [Name in RequestName]?: Road } = { projectFiles: roads.files, multitrack: roads.takes };
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
   const isOffered = (rule: RequestRule) => rule.from === from && !rule.isInternal;
   const names = (Object.keys(requestRules) as RequestName[]).filter((name) => isOffered(requestRules[name]));
-  const roadOf = (name: RequestName): Road => ownRoads[name] ?? usual;
+  const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
   return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
 }
 
@@ -61,6 +61,7 @@ if (location.origin === host.origin) {
   if (host.isConsole) {
     provide('corvellanDesktop', {
       ...requestsOf('console', roads.control),
+      multitrack: (request: unknown) => roads.takes.ask('multitrack', joinBlock(request)),
       onProjectCommand,
       windowsAudioTransport: 'worklet-port-v1',
       answer: openAnswerDoor(host.secret),

@@ -1,5 +1,6 @@
 import type { Handler } from '../bridge/bridge-server.ts';
 import type { FileDialogs } from '../files/file-dialogs.ts';
+import { splitBlock } from '../shared/joined-block.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { MultitrackRecorder } from './multitrack-recorder.ts';
@@ -49,7 +50,7 @@ export function multitrackRequests(recorder: MultitrackRecorder, dialogs: Pick<F
       case 'start':
         return recorder.start(fields);
       case 'write':
-        return recorder.write(fields);
+        return recorder.write(splitBlock(fields));
       case 'stop':
         return recorder.stop(reason);
       default:
