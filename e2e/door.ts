@@ -189,7 +189,11 @@ export class Page {
     await this.#send('DOM.setFileInputFiles', { objectId, files: [path] });
   }
 
-  async fill(label: string, text: string, role: 'textbox' | 'combobox' | 'spinbutton' = 'textbox'): Promise<void> {
+  async fill(
+    label: string,
+    text: string,
+    role: 'textbox' | 'searchbox' | 'combobox' | 'spinbutton' = 'textbox',
+  ): Promise<void> {
     await this.#click(role, label);
     await this.#send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['selectAll'] });
     await this.#send('Input.insertText', { text });

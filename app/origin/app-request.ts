@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { offlineWorkerPath } from '../shared/offline-worker.ts';
 import { fileResponse, localPath } from './asset-router.ts';
 import { type Fetch, forwardRequest } from './request-forwarder.ts';
@@ -38,7 +39,9 @@ async function localResponse(request: Request, sources: AppSources): Promise<Res
     if (background) return background;
   }
   const file = localPath(request.url, sources.ui);
-  return file === undefined ? undefined : fileResponse(file, request);
+  // A LUT that isn't installed may be one that the service has published.
+  if (file === undefined || (pathname.endsWith('.cube') && !existsSync(file))) return;
+  return fileResponse(file, request);
 }
 
 /** A downloaded background. The shipped ones are installed files like any other. */

@@ -1,3 +1,4 @@
+import { admin } from './admin/index.ts';
 import { aiStudio } from './ai-studio/index.ts';
 import { cameras } from './cameras/index.ts';
 import { compositor } from './compositor/index.ts';
@@ -40,4 +41,5 @@ export const areas: readonly Area[] = [
   remote,
   project,
   entrance,
+  admin,
 ];

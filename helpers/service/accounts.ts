@@ -78,7 +78,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
     const hash = await hashPassword(password);
     database.transaction(() => {
       if (!setupLinks.end(account.id)) throw new Refusal(400, 'This link was used already. Ask for a new one.');
-      database.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, account.id);
+      database.prepare("UPDATE accounts SET password = ?, setup_requested_at = '' WHERE id = ?").run(hash, account.id);
       // Whoever found out the old password may be signed in with it.
       sessions.endAll(account.id);
     })();

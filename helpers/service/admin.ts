@@ -1,20 +1,20 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { settings } from '../../app/settings.ts';
 import type { Attempts } from './attempts.ts';
-import { atMost, connection, emailOf, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, emailOf, type Fields, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 import { hashToken } from './tokens.ts';
 
-export const ADMINISTRATOR = 'admin-account';
+const ADMINISTRATOR = 'admin-account';
 
 export type AdminServices = { readonly folder: string; readonly sessions: Sessions; readonly attempts: Attempts };
 
 /** The administrator's sign-in. The password stands in a file for the owner of this computer, who may change it there. */
 export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono {
-  const file = join(folder, 'administrator-password.txt');
+  const file = passwordFile(folder);
   readOrMakePassword(file);
   const email = settings.administratorEmail;
 
@@ -40,6 +40,29 @@ export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono
       sessions.end(c, 'corvellan-admin');
       return c.json({ authenticated: false, email });
     });
+}
+
+const passwordFile = (folder: string) => join(folder, 'administrator-password.txt');
+
+/** Stands before every route under `/api/admin/`. */
+export const administratorOnly =
+  (sessions: Sessions): MiddlewareHandler =>
+  async (c, next) => {
+    if (sessions.account(c, 'corvellan-admin') !== ADMINISTRATOR)
+      throw new Refusal(401, 'Sign in as the administrator.');
+    await next();
+  };
+
+/** The fields of a request that a session alone must not be enough for: it has to bring the password too. */
+export async function readWithPassword(c: Context, { folder, attempts }: AdminServices): Promise<Fields> {
+  const fields = await readFields(c);
+  const attempt = `administrator ${connection(c).device}`;
+  attempts.take(attempt);
+  if (!isSame(text(fields.password), readOrMakePassword(passwordFile(folder)))) {
+    throw new Refusal(403, 'The administrator password is wrong.');
+  }
+  attempts.succeeded(attempt);
+  return fields;
 }
 
 /** An emptied or deleted file gets a new password. */

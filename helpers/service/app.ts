@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import { except } from 'hono/combine';
 import { settings } from '../../app/settings.ts';
 import { accountRoutes } from './accounts.ts';
-import { adminRoutes } from './admin.ts';
+import { administratorOnly, adminRoutes } from './admin.ts';
 import { Attempts } from './attempts.ts';
 import { bibleRoutes } from './bible.ts';
 import { BibleTexts } from './bible-texts.ts';
@@ -17,6 +17,12 @@ import { networkGate } from './network/gate.ts';
 import { HttpsListener, type HttpsOptions } from './network/https-listener.ts';
 import { Network, type NetworkOptions } from './network/network.ts';
 import { outputRelayRoutes } from './output-relay.ts';
+import { customerPasswordRoutes } from './owner/customer-passwords.ts';
+import { recoveryRoutes } from './owner/recovery.ts';
+import { SharedLibrary } from './owner/shared-library.ts';
+import { readBuiltPacks, sharedLibraryRoutes } from './owner/shared-library-routes.ts';
+import { Statistics } from './owner/statistics.ts';
+import { countVisits, statisticsRoutes } from './owner/visits.ts';
 import { pageRoutes } from './pages.ts';
 import type { PictureProvider } from './picture-provider.ts';
 import { Connections } from './platforms/connections.ts';
@@ -58,6 +64,14 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   const setupLinks = new SetupLinks(data, database, now);
   const uploads = new UploadStore({ folder: join(data, 'uploads'), database, now, freeBytes: more.freeBytes });
   const provider = more.provider ?? { key: settings.aiKey, address: settings.aiAddress, model: settings.aiModel };
+  const administration = { folder: data, sessions, attempts };
+  const statistics = new Statistics(database, data, now);
+  const sharedLibrary = new SharedLibrary({
+    folder: join(data, 'shared-library'),
+    database,
+    now,
+    builtPacks: () => readBuiltPacks(packs),
+  });
 
   const app = new Hono();
   const network = new Network(reach, new HttpsListener(reach, join(data, 'tls'), app.fetch));
@@ -78,8 +92,10 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
     await next();
     c.header('Cache-Control', 'no-store');
   });
+  app.use('/api/admin/*', administratorOnly(sessions));
+  app.use(countVisits(statistics, sessions));
   app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, network, now }));
-  app.route('/api', adminRoutes({ folder: data, sessions, attempts }));
+  app.route('/api', adminRoutes(administration));
   app.route('/api', outputRelayRoutes({ sessions, now }));
   app.route('/api', guestRoomRoutes({ sessions, network, now }));
   app.route('/api', platformRoutes({ apps: more.platforms ?? settings.platforms, connections, sessions, now }));
@@ -89,7 +105,10 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', fixtureCommunityRoutes({ database, sessions }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
-  app.get('/api/shared-library', (c) => c.json({ luts: [] }));
+  app.route('/api/admin', statisticsRoutes(statistics));
+  app.route('/api/admin', recoveryRoutes({ ...administration, database, network }));
+  app.route('/api/admin', customerPasswordRoutes({ ...administration, database, setupLinks, network, now }));
+  app.route('/', sharedLibraryRoutes(sharedLibrary, ui));
   app.all('/api/*', (c) => c.json({ ok: false, error: 'This version has no such service.' }, 404));
   app.route('/', downloadRoutes({ releases: join(data, 'releases'), packs }));
   app.route('/', pageRoutes(ui));

@@ -30,6 +30,16 @@ const steps = [
   `CREATE TABLE fixture_submissions (
      sha256 TEXT PRIMARY KEY, account TEXT NOT NULL, worksheet TEXT NOT NULL, status TEXT NOT NULL, note TEXT NOT NULL
    ) STRICT;`,
+  `ALTER TABLE accounts ADD COLUMN setup_requested_at TEXT NOT NULL DEFAULT '';
+   CREATE TABLE setup_notes (account TEXT NOT NULL, issued_at TEXT NOT NULL, note TEXT NOT NULL) STRICT;
+   CREATE TABLE counts (
+     day TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, count INTEGER NOT NULL, PRIMARY KEY (day, kind, name)
+   ) STRICT;
+   CREATE TABLE count_receipts (day TEXT NOT NULL, digest TEXT NOT NULL, PRIMARY KEY (day, digest)) STRICT;
+   CREATE TABLE shared_listings (
+     number INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, pack INTEGER, item TEXT NOT NULL
+   ) STRICT;
+   CREATE TABLE shared_packs (number INTEGER PRIMARY KEY, version INTEGER NOT NULL) STRICT;`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

@@ -5,6 +5,8 @@ import { hashToken, newToken } from './tokens.ts';
 
 const VALID_MS = 30 * 60_000;
 
+type Owner = { readonly id: string; readonly email: string };
+
 /**
  * Links to choose a first or forgotten password. Nobody sends mail here, so they are written to a file that only the
  * owner of this computer can read; whoever may have one gets it from there.
@@ -20,14 +22,23 @@ export class SetupLinks {
     this.#now = now;
   }
 
-  write(account: { readonly id: string; readonly email: string }, origin: string): void {
+  /** The administrator hands this one over: it stands in no file. */
+  issue(account: Owner, origin: string): string {
     const token = newToken();
-    const end = this.#now() + VALID_MS;
     this.#database.prepare('DELETE FROM setup_links WHERE expires_at <= ?').run(this.#now());
     this.#database
       .prepare('INSERT INTO setup_links (hash, account, expires_at) VALUES (?, ?, ?)')
-      .run(hashToken(token), account.id, end);
-    const link = `${origin}/#setup=${token}&email=${encodeURIComponent(account.email)}`;
+      .run(hashToken(token), account.id, this.#now() + VALID_MS);
+    return `${origin}/#setup=${token}&email=${encodeURIComponent(account.email)}`;
+  }
+
+  /** For somebody who has asked. The administrator sees that they have, until a link is used. */
+  write(account: Owner, origin: string): void {
+    const end = this.#now() + VALID_MS;
+    const link = this.issue(account, origin);
+    this.#database
+      .prepare('UPDATE accounts SET setup_requested_at = ? WHERE id = ?')
+      .run(new Date(this.#now()).toISOString(), account.id);
     const lines = [...this.#validLines(), `${new Date(end).toISOString()}  ${account.email}  ${link}`];
     const heading = 'Open a link in a browser to choose a new password. It works once, until the time before it.';
     writeFileSync(this.file, `${heading}\n\n${lines.join('\n')}\n`, { mode: 0o600 });

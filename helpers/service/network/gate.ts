@@ -25,7 +25,7 @@ const admissions: Readonly<Record<Visit, Admission>> = {
 };
 
 const signInPages = ['/', '/index.html', '/admin'];
-const passwordRoutes = ['/api/accounts', '/api/admin-auth'];
+const passwordRoutes = ['/api/accounts', '/api/admin-auth', '/api/admin/recovery', '/api/admin/customer-auth'];
 
 const notOpen = () => new Refusal(404, 'This is not open to other devices.');
 const isRead = (c: Context) => ['GET', 'HEAD'].includes(c.req.method);

@@ -4,7 +4,7 @@ import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { askService } from '../../shell/engine/ask-service.ts';
 import { readBodyWithLimit, sha256Hex } from '../../shell/engine/bytes.ts';
 import type { Lut3D } from '../model/lut.ts';
-import { isValidSharedLutItem, notHeld, type SharedLutItem } from '../model/shared-lut.ts';
+import { isValidSharedLutItem, MOST_OFFERED_LUTS, notHeld, type SharedLutItem } from '../model/shared-lut.ts';
 import { parseCubeLutInWorker } from './lut-parser.ts';
 import { dropOfflineLutFile, listOfflineLutCatalog, readOfflineLutFile, storeOfflineLut } from './offline-luts.ts';
 
@@ -13,8 +13,6 @@ type Bytes = Uint8Array<ArrayBuffer>;
 
 /** On the window, when the set of downloaded LUTs has changed. */
 export const LUTS_UPDATED = 'corvellan-luts-updated';
-
-const MOST_OFFERED = 2000;
 
 /** Those that came with the program and those that were downloaded, by name. */
 export async function listAllLuts(fetch: Fetch): Promise<readonly SharedLutItem[]> {
@@ -49,7 +47,10 @@ export async function checkSharedLutUpdates(fetch: Fetch): Promise<readonly Shar
   const { ok, body } = await askService(fetch, '/api/shared-library');
   refuseUnless(ok, 'Could not check for new LUTs. Installed LUTs remain available.');
   const offered = body?.luts;
-  refuseUnless(isListOf(isValidSharedLutItem)(offered) && offered.length <= MOST_OFFERED, 'Invalid LUT update catalog');
+  refuseUnless(
+    isListOf(isValidSharedLutItem)(offered) && offered.length <= MOST_OFFERED_LUTS,
+    'Invalid LUT update catalog',
+  );
   return offered.length === 0 ? [] : notHeld(offered, await listAllLuts(fetch));
 }
 

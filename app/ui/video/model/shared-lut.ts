@@ -14,6 +14,9 @@ export type SharedLutItem = {
   readonly cubeSize: number;
 };
 
+/** A longer list from the service is refused whole. */
+export const MOST_OFFERED_LUTS = 2000;
+
 const hasItemFields = isRecordOf<SharedLutItem>({
   id: isTextLike(/^[0-9a-f]{64}(-[0-9a-f]{8})?$/),
   name: isTextUpTo(160),

@@ -1,0 +1,120 @@
+import { MIB } from '../../../shared/background-pack.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { withoutExtension } from '../../library/model/text.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import { Signal } from '../../shell/signal.ts';
+import { LUTS_UPDATED } from '../../video/engine/shared-luts.ts';
+import { askAdministration, fieldsOf, messageOf } from './ask-administration.ts';
+import { makeVideoPoster } from './video-poster.ts';
+
+export type SharedLibraryItem = {
+  readonly id: string;
+  readonly name: string;
+  readonly kind: 'lut' | 'background';
+  readonly collection: string;
+};
+
+type Publishing = {
+  readonly items: readonly SharedLibraryItem[];
+  readonly summary: string;
+  readonly kind: SharedLibraryItem['kind'];
+  readonly name: string;
+  readonly collection: string;
+  readonly files: readonly File[];
+  readonly busy: boolean;
+  readonly status: string;
+};
+
+const FAILED = 'Shared library request failed';
+
+/** Publishes a batch of files, one after the other. It stops at the first failure, and the rest stay selected. */
+export class LibraryPublisher {
+  readonly state = new Signal<Publishing>({
+    items: [],
+    summary: '',
+    kind: 'lut',
+    name: '',
+    collection: 'Shared library',
+    files: [],
+    busy: false,
+    status: '',
+  });
+  readonly #fetch: typeof fetch;
+
+  constructor(client: typeof fetch) {
+    this.#fetch = client;
+    this.#load().catch((problem) => this.change({ status: messageOf(problem, FAILED) }));
+  }
+
+  change(change: Partial<Publishing>): void {
+    this.state.set({ ...this.state.get(), ...change });
+  }
+
+  async publish(): Promise<void> {
+    const { kind, name, collection, files, busy } = this.state.get();
+    if (busy) return;
+    const uploads: unknown[] = [];
+    const upload = async (sort: string, fileName: string, body: Blob) => {
+      const { id } = await this.#sharedLibraryRequest(
+        { body },
+        `?action=upload&kind=${sort}&name=${encodeURIComponent(fileName)}`,
+      );
+      uploads.push(id);
+      return id;
+    };
+    let count = 0;
+    this.change({ busy: true });
+    try {
+      refuseUnless(files.length <= 128, 'Select up to 128 files at a time');
+      for (const file of files) {
+        refuseUnless(file.size <= 32 * MIB, 'Files must be 32 MB or smaller');
+        this.change({ status: `Publishing ${count + 1} of ${files.length}: ${file.name}` });
+        const poster =
+          kind === 'background' ? await upload('poster', 'poster.jpg', await makeVideoPoster(file)) : undefined;
+        const id = await upload(kind === 'lut' ? 'lut' : 'video', file.name, file);
+        const title = (files.length === 1 && name.trim()) || withoutExtension(file.name);
+        await this.#sharedLibraryRequest({ body: { kind, name: title, collection, file: id, poster } });
+        count += 1;
+      }
+      const status = `${count} published for everyone. Installed apps can download these assets without reinstalling.`;
+      this.change({ status, files: [], name: '' });
+      await this.#load();
+      for (const news of [LUTS_UPDATED, 'corvellan-backgrounds-updated']) dispatchEvent(new Event(news));
+    } catch (problem) {
+      this.change({
+        status: `${count} published. ${messageOf(problem, 'Publication failed')}`,
+        files: files.slice(count),
+      });
+      await this.#load().catch(() => {});
+    } finally {
+      // The service keeps those that a listing has taken.
+      if (uploads.length > 0) await this.#sharedLibraryRequest({ method: 'DELETE', body: { uploads } }).catch(() => {});
+      this.change({ busy: false });
+    }
+  }
+
+  async remove(id: string): Promise<void> {
+    this.change({ busy: true });
+    try {
+      await this.#sharedLibraryRequest({ method: 'DELETE', body: { id } });
+      await this.#load();
+      this.change({ busy: false, status: 'Removed from the shared listing.' });
+    } catch (problem) {
+      this.change({ busy: false, status: messageOf(problem, FAILED) });
+    }
+  }
+
+  close(): void {}
+
+  async #load(): Promise<void> {
+    const { items, bundledLuts, bundledBackgrounds } = await this.#sharedLibraryRequest();
+    refuseUnless(Array.isArray(items), FAILED);
+    this.change({ items, summary: `${bundledLuts} bundled LUTs · ${bundledBackgrounds} bundled backgrounds` });
+  }
+
+  async #sharedLibraryRequest(asking?: Parameters<typeof askAdministration>[3], query = '') {
+    return fieldsOf(await askAdministration(this.#fetch, `shared-library${query}`, FAILED, asking));
+  }
+}
+
+export const libraryPublisher: EngineMaker<LibraryPublisher> = (_, { fetch }) => new LibraryPublisher(fetch);

@@ -1,0 +1,176 @@
+import {
+  BACKUP_FORMAT,
+  backupMagic,
+  type IndexedFile,
+  KEY_ROUNDS,
+  partName,
+  type RecoveryBackupManifest,
+  SALT_BYTES,
+  SLICE_BYTES,
+  type StoredFile,
+  VECTOR_BYTES,
+} from '../../../shared/recovery-backup.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { sha256Hex } from '../../shell/engine/bytes.ts';
+import type { EngineMaker } from '../../shell/engines.ts';
+import type { Services } from '../../shell/services.ts';
+import { Signal } from '../../shell/signal.ts';
+import { askAdministration, messageOf } from './ask-administration.ts';
+
+type Bytes = Uint8Array<ArrayBuffer>;
+type Chooser = Window & { showDirectoryPicker?(options: { mode: 'readwrite' }): Promise<FileSystemDirectoryHandle> };
+
+export type BackupForm = { readonly password: string; readonly passphrase: string; readonly confirmation: string };
+export type BackupMessage = { readonly kind: 'idle' | 'busy' | 'success' | 'error'; readonly text: string };
+
+const LAST_BACKUP_KEY = 'corvellan-recovery-last-backup';
+const emptyForm: BackupForm = { password: '', passphrase: '', confirmation: '' };
+
+const limits = [
+  'Server export is not an atomic snapshot across database and files. Back up while writes are quiet.',
+  'Not included: source code, domain ownership, browser cookies, the browser’s databases (snapshots, song audio, recordings), local media bytes, operating-system permissions and provider account access. The saved workspace is that of the browser which made this backup: one made in a plain browser lacks the desktop program’s playlists. Keep project files too.',
+];
+
+async function deriveBackupKey(passphrase: string, salt: Bytes): Promise<CryptoKey> {
+  const words = await crypto.subtle.importKey('raw', new TextEncoder().encode(passphrase), 'PBKDF2', false, [
+    'deriveKey',
+  ]);
+  const stretching = { name: 'PBKDF2', hash: 'SHA-256', salt, iterations: KEY_ROUNDS };
+  return crypto.subtle.deriveKey(stretching, words, { name: 'AES-GCM', length: 256 }, false, ['encrypt']);
+}
+
+async function encryptBackupPart(plaintext: Bytes, key: CryptoKey, salt: Bytes): Promise<Blob> {
+  const iv = crypto.getRandomValues(new Uint8Array(VECTOR_BYTES));
+  return new Blob([
+    backupMagic,
+    salt,
+    iv,
+    await crypto.subtle.encrypt({ name: 'AES-GCM', iv, additionalData: backupMagic }, key, plaintext),
+  ]);
+}
+
+const asJson = (value: unknown): Bytes => new TextEncoder().encode(JSON.stringify(value));
+
+function refusalOf({ password, passphrase, confirmation }: BackupForm, page: Chooser): string | undefined {
+  if (!page.showDirectoryPicker) return 'Open this admin page in desktop Chrome or Edge to choose a backup folder.';
+  if (!password) return 'Enter your administrator login password in the first field.';
+  if (passphrase.length < 16) return 'The backup passphrase must have at least 16 characters.';
+  if (confirmation !== passphrase) return 'Enter exactly the same backup passphrase in both passphrase fields.';
+  return undefined;
+}
+
+/** Writes the whole service into a folder, encrypted. Only one slice of a file is in memory at a time. */
+export class RecoveryBackup {
+  readonly form = new Signal(emptyForm);
+  readonly message = new Signal<BackupMessage>({ kind: 'idle', text: '' });
+  readonly lastBackup: Signal<string>;
+  readonly #services: Services;
+  #isClosed = false;
+
+  constructor(services: Services) {
+    this.#services = services;
+    this.lastBackup = new Signal(String(services.storage.get(LAST_BACKUP_KEY) ?? ''));
+  }
+
+  async saveRecoveryBackup(page: Chooser = window): Promise<void> {
+    if (this.message.get().kind === 'busy') return;
+    const form = this.form.get();
+    const refusal = refusalOf(form, page);
+    if (refusal) return this.message.set({ kind: 'error', text: `NOT SAVED: ${refusal}` });
+    let folder: FileSystemDirectoryHandle | undefined;
+    try {
+      this.#tell('Choose the folder where the encrypted backup will be saved.');
+      folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
+      refuseUnless(folder !== undefined, 'Backup failed.');
+      const { id, finished, count } = await this.#write(folder, form);
+      this.lastBackup.set(`${finished} | ${folder.name} | ${id}`);
+      // The backup is whole, whether or not this computer has room to remember it.
+      await this.#services.storage.set(LAST_BACKUP_KEY, this.lastBackup.get()).catch(() => {});
+      const text = `BACKUP SAVED SUCCESSFULLY in ${folder.name}. ${count} stored files. Backup ID: ${id}. Keep every .qvbackup file and your passphrase separately.`;
+      this.message.set({ kind: 'success', text });
+    } catch (problem) {
+      const text = `NOT SAVED: ${messageOf(problem, 'Backup failed.')} No complete backup was confirmed${folder ? ` in ${folder.name}` : ''}.`;
+      this.message.set({ kind: 'error', text });
+    } finally {
+      this.form.set(emptyForm);
+    }
+  }
+
+  close(): void {
+    this.#isClosed = true;
+  }
+
+  async #write(folder: FileSystemDirectoryHandle, { password, passphrase }: BackupForm) {
+    const id = crypto.randomUUID();
+    const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES));
+    const key = await deriveBackupKey(passphrase, salt);
+    const files: RecoveryBackupManifest['files'][number][] = [];
+    const ask = (action: string, more = {}) => {
+      refuseUnless(!this.#isClosed, 'The administrator has signed out.');
+      return askAdministration(this.#services.fetch, 'recovery', 'Backup request failed.', {
+        body: { action, password, ...more },
+      });
+    };
+    const bytesOf = async (action: string, more = {}) => new Uint8Array(await (await ask(action, more)).arrayBuffer());
+    async function write(piece: string, plaintext: Bytes): Promise<string> {
+      const file = partName(id, piece);
+      const writer = await (await folder.getFileHandle(file, { create: true })).createWritable();
+      await writer.write(await encryptBackupPart(plaintext, key, salt));
+      await writer.close();
+      files.push({ file, bytes: plaintext.length, sha256: await sha256Hex(plaintext) });
+      return file;
+    }
+
+    this.#tell('Backing up database and configuration...');
+    for (const piece of ['database', 'configuration']) await write(piece, await bytesOf(piece));
+    await write('browser-workspace', asJson({ origin, values: this.#workspaceValues() }));
+
+    const index: IndexedFile[] = [];
+    let cursor: string | undefined;
+    do {
+      const page: { objects: readonly StoredFile[]; cursor?: string } = await (await ask('assets', { cursor })).json();
+      for (const stored of page.objects) {
+        const parts: string[] = [];
+        for (let offset = 0; offset < stored.size; offset += SLICE_BYTES) {
+          this.#tell(`Backing up stored file ${index.length + 1}: ${Math.round((100 * offset) / stored.size)}%`);
+          const slice = await bytesOf('asset-part', { key: stored.key, offset, etag: stored.etag });
+          refuseUnless(
+            slice.length === Math.min(SLICE_BYTES, stored.size - offset),
+            'Stored file size changed. Restart the backup.',
+          );
+          parts.push(await write(`asset-${index.length}-part-${parts.length}`, slice));
+        }
+        index.push({ ...stored, parts });
+      }
+      cursor = page.cursor;
+    } while (cursor);
+    await write('asset-index', asJson(index));
+
+    const finished = new Date().toISOString();
+    const manifest: RecoveryBackupManifest = {
+      format: BACKUP_FORMAT,
+      complete: true,
+      id,
+      finished,
+      origin,
+      files,
+      limits,
+    };
+    await write('manifest', asJson(manifest));
+    return { id, finished, count: index.length };
+  }
+
+  #workspaceValues(): Readonly<Record<string, string>> {
+    const { storage } = this.#services;
+    // Screen layouts lie under the prefix with a dot.
+    const keys = storage.keys().filter((key) => /^corvellan[-.]/.test(key) && !/session|last-backup/.test(key));
+    const asText = (value: unknown = '') => (typeof value === 'string' ? value : JSON.stringify(value));
+    return Object.fromEntries(keys.map((key) => [key, asText(storage.get(key))]));
+  }
+
+  #tell(text: string): void {
+    this.message.set({ kind: 'busy', text });
+  }
+}
+
+export const recoveryBackup: EngineMaker<RecoveryBackup> = (_, services) => new RecoveryBackup(services);

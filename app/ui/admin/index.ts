@@ -1,0 +1,5 @@
+import { lazy } from 'react';
+import type { Area } from '../shell/area.ts';
+
+/** The owner's side of the service. Only the administrator gets its tab. */
+export const admin: Area = { name: 'admin', slots: { 'admin-panels': lazy(() => import('./views/admin-panels.tsx')) } };
