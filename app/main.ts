@@ -210,7 +210,7 @@ const bridge: BridgeServer = new BridgeServer({
     ptz: ptzRequests(ptzCameras, ptzVideo),
     agents: agentRequests(agents),
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
-    shareGuestInvitation: guestInvitationRequests(openWithSystem),
+    shareGuestInvitation: guestInvitationRequests(service, openWithSystem),
     openPlatformSignIn: platformSignInRequests(openWithSystem),
     stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
     projectFiles: projectRequests(projectFiles, boxes),

@@ -20,6 +20,7 @@ const parts = {
   host: /build\/main\.js/,
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
   pages: /--type=renderer/,
+  service: /service\/service\.js/,
   encoder: /corvellan-audio-bridge/,
   companion: /lighting\/desktop-entry/,
 };

@@ -1,7 +1,7 @@
 // What the build makes, each from its entry.
 
 /** Pages of the interface: `app/ui/<name>.html`. */
-export const pages = ['index', 'manual', 'kit', 'looks', 'remote'];
+export const pages = ['index', 'manual', 'kit', 'looks', 'remote', 'guest'];
 
 /**
  * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.

@@ -6,14 +6,16 @@ import { AgentControl } from './agent-control.ts';
 import { agentRequests, agentWorkspace } from './agent-requests.ts';
 import { guestInvitationRequests } from './guest-invitation-requests.ts';
 
-const invitation = `${ORIGIN}/guest?join=${'a1-'.repeat(12)}.${'B2'.repeat(32)}`;
+const origin = 'https://192.168.1.20:19301';
+const service = async () => Response.json({ origin });
+const invitation = `${origin}/guest?join=${'a1-'.repeat(12)}.${'B2'.repeat(32)}`;
 
 const paths = { folder: '/nowhere', runtime: '', script: '' };
 const enable = { op: 'enable', scopes: ['queues'] };
 
 const handlers = {
   agents: agentRequests(new AgentControl(paths, { read: async () => undefined, execute: async () => {} })),
-  share: guestInvitationRequests(() => Promise.reject(new Error('Opened'))),
+  share: guestInvitationRequests(service, () => Promise.reject(new Error('Opened'))),
 };
 
 test.each([
@@ -25,14 +27,14 @@ test.each([
   ['share', { kind: 'sms', url: `${invitation}&next=1` }, 'Invalid invitation'],
   ['share', { kind: 'sms', url: `${invitation}#part` }, 'Invalid invitation'],
   ['share', { kind: 'sms', url: invitation.replace('/guest', '/admin') }, 'Invalid invitation'],
-  ['share', { kind: 'sms', url: invitation.replace(ORIGIN, 'https://example.org') }, 'Invalid invitation'],
+  ['share', { kind: 'sms', url: invitation.replace(origin, ORIGIN) }, 'Invalid invitation'],
 ] as const)('%s refuses case %#', async (name, request, refusal) => {
   await expect(handlers[name](request, await openConsole())).rejects.toThrow(refusal);
 });
 
 test('an invitation goes to the mail program as the body of a draft', async () => {
   const open = vi.fn(async (_: string) => true);
-  await guestInvitationRequests(open)({ kind: 'email', url: invitation }, await openConsole());
+  await guestInvitationRequests(service, open)({ kind: 'email', url: invitation }, await openConsole());
   expect(new URL(open.mock.calls[0]?.[0] ?? '').searchParams.get('body')).toBe(invitation);
 });
 

@@ -7,9 +7,11 @@ import type { Desktop } from '../desktop.ts';
 import { until } from '../patience.ts';
 
 /** A browser of a phone's size, whose owner has tapped through the warning about the certificate. */
-export async function openPhone(): Promise<{ readonly page: Page; close(): Promise<void> }> {
+export async function openPhone(
+  executablePath = findChromium(),
+): Promise<{ readonly page: Page; close(): Promise<void> }> {
   const args = ['--no-sandbox', '--disable-gpu', '--disable-background-networking'];
-  const browser = await chromium.launch({ executablePath: findChromium(), args });
+  const browser = await chromium.launch({ executablePath, args });
   const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, ignoreHTTPSErrors: true };
   return { page: await browser.newPage(phone), close: () => browser.close() };
 }

@@ -6,6 +6,7 @@ import { createServer, type Server } from 'node:tls';
 import { prepareCertificate } from '../../app/keeper/certificate.ts';
 import { freePort } from '../../app/keeper/free-port.ts';
 import { Film } from './film.ts';
+import type { Command, Namespace } from './network.ts';
 import { Peer } from './peer.ts';
 
 /** Debian's nginx as a streaming platform: it takes any key, and keeps what arrives. */
@@ -13,9 +14,11 @@ export class RtmpServer {
   readonly #peer = new Peer('rtmp');
   readonly #port: number;
   readonly #folder = join(this.#peer.folder, 'received');
+  readonly #inside: Namespace | undefined;
   #secure: Server | undefined;
 
-  private constructor(port: number) {
+  private constructor(port: number, inside?: Namespace) {
+    this.#inside = inside;
     this.#port = port;
     mkdirSync(this.#folder);
     writeFileSync(
@@ -33,8 +36,9 @@ export class RtmpServer {
     );
   }
 
-  static async open(): Promise<RtmpServer> {
-    const server = new RtmpServer(await freePort());
+  /** `inside`: on the loopback of that namespace. */
+  static async open(inside?: Namespace): Promise<RtmpServer> {
+    const server = new RtmpServer(await freePort(), inside);
     await server.start();
     return server;
   }
@@ -47,8 +51,10 @@ export class RtmpServer {
   /** Also once more after `stop`. */
   async start(): Promise<void> {
     const { folder } = this.#peer;
-    await this.#peer.start(['/usr/sbin/nginx', '-p', folder, '-e', 'stderr', '-c', 'nginx.conf'], {
+    const command: Command = ['/usr/sbin/nginx', '-p', folder, '-e', 'stderr', '-c', 'nginx.conf'];
+    await this.#peer.start(this.#inside?.enter(command) ?? command, {
       isReady: async () => {
+        if (this.#inside) return (await this.#inside.run('ss', '-Hltn', `sport = :${this.#port}`)) !== '';
         const caller = connect(this.#port, '127.0.0.1');
         const isOpen = await once(caller, 'connect').then(Boolean, () => false);
         caller.destroy();

@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import {
+  GUEST_GONE_AFTER_MS,
   type GuestMember,
   type GuestPeerSignal,
   type GuestState,
+  guestRefusals,
   LONGEST_CANDIDATE,
 } from '../../app/shared/guest-room.ts';
 import { Refusal } from './requests.ts';
 import { hashToken, newToken } from './tokens.ts';
 
 const INVITATION_MS = 24 * 3_600_000;
-/** A guest's page asks every few seconds. One that was closed says nothing. */
-const GUEST_GONE_AFTER_MS = 60_000;
 const HOST_GONE_AFTER_MS = 10 * 60_000;
 const GUESTS_A_PAGE = 50;
 const SIGNALS_A_PAGE = 100;
@@ -62,6 +62,10 @@ export class GuestRoom {
   /** A call that goes on outlasts its link. */
   get isAbandoned(): boolean {
     return this.#now() >= Math.max(this.#invitation.expiresAt, this.#hostSeenAt + HOST_GONE_AFTER_MS);
+  }
+
+  get hasGuests(): boolean {
+    return this.#present().length > 0;
   }
 
   /** The earlier one admits nobody from now on. Who is in stays in. */
@@ -120,7 +124,7 @@ export class GuestRoom {
   join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
     const { hash, expiresAt } = this.#invitation;
     if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
-      throw new Refusal(403, 'This invitation is no longer valid. Ask the host for a new link.');
+      throw new Refusal(403, guestRefusals.invitation);
     }
     if (this.#present().length >= MOST_GUESTS)
       throw new Refusal(429, 'This guest room is full. Try again in a minute.');
@@ -144,7 +148,7 @@ export class GuestRoom {
   recognise(token: string): string {
     const hash = hashToken(token);
     const guest = this.#present().find(({ tokenHash }) => tokenHash === hash);
-    if (!guest) throw new Refusal(403, 'You are no longer in this guest room.', { ended: true });
+    if (!guest) throw new Refusal(403, guestRefusals.notInRoom, { ended: true });
     guest.seenAt = this.#now();
     return guest.id;
   }

@@ -167,9 +167,9 @@ test.each([
   expect((await host(action, fields)).status).toBe(400);
 });
 
-test('an invitation’s page says that nobody can call in, and passes its address on to nobody', async () => {
+test('an invitation’s page passes its address on to nobody', async () => {
   const { browser, created } = await openRoom();
   const page = await browser().fetch(`/guest?join=${created.id}.${created.invite}`);
-  expect(await page.text()).toContain('Guests can’t join');
+  expect(await page.text()).toContain('<title>Guest');
   expect(page.headers.get('Referrer-Policy')).toBe('no-referrer');
 });

@@ -1,13 +1,20 @@
 import { type Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
-import { type GuestPeerSignal, isGuestState, readGuestPeerSignal } from '../../app/shared/guest-room.ts';
+import {
+  type GuestPeerSignal,
+  guestRefusals,
+  isGuestState,
+  LONGEST_GUEST_NAME,
+  readGuestPeerSignal,
+} from '../../app/shared/guest-room.ts';
 import { GuestRoom } from './guest-room.ts';
 import type { Network } from './network/network.ts';
 import { Places } from './places.ts';
 import { atMost, connection, type Fields, nameOf, Refusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
-const LONGEST_NAME = 80;
+/** For so long after its end, a room's guests can still ask, and learn of it. */
+const FAREWELL_MS = 30_000;
 
 export type GuestRoomServices = { readonly sessions: Sessions; readonly network: Network; readonly now: () => number };
 
@@ -44,11 +51,12 @@ function iceSettings() {
  */
 export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): Hono {
   const rooms = new Places<GuestRoom>((room) => room.isAbandoned);
-  network.expectWhile('guests', () => rooms.isAnyInUse);
+  let farewellUntil = 0;
+  network.expectWhile('guests', () => rooms.isAnyInUse || now() < farewellUntil);
 
   function roomOf(fields: Fields): GuestRoom {
     const room = rooms.get(text(fields.room).toLowerCase());
-    if (!room) throw new Refusal(404, 'This guest room has ended.', { ended: true });
+    if (!room) throw new Refusal(404, guestRefusals.roomEnded, { ended: true });
     return room;
   }
 
@@ -78,7 +86,9 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
         return { id: room.id, invite: room.newInvite(), ...iceSettings(), reach: await network.reach('guests') };
       },
       async close(fields, c) {
-        rooms.delete(hosted(c, fields).id);
+        const room = hosted(c, fields);
+        if (room.hasGuests) farewellUntil = now() + FAREWELL_MS;
+        rooms.delete(room.id);
         return void (await network.follow());
       },
       rotate: async (fields, c) => ({ invite: hosted(c, fields).newInvite(), reach: await network.reach('guests') }),
@@ -96,8 +106,8 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
       join(fields) {
         const room = roomOf(fields);
         const name = nameOf(fields.name);
-        if (name === '' || name.length > LONGEST_NAME) {
-          throw new Refusal(400, `Enter your name, in at most ${LONGEST_NAME} characters.`);
+        if (name === '' || name.length > LONGEST_GUEST_NAME) {
+          throw new Refusal(400, `Enter your name, in at most ${LONGEST_GUEST_NAME} characters.`);
         }
         return { ...room.join(text(fields.invite), name), ...iceSettings() };
       },
@@ -116,7 +126,11 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
     }),
   );
 
-  return new Hono().post('/guest-room', atMost(1), async (c) => {
+  // The desktop program asks, before it hands a link to another program.
+  const routes = new Hono().get('/guest-origin', async (c) =>
+    c.json({ origin: (await network.reach('guests')).origin }),
+  );
+  return routes.post('/guest-room', atMost(1), async (c) => {
     const fields = await readFields(c);
     const action = actions.get(text(fields.action));
     if (!action) throw invalid();

@@ -36,10 +36,11 @@ export function pageRoutes(ui: string): Hono {
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
       .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
       .get('/remote', (c) => fileResponse(join(ui, 'remote.html'), c.req.raw))
-      .get('/guest', (c) => {
-        const page = oneSentence('Guest invitation', 'Guests can’t join in this version of Corvellan Halvane.');
+      .get('/guest', async (c) => {
+        const page = await fileResponse(join(ui, 'guest.html'), c.req.raw);
         // Its address holds the invitation.
-        return c.html(page, 200, { 'Referrer-Policy': 'no-referrer' });
+        page.headers.set('Referrer-Policy', 'no-referrer');
+        return page;
       })
       // Platforms ask their apps for both.
       .get('/privacy', (c) => c.html(oneSentence('Privacy', PRIVACY)))

@@ -17,7 +17,7 @@ import { stepCue } from '../queue/operations/select-cue.ts';
 import type { WorkspaceState } from '../shell/model/workspace.ts';
 import type { Operation } from '../shell/operation.ts';
 import type { State } from '../state.ts';
-import { guestHost } from '../streaming/engine/guest-host.ts';
+import { guestHost } from '../streaming/engine/guests/guest-host.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';
 import type { PhoneUpload } from './operations/accept-media.ts';
 import { openConsole } from './testing/console.ts';
@@ -183,7 +183,8 @@ test('solos are cleared, and paused layers start again from their beginning', as
 test('a guest command lasts until the room has answered, and brings its refusal', async () => {
   const { engines, run } = open();
   const setGuestLive = async (id: string, live: boolean) => Promise.reject(new Refusal(`${id} ${live} has left`));
-  Object.assign(engines.get(guestHost), { controls: { setGuestLive } });
+  const { sight } = Object.assign(engines.get(guestHost), { setGuestLive });
+  sight.set(Object.assign({}, sight.get(), { room: {} }));
   expect(await run({ type: 'guest.live', id: 'noah', value: true })).toBe('noah true has left');
 });
 

@@ -2,7 +2,6 @@ import { lazy } from 'react';
 import { isListOf, isText } from '../../shared/check.ts';
 import { outputMonitor } from '../mixer/engine/output-monitor.ts';
 import type { Area } from '../shell/area.ts';
-import { keepSection } from '../shell/engine/kept-section.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
@@ -10,6 +9,8 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
+import { guestHost } from './engine/guests/guest-host.ts';
+import { guestsSection } from './engine/guests/guests-section.ts';
 import { programFeed } from './engine/listening.ts';
 import { attendHost } from './engine/on-air-host.ts';
 import { platformAccounts } from './engine/platform-accounts.ts';
@@ -25,8 +26,6 @@ import { applyDeferred } from './operations/deferred.ts';
 import { AudioFormat, DetectMixerInputs, StreamSourceChoice } from './views/mixer-controls.tsx';
 import { StereoCapturePanel } from './views/stereo-capture-panel.tsx';
 import { TabNote } from './views/tab-note.tsx';
-
-const noGuests = () => ({ layout: 'grid', guests: [] });
 
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
@@ -44,6 +43,7 @@ export const streaming: Area = {
   },
   slots: {
     'tab-notes': TabNote,
+    'background-guests': lazy(() => import('./views/guests/guest-background-picker.tsx')),
     'live-stereo-capture': StereoCapturePanel,
     'audio-format': AudioFormat,
     'audio-detect': DetectMixerInputs,
@@ -99,7 +99,8 @@ export const streaming: Area = {
   ],
   start: startAll(
     (_shell, _services, engines) => engines.get(outputMonitor).feeds.offerProgram(programFeed(engines)),
-    keepSection({ key: 'guests', empty: noGuests, blank: noGuests }),
+    (_shell, _services, engines) =>
+      engines.get(snapshotRegistry).register('guests', guestsSection(engines.get(guestHost))),
     (shell, _, engines) =>
       engines.get(snapshotRegistry).register('streaming-stereo-inserts', stereoInsertsSection(shell)),
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderBridge)),

@@ -79,6 +79,17 @@ test('the listener is open while the Remote or a room needs it, and gives only w
   expect(await statusAt(reach, '/guest')).toBe('closed');
 });
 
+test('the guests of a room that has ended can still learn of it, for a while', async () => {
+  const { browser, room, clock } = await open();
+  const { id, invite } = await room({ action: 'create' });
+  const ask = async (fields: object) => (await browser(CALLER).post('/api/guest-room', { room: id, ...fields })).body;
+  const { token } = await ask({ action: 'join', invite, name: 'Anna' });
+  await room({ action: 'close', room: id });
+  expect(await ask({ action: 'guest-poll', token, cursor: 0 })).toMatchObject({ ended: true });
+  clock.now += 31_000;
+  expect(await given(browser(CALLER))).toEqual([]);
+});
+
 test('a session whose console has gone keeps nothing open, and its return opens it again', async () => {
   const { browser, host, clock } = await open();
   clock.now += 11 * 60_000;

@@ -15,6 +15,7 @@ export async function openService(options: Partial<ServiceOptions> = {}) {
   const [data, ui, packs] = [join(folder, 'data'), join(folder, 'ui'), join(folder, 'packs')];
   mkdirSync(ui);
   writeFileSync(join(ui, 'index.html'), '<title>Console</title>');
+  writeFileSync(join(ui, 'guest.html'), '<title>Guest</title>');
   const clock = { now: Date.UTC(2026, 2, 1, 9) };
   const start = () => startService({ data, ui, packs, reach: openReach, port: 0, now: () => clock.now, ...options });
   let service = await start();

@@ -1,3 +1,4 @@
+import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { tileResolution } from '../looks/tile.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { Picture } from '../scene/picture.ts';
@@ -5,6 +6,7 @@ import type { CameraSource, Live, LiveSource } from '../scene/scene-layer.ts';
 import { FramePlayer } from './frame-player.ts';
 import { livePictures } from './live-pictures.ts';
 import { playCamera } from './play-camera.ts';
+import { playGuest } from './play-guest.ts';
 import { shaderPicturesOf } from './shader-pictures.ts';
 import { type Treating, treatPicture } from './treat-picture.ts';
 import { VideoPlayer } from './video-player.ts';
@@ -114,23 +116,28 @@ function openVideo(show: Show): Opened {
   };
 }
 
-function openCamera(source: CameraSource, show: Show): Opened {
-  const video = document.createElement('video');
+/** For a player that tells when it has a picture, and when it loses it. */
+function whileReady(show: Show, picture: Parameters<Show>[0]): (isReady: boolean) => void {
   let hide: (() => void) | undefined;
-  const close = playCamera(video, source, (isReady) => {
+  return (isReady) => {
     hide?.();
-    hide = isReady ? show(video) : undefined;
-  });
-  return { follow() {}, close };
+    hide = isReady ? show(picture) : undefined;
+  };
+}
+
+function openCamera(source: CameraSource, show: Show): Opened {
+  const guestId = parseGuestDeviceId(source.deviceId);
+  if (guestId) {
+    const canvas = document.createElement('canvas');
+    return { follow() {}, close: playGuest(canvas, guestId, whileReady(show, canvas)) };
+  }
+  const video = document.createElement('video');
+  return { follow() {}, close: playCamera(video, source, whileReady(show, video)) };
 }
 
 function openFrames(show: Show): Opened {
   const canvas = document.createElement('canvas');
-  let hide: (() => void) | undefined;
-  const player = new FramePlayer(canvas, (isReady) => {
-    hide?.();
-    hide = isReady ? show(canvas) : undefined;
-  });
+  const player = new FramePlayer(canvas, whileReady(show, canvas));
   return {
     follow(source) {
       if ('url' in source) player.update(source);

@@ -3,9 +3,6 @@ import { screenCaptures } from '../../video/engine/screen-captures.ts';
 import { SCREEN_DEVICE } from '../model/new-layer.ts';
 import type { CameraSource } from '../scene/scene-layer.ts';
 
-/** A guest: nothing that the browser could open. */
-const isElsewhere = /^guest:/;
-
 /**
  * Shows a camera or a shared screen in a video element until the returned function is called, and tells whenever it has
  * a picture or loses it. It runs on while its composition is paused: a preacher must not freeze with the titles.
@@ -16,7 +13,7 @@ export function playCamera(
   onReady: (isReady: boolean) => void,
 ): () => void {
   // Without an id the browser would choose, and the booth's own webcam would go on air.
-  if (!deviceId || isElsewhere.test(deviceId)) return () => {};
+  if (!deviceId) return () => {};
   video.muted = true;
   video.playsInline = true;
   video.onloadeddata = () => onReady(true);

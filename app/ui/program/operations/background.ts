@@ -1,6 +1,7 @@
 import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../../library/model/procedural-backgrounds.ts';
 import type { Operation, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
+import { guestDeviceId } from '../../streaming/model/guests.ts';
 import type { VideoDevice } from '../../video/model/video-device.ts';
 import { isVideoAsset, type LiveBackgroundSelection, type UserAsset } from '../model/live-background.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
@@ -39,6 +40,14 @@ export const chooseCameraBackground: Operation<[device: VideoDevice]> = (state, 
     state,
     { mode: 'camera', deviceId, deviceLabel: label || 'Camera Feed' },
     `${label || 'Camera'} selected as background`,
+  );
+
+/** A guest brings a key of their own: that of the camera before them goes. */
+export const chooseGuestBackground: Operation<[guestId: string, name: string]> = (state, _, guestId, name) =>
+  choose(
+    state,
+    { mode: 'guest', deviceId: guestDeviceId(guestId), deviceLabel: name, removal: undefined },
+    `${name} selected as video background / audio remains in the mixer`,
   );
 
 export const setLiveVideoBackground: Operation<[asset: UserAsset]> = (state, _, asset) =>

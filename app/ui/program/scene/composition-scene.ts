@@ -1,4 +1,5 @@
 import { withOpacity } from '../../../shared/hex-color.ts';
+import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { isColorGradeActive } from '../../video/model/color-grade.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
 import type { KeyframeParameter } from '../model/keyframe.ts';
@@ -220,6 +221,14 @@ function pictureParts(
 
 const tilting: Changing = ['rotateX', 'rotateY', 'depth'];
 
+/** What stands in the place of a live picture that isn't there. */
+function missingLook(layer: CompositeLayer, source: LiveSource) {
+  if (source.type === 'camera' && parseGuestDeviceId(source.deviceId)) {
+    return placeholderLook({ ...layer, name: 'Guest camera is not connected.' });
+  }
+  return layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+}
+
 function livePicture(
   layer: CompositeLayer,
   source: LiveSource,
@@ -227,7 +236,7 @@ function livePicture(
   lean: Lean | null,
   fade: Fade | undefined,
 ): Live {
-  const look = layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
+  const look = missingLook(layer, source);
   const treatment = layerTreatment(layer);
   const untouched = source.type !== 'gif' && (layer.kind === 'video' || layer.kind === 'background');
   const live: Live = {

@@ -1,7 +1,9 @@
 import { type CSSProperties, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { FramePlayer, type FrameSource } from '../media/frame-player.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { playCamera } from '../media/play-camera.ts';
+import { playGuest } from '../media/play-guest.ts';
 import { type ShaderView, shaderPicturesOf } from '../media/shader-pictures.ts';
 import { VideoPlayer } from '../media/video-player.ts';
 import type { Size } from '../model/layer-media.ts';
@@ -37,8 +39,10 @@ function Original({ live, size, resolution, style }: LiveProps & { readonly styl
   switch (source.type) {
     case 'video':
       return <VideoView layerId={live.layerId} source={source} style={style} />;
-    case 'camera':
-      return <CameraView live={live} source={source} style={style} size={size} resolution={resolution} />;
+    case 'camera': {
+      const [id, place] = [parseGuestDeviceId(source.deviceId), { live, style, size, resolution }];
+      return id ? <GuestBackgroundCanvas id={id} {...place} /> : <CameraView source={source} {...place} />;
+    }
     case 'shader':
       return <ShaderPattern layerId={live.layerId} source={source} size={size} resolution={resolution} style={style} />;
     case 'web':
@@ -132,6 +136,24 @@ function FramesView({ live: { layerId, placeholder }, source, style, size, resol
     <>
       {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
       <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label={label} />
+    </>
+  );
+}
+
+type GuestProps = Omit<CameraProps, 'source'> & { readonly id: string };
+
+function GuestBackgroundCanvas({ id, live: { layerId, placeholder }, style, size, resolution }: GuestProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const [isReady, setReady] = useState(false);
+  // Before the page is painted: a guest who is there must not be announced as missing for one frame.
+  useLayoutEffect(() => {
+    if (canvas.current) return playGuest(canvas.current, id, setReady);
+  }, [id]);
+  useRegistered(layerId, () => canvas.current, isReady);
+  return (
+    <>
+      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
+      <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label="Guest background video" />
     </>
   );
 }

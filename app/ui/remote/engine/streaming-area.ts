@@ -3,7 +3,7 @@ import type { Engines } from '../../shell/engines.ts';
 import { catalogOf, doByTable, type RemoteArea, type ScopeTable } from '../../shell/model/remote-area.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { guestControls } from '../../streaming/engine/guest-host.ts';
+import { guestControls } from '../../streaming/engine/guests/guest-host.ts';
 import { updateStreamingSettings } from '../../streaming/operations/change-streaming.ts';
 import { streamPipelineInUse } from '../../streaming/operations/in-use.ts';
 

@@ -2,8 +2,8 @@ import { clamp } from '../../../shared/clamp.ts';
 import { dbToGain } from '../../../shared/decibels.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { gainToMeterDb } from '../../mixer/model/master.ts';
+import { isLiveTrack } from '../../shell/engine/live-track.ts';
 import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
-import { isLiveTrack } from './live-track.ts';
 
 /** Seconds: no setting jumps. */
 const RAMP = 0.02;

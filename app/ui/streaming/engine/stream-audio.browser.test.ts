@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
@@ -22,9 +22,7 @@ async function open() {
   const { shell } = openTestShell();
   const mixer = new TestMixer(shell);
   const rack = new StreamStereoInsertRack(shell);
-  const returns = new Map<string, MediaStream | undefined>();
-  const returnBuses = { setReturnInput: (id: string, stream?: MediaStream) => void returns.set(id, stream) };
-  const audio = new StreamAudio(shell, mixer, rack, { controls: undefined, returnBuses, close: () => {} });
+  const audio = new StreamAudio(shell, mixer, rack);
   onTestFinished(() => {
     audio.close();
     rack.close();
@@ -32,7 +30,7 @@ async function open() {
   });
   const hears = (levels: readonly number[]) =>
     expect.poll(() => Object.values(audio.levels.get()).map(Math.round)).toEqual(levels);
-  return { shell, mixer, audio, returns, hears, streaming: () => shell.state.streaming };
+  return { shell, mixer, audio, hears, streaming: () => shell.state.streaming };
 }
 
 test('the stream carries the mixer once it runs, at the stream’s own level', async () => {
@@ -51,20 +49,24 @@ test('the stream carries the mixer once it runs, at the stream’s own level', a
 });
 
 test('a source that is chosen takes over only when it plays, in the same outgoing stream', async () => {
-  const { shell, mixer, audio, returns, hears, streaming } = await open();
+  const { shell, mixer, audio, hears, streaming } = await open();
+  const returned = vi.spyOn(audio.openGuestReturns(), 'setReturnInput');
   shell.run(changeStreaming, { guests: [{ id: 'anna', name: 'Anna', live: true }] });
   expect(await audio.chooseStreamAudioSource('anything')).toBe(true);
   const { sound } = audio;
-  expect(returns.get('anna')).toBe(mixer.mixMinus);
+  expect(returned.mock.lastCall?.[1]).toBe(mixer.mixMinus);
 
   shell.run(updateStreamingSettings, { audioSource: 'external-device' });
   expect(streaming().audioStatus).toBe('Keeping current audio while the selected input connects');
   await hears(masterBus);
+  // The stream still holds the guest's own voice.
+  audio.refreshGuestReturnFeeds();
+  expect(returned.mock.lastCall?.[1]).toBe(mixer.mixMinus);
   await mixer.startStereoCapture('desk');
   await hears(stereoInput);
   expect(streaming().audioStatus).toBe('Stereo input connected');
   expect(audio.sound).toBe(sound);
-  expect(returns.get('anna')).toBe(sound);
+  expect(returned.mock.lastCall?.[1]).toBe(sound);
 });
 
 test('a source that won’t start gives the choice back to the one that plays', async () => {

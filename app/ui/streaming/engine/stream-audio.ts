@@ -3,6 +3,7 @@ import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
 import { usualInput } from '../../mixer/model/devices.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { isLiveTrack } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -11,8 +12,7 @@ import type { State } from '../../state.ts';
 import { type StreamAudioSource, streamAudioContextOptions, streamAudioSourceOf } from '../model/stream-audio.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
-import { type GuestHost, guestHost } from './guest-host.ts';
-import { isLiveTrack } from './live-track.ts';
+import { GuestReturnBuses } from './guests/return-buses.ts';
 import { type StreamStereoInsertRack, streamStereoRack } from './stereo-rack.ts';
 import {
   applyStreamAudioSettings,
@@ -40,18 +40,17 @@ export class StreamAudio implements Engine {
   readonly #shell: Shell;
   readonly #mixer: Mixer;
   readonly #rack: Pick<StreamStereoInsertRack, 'attach'>;
-  readonly #guests: GuestHost;
   readonly #endings: readonly (() => void)[];
   #processor: StreamAudioProcessor | undefined;
+  #returns: GuestReturnBuses | undefined;
   #connected: StreamAudioSource | undefined;
   #meters: ReturnType<typeof setInterval> | undefined;
   #switches = 0;
 
-  constructor(shell: Shell, mixer: Mixer, rack: Pick<StreamStereoInsertRack, 'attach'>, guests: GuestHost) {
+  constructor(shell: Shell, mixer: Mixer, rack: Pick<StreamStereoInsertRack, 'attach'>) {
     this.#shell = shell;
     this.#mixer = mixer;
     this.#rack = rack;
-    this.#guests = guests;
     this.#endings = [
       shell.watch(
         (state) => `${chosenSource(state)} ${state.mixer.stereoActive} ${state.mixer.running}`,
@@ -143,16 +142,26 @@ export class StreamAudio implements Engine {
     if (deviceId !== undefined) await this.switchStreamAudioSource(kind, deviceId);
   }
 
+  /** What the guests hear plays in the stream's context, and outlasts any source. */
+  openGuestReturns(): GuestReturnBuses {
+    const { context } = this.ensureStreamAudioProcessor();
+    if (context.state === 'suspended') context.resume().catch(() => {});
+    this.#returns ??= new GuestReturnBuses(context);
+    return this.#returns;
+  }
+
   /** A guest hears the mix without themselves. A stereo input holds no guest, so they hear all of it. */
   refreshGuestReturnFeeds(channels = this.#shell.state.mixer.channels, master = this.#shell.state.mixer.master): void {
     const { state } = this.#shell;
     const { graph } = this.#mixer;
+    // Not the choice alone: until the stereo input plays, the stream still holds the master, and the guests in it.
+    const source = this.#connected ?? chosenSource(state);
     for (const { id } of state.streaming.guests) {
       const heard =
-        chosenSource(state) === 'master-bus'
+        source === 'master-bus'
           ? graph?.router.mixMinus(id, channels, graph.strips, master, state.mixer.routing)
           : this.sound;
-      this.#guests.returnBuses?.setReturnInput(id, heard);
+      this.#returns?.setReturnInput(id, heard);
     }
   }
 
@@ -160,6 +169,7 @@ export class StreamAudio implements Engine {
     for (const end of this.#endings) end();
     this.#switches += 1;
     clearInterval(this.#meters);
+    this.#returns?.close();
     this.#processor?.source?.node.disconnect();
     void this.#processor?.context.close();
   }
@@ -215,4 +225,4 @@ export class StreamAudio implements Engine {
 }
 
 export const streamAudio: EngineMaker<StreamAudio> = (shell, _, engines) =>
-  new StreamAudio(shell, engines.get(mixerEngine), engines.get(streamStereoRack), engines.get(guestHost));
+  new StreamAudio(shell, engines.get(mixerEngine), engines.get(streamStereoRack));

@@ -13,6 +13,7 @@ import { isReadyToSend } from '../model/go-live.ts';
 import { streamOutput, streamOutputChannel } from '../model/stream-picture.ts';
 import { updateStreamingSettings } from '../operations/change-streaming.ts';
 import { sendPreviewToStream } from '../operations/send-preview.ts';
+import { GuestsOnAir } from './guests/guests-on-air.tsx';
 import { SendBadge } from './signs.tsx';
 import { StreamingAudio } from './sound/streaming-audio.tsx';
 import css from './streaming.module.css';
@@ -40,6 +41,7 @@ export function StreamingProgramPanel() {
           <Slot name="camera-tools" />
         </Row>
         {videoSource === 'camera' && <StreamingCamera />}
+        <GuestsOnAir />
         <Column gap={2}>
           <CheckBox
             label="Receive library feed"

@@ -13,7 +13,7 @@ import {
   setBackgroundParams,
   setLiveVideoBackground,
 } from '../../../program/operations/background.ts';
-import { Slot, useSlotIsFilled } from '../../../shell/views/slot.tsx';
+import { Slot } from '../../../shell/views/slot.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { videoAsset } from '../../model/background-videos.ts';
@@ -27,7 +27,6 @@ export function BackgroundDock() {
   const devices = useEngine(videoDevices);
   const title = useSelected(({ program }) => backgroundTitle(program.liveBackgroundSelection));
   const category = useSelected(({ program }) => program.liveBackgroundCategory);
-  const hasGuests = useSlotIsFilled('background-guests');
   return (
     <section className={panel.half} aria-label="Live program background library">
       <header>
@@ -42,7 +41,7 @@ export function BackgroundDock() {
           onChange={({ target }) => void devices.chooseBackgroundCategory(target.value)}
         >
           <option>{CAMERA_CATEGORY}</option>
-          {(hasGuests || category === GUEST_CATEGORY) && <option>{GUEST_CATEGORY}</option>}
+          <option>{GUEST_CATEGORY}</option>
           <option value={GALLERY_CATEGORY}>Shared Gallery / AI motion backgrounds</option>
           {proceduralBackgroundCategories.map(({ category, count }) => (
             <option key={category} value={category}>{`${category} / ${count}`}</option>

@@ -3,12 +3,12 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Button } from '../../../kit/button.tsx';
 import { TextField } from '../../../kit/field.tsx';
+import css from '../../../kit/phone-page.module.css';
 import { Notice, Spinner } from '../../../kit/signs.tsx';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { Phone } from '../../engine/phone/phone.ts';
 import type { Invitation } from '../../model/pairing.ts';
 import { Desk, UNREACHABLE } from './desk.tsx';
-import css from './phone-page.module.css';
 import { PairedContext, usePaired } from './use-paired.ts';
 
 /** The whole page. It takes the kit's controls one by one: the kit's index would bring the console's menus along. */

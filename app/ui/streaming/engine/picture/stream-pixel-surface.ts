@@ -4,10 +4,15 @@ import type { Overlay } from '../../../program/paint/picture-painter.ts';
 import { outputResolution, ProgramPainter } from '../../../program/paint/program-painter.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
+import { parseGuestDeviceId } from '../../model/guests.ts';
 import { streamOutput, streamPicture } from '../../model/stream-picture.ts';
+import { guestHost } from '../guests/guest-host.ts';
+import { type GuestRoomSight, noGuestRoom } from '../guests/guest-room-sight.ts';
+import { guestStage, paintGuestGrid } from './guest-grid.ts';
 import { LibraryFeedSheet, libraryFeed } from './library-feed.ts';
 
 type Watcher = (canvas: HTMLCanvasElement) => void;
+type Guests = () => Pick<GuestRoomSight, 'calls' | 'layout'>;
 
 /**
  * The one canvas that stream and recording are made of. It is on no page, is painted by a timer, since a minimised
@@ -16,13 +21,15 @@ type Watcher = (canvas: HTMLCanvasElement) => void;
 export class StreamPixelSurface implements Engine {
   readonly canvas = document.createElement('canvas');
   readonly #shell: Shell;
+  readonly #guests: Guests;
   readonly #watchers = new Set<Watcher>();
   readonly #feedSheet = new LibraryFeedSheet();
   readonly #stopFollowing: () => void;
   #painter: ProgramPainter | undefined;
   #timer: ReturnType<typeof setInterval> | undefined;
 
-  constructor(shell: Shell) {
+  constructor(shell: Shell, guests: Guests = () => noGuestRoom) {
+    this.#guests = guests;
     this.#shell = shell;
     this.#stopFollowing = shell.watch(
       ({ streaming: { settings } }) => `${settings.fps} ${settings.recordingResolution}`,
@@ -66,12 +73,30 @@ export class StreamPixelSurface implements Engine {
     if (!context) return;
     const { state } = this.#shell;
     const now = Date.now();
-    const feed = streamOutput(state).blackout ? undefined : libraryFeed(state);
-    const overlay: Overlay | undefined = feed && { content: feed, draw: (brush) => this.#feedSheet.draw(brush, feed) };
-    this.#painter?.drawProgramOutput(context, streamPicture(state), now, overlay);
+    this.#painter?.drawProgramOutput(context, streamPicture(state), now, this.#overlay(now));
     shaderPicturesOf(window).keepPace(now, frameMs);
     for (const watcher of [...this.#watchers]) watcher(this.canvas);
   }
+
+  /** The guests, and the words over them. */
+  #overlay(now: number): Overlay | undefined {
+    const { state } = this.#shell;
+    const { blackout, programBackground } = streamOutput(state);
+    const isProgram = state.streaming.settings.videoSource !== 'camera';
+    const behind = isProgram ? parseGuestDeviceId(programBackground?.deviceId) : undefined;
+    const { calls, layout } = this.#guests();
+    const guests = guestStage(calls).filter(({ id }) => id !== behind);
+    const feed = libraryFeed(state);
+    if (blackout || (!feed && guests.length === 0)) return undefined;
+    return {
+      content: [feed, guests.length > 0 && now],
+      draw: (brush) => {
+        paintGuestGrid(brush, guests, layout);
+        if (feed) this.#feedSheet.draw(brush, feed);
+      },
+    };
+  }
 }
 
-export const streamPixelSurface: EngineMaker<StreamPixelSurface> = (shell) => new StreamPixelSurface(shell);
+export const streamPixelSurface: EngineMaker<StreamPixelSurface> = (shell, _, engines) =>
+  new StreamPixelSurface(shell, engines.get(guestHost).sight.get);

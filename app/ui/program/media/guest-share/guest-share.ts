@@ -1,9 +1,9 @@
 import { isText } from '../../../../shared/check.ts';
 import { asRecord } from '../../../../shared/record.ts';
+import { isLiveTrack } from '../../../shell/engine/live-track.ts';
 import { randomUuid } from '../../../shell/engine/moment.ts';
 import { Signal } from '../../../shell/signal.ts';
-import { guestDeviceId, parseGuestDeviceId } from '../../model/guests.ts';
-import { isLiveTrack } from '../live-track.ts';
+import { guestDeviceId, parseGuestDeviceId } from '../../../streaming/model/guests.ts';
 import type { GuestVideoShareMessage, LocalGuest, Received, ShareWindow } from './messages.ts';
 import { GuestSenders } from './senders.ts';
 import { GuestSubscriptions, type GuestVideoSubscription } from './subscriptions.ts';

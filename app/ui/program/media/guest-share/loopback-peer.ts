@@ -1,8 +1,10 @@
+import { loopbackIceServers } from '../../../video/engine/loopback-ice.ts';
+
 const MOST_QUEUED = 64;
 
-/** Both ends are on this computer: no server helps them find each other. */
+/** Both ends are on this computer: no server outside it helps them find each other. */
 export function newLoopbackPeer(onCandidate: (candidate: RTCIceCandidateInit) => void): RTCPeerConnection {
-  const pc = new RTCPeerConnection({ iceServers: [] });
+  const pc = new RTCPeerConnection({ iceServers: loopbackIceServers() });
   pc.onicecandidate = ({ candidate }) => candidate && onCandidate(candidate.toJSON());
   return pc;
 }

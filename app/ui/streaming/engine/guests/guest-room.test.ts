@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { openService } from '../../../../helpers/service/testing/service.ts';
-import { RelayRefusal } from '../../shell/engine/ask-relay.ts';
-import { parseGuestDeviceId } from '../model/guests.ts';
+import { openService } from '../../../../../helpers/service/testing/service.ts';
+import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
+import { parseGuestDeviceId } from '../../model/guests.ts';
 import { guestInviteUrl, guestRoomRequest, parseGuestInvite } from './guest-room.ts';
 
 test('the console’s link admits a guest to the service’s room, and a refusal tells whether the room has ended', async () => {

@@ -1,4 +1,5 @@
 import { Refusal } from '../../../../shared/refusal.ts';
+import { quickToDraw } from '../quick-frames.ts';
 import type { ShareWindow } from './messages.ts';
 
 const [WIDTH, HEIGHT, FPS] = [1280, 720, 30];
@@ -54,7 +55,7 @@ export class SenderCanvases {
     if (width === 0 || height === 0) return;
     const scale = Math.max(WIDTH / width, HEIGHT / height);
     context.drawImage(
-      surface,
+      quickToDraw(surface) ?? surface,
       (WIDTH - width * scale) / 2,
       (HEIGHT - height * scale) / 2,
       width * scale,

@@ -1,0 +1,161 @@
+import type { GuestMember, GuestState } from '../../../../shared/guest-room.ts';
+import { sameContent } from '../../../../shared/keep.ts';
+import type { Loose } from '../../../../shared/record.ts';
+import type { MixerEngine } from '../../../mixer/engine/mixer-engine.ts';
+import type { GuestShare } from '../../../program/media/guest-share/guest-share.ts';
+import type { Shell } from '../../../shell/shell.ts';
+import { backgroundGuests } from '../../model/guest-backgrounds.ts';
+import { changeStreaming } from '../../operations/change-streaming.ts';
+import type { StreamAudio } from '../stream-audio.ts';
+import { GuestEntry } from './guest-entry.ts';
+import type { GuestSignal } from './room-poll.ts';
+
+/** Where the guests' picture and sound go, and where what they hear comes from. */
+export type GuestOutlets = {
+  readonly shell: Shell;
+  readonly mixer: Pick<MixerEngine, 'connectGuestAudio'>;
+  readonly audio: Pick<StreamAudio, 'openGuestReturns' | 'refreshGuestReturnFeeds'>;
+  readonly share: Pick<GuestShare, 'setLocalGuests'>;
+};
+
+type Room = {
+  /** A request about the open room. */
+  ask<Reply>(action: string, fields: Loose): Promise<Reply>;
+  tell(status: string): void;
+  /** Hears after each change of any call. */
+  changed(): void;
+};
+
+/** The calls that this window holds. Each change reaches the other windows, the mixer and the stream at once. */
+export class GuestCalls {
+  readonly #outlets: GuestOutlets;
+  readonly #room: Room;
+  readonly #entries = new Map<string, GuestEntry>();
+  readonly #stopWatching: () => void;
+  /** What the mixer was given last. It patches every channel anew each time. */
+  #fed: readonly unknown[] = [];
+
+  constructor(outlets: GuestOutlets, room: Room) {
+    this.#outlets = outlets;
+    this.#room = room;
+    this.#stopWatching = outlets.shell.watch(
+      (state) => state.streaming.guestRoomOpen && backgroundGuests(state),
+      () => this.publishGuests(),
+    );
+  }
+
+  get all(): readonly GuestEntry[] {
+    return [...this.#entries.values()];
+  }
+
+  get(guestId: string): GuestEntry | undefined {
+    return this.#entries.get(guestId);
+  }
+
+  /** Calls that guest backstage, in place of any call before. The grade and the key stay: the face is the same. */
+  async previewGuest(guestId: string, iceServers: RTCIceServer[], isWanted: () => boolean): Promise<void> {
+    const colors = this.get(guestId)?.colors ?? {};
+    this.disconnectGuest(guestId);
+    const { guest } = await this.#room.ask<{ guest: GuestMember }>('state', {
+      guest: guestId,
+      state: 'preview',
+      reconnect: true,
+    });
+    if (!isWanted()) return;
+    const entry = new GuestEntry(guest, {
+      iceServers,
+      send: (payload) => this.#room.ask('signal', { guest: guestId, generation: guest.generation, payload }),
+      changed: () => this.#follow(entry),
+    });
+    entry.treat(colors);
+    this.#entries.set(guestId, entry);
+    try {
+      await entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId));
+    } catch (problem) {
+      this.disconnectGuest(guestId);
+      throw problem;
+    }
+    this.publishGuests();
+  }
+
+  async hear({ sender, generation, payload }: GuestSignal): Promise<void> {
+    const entry = this.get(sender);
+    if (entry?.member.generation !== generation) return;
+    await entry.peer.accept(payload).catch(() => {
+      this.disconnectGuest(sender);
+      this.#room.tell(`${entry.member.name} sent an invalid connection response. Reconnect that guest.`);
+    });
+  }
+
+  /** Tells the guest where they stand. As a background they are on air too. */
+  announce({ member, backgroundLive }: GuestEntry, live: boolean): Promise<unknown> {
+    const state: GuestState = live || backgroundLive ? 'live' : 'preview';
+    return this.#room.ask('state', { guest: member.id, state });
+  }
+
+  disconnectGuest(guestId: string): void {
+    const entry = this.get(guestId);
+    if (!entry) return;
+    this.#entries.delete(guestId);
+    entry.close();
+    this.#outlets.audio.openGuestReturns().remove(guestId);
+    this.publishGuests();
+  }
+
+  disconnectAllGuests(): void {
+    for (const guestId of this.#entries.keys()) this.disconnectGuest(guestId);
+  }
+
+  publishGuests(): void {
+    const { shell, mixer, audio, share } = this.#outlets;
+    this.#trackGuestBackgrounds();
+    const arrived = this.all.flatMap((entry) => {
+      const { member, stream, live } = entry;
+      return stream ? [{ id: member.id, name: member.name, stream, live, entry }] : [];
+    });
+    share.setLocalGuests(
+      arrived
+        .filter(({ entry }) => entry.isReady)
+        .map(({ id, name, stream, entry }) => ({
+          id,
+          name,
+          stream,
+          video: entry.video,
+          surface: () => entry.surface ?? entry.video,
+        })),
+    );
+    shell.run(changeStreaming, { guests: arrived.map(({ id, name, live }) => ({ id, name, live })) });
+    const fed = arrived.map(({ stream }) => [stream, ...stream.getAudioTracks()]);
+    if (!sameContent(fed, this.#fed)) {
+      this.#fed = fed;
+      mixer.connectGuestAudio(arrived);
+      audio.refreshGuestReturnFeeds();
+    }
+    this.#room.changed();
+  }
+
+  close(): void {
+    this.#stopWatching();
+    this.disconnectAllGuests();
+  }
+
+  /** A line that falters takes its guest off air, and only the operator brings them back. */
+  #follow(entry: GuestEntry): void {
+    if (entry.live && !entry.isReady) {
+      entry.live = false;
+      this.announce(entry, false).catch(() => {});
+    }
+    this.publishGuests();
+  }
+
+  #trackGuestBackgrounds(): void {
+    for (const entry of this.all) {
+      const isUsed = entry.isReady && backgroundGuests(this.#outlets.shell.state).includes(entry.member.id);
+      if (entry.backgroundLive === isUsed) continue;
+      entry.backgroundLive = isUsed;
+      this.announce(entry, entry.live).catch(() => {
+        if (entry.isReady) this.#room.tell('Guest video is routed locally; its status update needs a connection.');
+      });
+    }
+  }
+}

@@ -1,0 +1,214 @@
+import type { GuestMember } from '../../../../shared/guest-room.ts';
+import { keep } from '../../../../shared/keep.ts';
+import type { Loose } from '../../../../shared/record.ts';
+import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { mixerEngine } from '../../../mixer/engine/mixer.ts';
+import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
+import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
+import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
+import type { Engine, EngineMaker, Engines } from '../../../shell/engines.ts';
+import type { Shell } from '../../../shell/shell.ts';
+import { Signal } from '../../../shell/signal.ts';
+import type { ColorSettings } from '../../../video/model/treatment.ts';
+import type { GuestLayout } from '../../model/guests.ts';
+import { changeStreaming } from '../../operations/change-streaming.ts';
+import { streamAudio } from '../stream-audio.ts';
+import { GuestCalls, type GuestOutlets } from './guest-calls.ts';
+import { type GuestRoom, guestInviteUrl, guestRoomRequest } from './guest-room.ts';
+import { callOf, type GuestRoomSight, noGuestRoom } from './guest-room-sight.ts';
+import { pollGuestRoom } from './room-poll.ts';
+
+const LOST_AFTER_FAILURES = 3;
+
+/** Holds the guest room, whatever workspace is in front. Its buttons never fail: they say how it went in the status. */
+export class GuestHost implements Engine {
+  readonly sight = new Signal(noGuestRoom);
+  readonly calls: GuestCalls;
+  readonly #shell: Shell;
+  readonly #fetch: typeof globalThis.fetch;
+  #stopPolling: (() => void) | undefined;
+  #underWay = 0;
+  #isClosed = false;
+
+  constructor(fetch: typeof globalThis.fetch, outlets: GuestOutlets) {
+    this.#shell = outlets.shell;
+    this.#fetch = fetch;
+    this.calls = new GuestCalls(outlets, {
+      ask: (action, fields) => this.#ask(action, fields),
+      tell: this.tell,
+      changed: () => this.#show({ calls: this.calls.all.map(callOf) }),
+    });
+  }
+
+  readonly tell = (status: string): void => this.#show({ status });
+
+  /** The panel is busy meanwhile. What the work returns becomes the status. */
+  async act(work: () => Promise<string | undefined>): Promise<void> {
+    this.#show({ busy: ++this.#underWay > 0 });
+    const status = await work().catch((problem) => sentenceOf(problem, 'Guest action failed'));
+    this.#show({ busy: --this.#underWay > 0, ...(status && { status }) });
+  }
+
+  createRoom(): Promise<void> {
+    return this.act(async () => {
+      const room = await guestRoomRequest<GuestRoom>(this.#fetch, { action: 'create' });
+      if (this.#isClosed) return undefined;
+      this.#leaveRoom();
+      this.#showRoom(room);
+      this.#shell.run(changeStreaming, { guestRoomOpen: true });
+      // It outlasts a replaced invitation, and its cursor with it: an answer that is applied twice drops its guest.
+      this.#stopPolling = pollGuestRoom(this.#fetch, room.id, {
+        signal: (signal) => this.calls.hear(signal),
+        listed: (guests) => this.#list(guests),
+        failed: (problem, times) => this.#pollFailed(problem, times),
+      });
+      return 'Room ready. Copy the invitation link and send it to your guests.';
+    });
+  }
+
+  endRoom(): Promise<void> {
+    return this.act(async () => {
+      await this.#ask('close');
+      this.#leaveRoom();
+      return 'Room ended. All guests disconnected and the old link is closed.';
+    });
+  }
+
+  replaceInvitation(): Promise<void> {
+    return this.act(async () => {
+      const { invite, reach } = await this.#ask<Pick<GuestRoom, 'invite' | 'reach'>>('rotate');
+      const { room } = this.sight.get();
+      if (room) this.#showRoom({ ...room, invite, reach });
+      return room && 'Invitation replaced. The old link no longer admits new guests.';
+    });
+  }
+
+  previewGuest({ id, name }: GuestMember): Promise<void> {
+    return this.act(async () => {
+      const { room } = this.sight.get();
+      if (!room) return undefined;
+      await this.calls.previewGuest(id, room.iceServers, () => this.sight.get().room?.id === room.id);
+      return this.calls.get(id) && `${name} is connecting backstage. Bring on air when ready.`;
+    });
+  }
+
+  toggleGuestLive({ id, name }: GuestMember): Promise<void> {
+    return this.act(async () => {
+      const live = !this.calls.get(id)?.live;
+      await this.setGuestLive(id, live);
+      return live ? `${name} added to the live stream.` : `${name} removed from the live stream; still backstage.`;
+    });
+  }
+
+  /** For phones and agents, who are told of a failure themselves. A guest is told before they are seen. */
+  async setGuestLive(guestId: string, live: boolean): Promise<void> {
+    const entry = this.calls.get(guestId);
+    if (!entry?.isReady) throw new Refusal('Guest is not connected');
+    if (entry.live === live) return;
+    await this.calls.announce(entry, live);
+    refuseUnless(this.calls.get(guestId) === entry && entry.isReady, 'Guest disconnected before the change');
+    entry.live = live;
+    this.calls.publishGuests();
+  }
+
+  /** Takes everybody off air at once, and tells them afterwards: it must work without the service. */
+  returnToCamera(): Promise<void> {
+    return this.act(async () => {
+      const onAir = this.calls.all.filter(({ live }) => live);
+      for (const entry of onAir) entry.live = false;
+      this.calls.publishGuests();
+      const told = await Promise.allSettled(onAir.map((entry) => this.calls.announce(entry, false)));
+      return told.every(({ status }) => status === 'fulfilled')
+        ? 'Camera/program restored. Guests remain connected backstage, ready to bring on air again.'
+        : 'Camera/program restored. Some guest status updates failed; guests remain off air locally. Retry when the connection returns.';
+    });
+  }
+
+  removeGuest({ id, name }: GuestMember): Promise<void> {
+    return this.act(async () => {
+      await this.#ask('state', { guest: id, state: 'removed' });
+      this.calls.disconnectGuest(id);
+      this.#show({ members: this.sight.get().members.filter((member) => member.id !== id) });
+      return `${name} was disconnected.`;
+    });
+  }
+
+  treatGuest(guestId: string, part: ColorSettings): void {
+    const entry = this.calls.get(guestId);
+    entry?.treat({ ...entry.colors, ...part });
+    this.calls.publishGuests();
+  }
+
+  setLayout(layout: GuestLayout): void {
+    this.#show({ layout });
+  }
+
+  /** The service isn't told: the room ends there when its host has been silent for long. */
+  close(): void {
+    this.#isClosed = true;
+    this.#leaveRoom();
+    this.calls.close();
+  }
+
+  #ask<Reply>(action: string, fields?: Loose): Promise<Reply> {
+    return guestRoomRequest(this.#fetch, { action, room: this.sight.get().room?.id, ...fields });
+  }
+
+  #show(change: Partial<GuestRoomSight>): void {
+    this.sight.set(keep(this.sight.get(), { ...this.sight.get(), ...change }));
+  }
+
+  #showRoom(room: GuestRoom): void {
+    this.#show({ room: { ...room, link: guestInviteUrl(room.reach.origin, { room: room.id, invite: room.invite }) } });
+  }
+
+  #leaveRoom(): void {
+    this.#stopPolling?.();
+    this.calls.disconnectAllGuests();
+    this.#show({ room: undefined, members: [], service: 'answering' });
+    this.#shell.run(changeStreaming, { guestRoomOpen: false });
+  }
+
+  #list(members: readonly GuestMember[]): void {
+    const before = this.sight.get();
+    if (before.service !== 'answering') this.tell('Guest room connection restored.');
+    this.#show({ members, service: 'answering' });
+    for (const { id, name } of before.members) {
+      if (members.some((member) => member.id === id)) continue;
+      this.calls.disconnectGuest(id);
+      this.#report(`${name} has left the guest room.`);
+    }
+    for (const { id, name } of members) {
+      if (!before.members.some((member) => member.id === id)) this.#report(`${name} is waiting backstage.`);
+    }
+  }
+
+  #pollFailed(problem: unknown, times: number): void {
+    const sentence = problem instanceof Refusal ? problem.message : 'Guest room connection lost';
+    if (problem instanceof RelayRefusal && problem.ended) {
+      this.#leaveRoom();
+      this.#report(sentence);
+      return;
+    }
+    this.#show({ status: sentence, service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
+    if (times >= LOST_AFTER_FAILURES) this.calls.disconnectAllGuests();
+  }
+
+  /** For an operator who is in another workspace. */
+  #report(sentence: string): void {
+    this.tell(sentence);
+    this.#shell.say(sentence);
+  }
+}
+
+export const guestHost: EngineMaker<GuestHost> = (shell, { fetch }, engines) =>
+  new GuestHost(fetch, { shell, mixer: engines.get(mixerEngine), audio: engines.get(streamAudio), share: guestShare });
+
+export type GuestControls = Pick<GuestHost, 'setGuestLive' | 'returnToCamera'>;
+
+/** Those of the open room. */
+export function guestControls(engines: Engines): GuestControls {
+  const host = engines.get(guestHost);
+  refuseUnless(host.sight.get().room !== undefined, 'Guest controls are unavailable');
+  return host;
+}

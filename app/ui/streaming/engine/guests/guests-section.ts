@@ -1,0 +1,32 @@
+import type { SnapshotParticipant } from '../../../shell/engine/snapshot-registry.ts';
+import { type GuestsSection, noGuestsSection, validateGuestsSection } from '../../model/guests-section.ts';
+import type { GuestHost } from './guest-host.ts';
+
+/** A snapshot calls nobody: it arranges the guests who are there, and names those who aren't. */
+async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsSection): Promise<readonly string[]> {
+  const { calls } = host;
+  host.setLayout(layout);
+  try {
+    for (const entry of calls.all) {
+      const saved = guests.find(({ id }) => id === entry.member.id);
+      if (saved) entry.treat({ grade: saved.grade, lut: saved.lut, removal: saved.removal });
+      const live = entry.isReady && saved?.live === true;
+      if (live !== entry.live) await calls.announce(entry, live);
+      // Their line may have faltered meanwhile.
+      entry.live = live && entry.isReady;
+    }
+  } finally {
+    calls.publishGuests();
+  }
+  return guests.filter(({ id, live }) => live && !calls.get(id)).map(({ name }) => `${name}: guest is not connected`);
+}
+
+export const guestsSection = (host: GuestHost): SnapshotParticipant<GuestsSection> => ({
+  capture: () => ({
+    layout: host.sight.get().layout,
+    guests: host.calls.all.map(({ member: { id, name }, live, colors }) => ({ id, name, live, ...colors })),
+  }),
+  validate: validateGuestsSection,
+  blank: () => noGuestsSection,
+  restore: (section) => restoreGuestsSection(host, section),
+});

@@ -1,0 +1,103 @@
+import { Badge, Button, Grid, Notice, Panel, Row, Select } from '../../../kit/index.ts';
+import { useEngine } from '../../../shell/views/use-engine.ts';
+import { useSelected } from '../../../shell/views/use-shell.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
+import { guestHost } from '../../engine/guests/guest-host.ts';
+import { streamAudio } from '../../engine/stream-audio.ts';
+import { streamAudioSourceOf } from '../../model/stream-audio.ts';
+import streaming from '../streaming.module.css';
+import { GuestCard } from './guest-card.tsx';
+import css from './guests.module.css';
+import { Invitation } from './invitation.tsx';
+
+export function GuestHostPanel() {
+  const host = useEngine(guestHost);
+  const { room, members, calls, layout, status, busy, service } = useSignal(host.sight);
+  const onAir = calls.filter(({ live, backgroundLive }) => live || backgroundLive).length;
+  return (
+    <Panel
+      aria-label="Live stream guests"
+      data-guest-room={room ? 'open' : 'none'}
+      overline="Guest invitations"
+      title="Bring people into your stream"
+      tools={<Badge tone={onAir > 0 ? 'live' : 'plain'}>{onAir} on air</Badge>}
+    >
+      {room ? (
+        <Row>
+          <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
+            Return to camera
+          </Button>
+          <Select
+            grow
+            aria-label="Guest layout"
+            title="Guest layout"
+            value={layout}
+            onChange={({ target }) => host.setLayout(target.value === 'strip' ? 'strip' : 'grid')}
+          >
+            <option value="grid">Full guest grid</option>
+            <option value="strip">Guests over program</option>
+          </Select>
+        </Row>
+      ) : (
+        <>
+          <p className={streaming.hint}>
+            Share one link with as many people as you want. Guests wait backstage until you select them. You can bring
+            multiple guests on air together; there is no fixed guest-count limit.
+          </p>
+          <Button busy={busy} onClick={() => host.createRoom()}>
+            Create guest invitation
+          </Button>
+        </>
+      )}
+      <p role="status" className={room ? css.status : streaming.hint}>
+        {status}
+      </p>
+      {service === 'lost' && (
+        <Notice tone="error">
+          Guest service connection lost. Guests were taken off air. Reconnect them when service returns.
+        </Notice>
+      )}
+      {room && (
+        <>
+          {members.length === 0 ? (
+            <p className={css.nobody}>No guests yet. Send the invitation link to get started.</p>
+          ) : (
+            <Grid least={260} gap={8} style={{ alignItems: 'start' }}>
+              {members.map((member) => (
+                <GuestCard
+                  key={member.id}
+                  member={member}
+                  call={calls.find((call) => call.member.id === member.id)}
+                  busy={busy}
+                />
+              ))}
+            </Grid>
+          )}
+          {calls.length > 0 && <UnheardNotice />}
+          <Invitation room={room} busy={busy} />
+          <Row>
+            <Button disabled={busy} onClick={() => host.endRoom()}>
+              End guest room
+            </Button>
+          </Row>
+        </>
+      )}
+    </Panel>
+  );
+}
+
+/** A guest's sound has one way into the stream: through a mixer that runs. */
+function UnheardNotice() {
+  const audio = useEngine(streamAudio);
+  const isStereo = useSelected((state) => streamAudioSourceOf(state.streaming.settings) === 'stereo-input');
+  const isRunning = useSelected(({ mixer }) => mixer.running);
+  if (isStereo)
+    return <Notice tone="warn">The stream carries the stereo input: guests are seen, and not heard.</Notice>;
+  if (isRunning) return null;
+  const start = <Button onClick={() => audio.chooseStreamAudioSource('master-bus')}>Start audio</Button>;
+  return (
+    <Notice tone="warn" action={start}>
+      The mixer is stopped: guests hear nothing, and nobody hears them.
+    </Notice>
+  );
+}
