@@ -83,6 +83,14 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
     .toBe(true);
   await Promise.all([desktop.photograph('guests'), phone.screenshot({ path: join(pictures, 'guests-phone.png') })]);
 
+  await console.press('Snapshot');
+  await console.fill('Snapshot name', 'Interview');
+  await console.key('Enter');
+  await console.press('Return to camera');
+  await stands('Backstage');
+  await console.press('Interview');
+  await stands('On air');
+
   await console.press('Take off air');
   await stands('Backstage');
   await expect.poll(() => greenOf(stream)).toBe(0);
@@ -99,9 +107,12 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await console.open('Streaming');
   await console.press('Bring on air');
   await console.reads('1 guest on air');
-  desktop.kill('service');
+  desktop.kill('service', 'SIGSTOP');
   await console.press('Return to camera');
+  await console.reads('Camera/program on air · guests backstage');
+  desktop.kill('service');
   await console.reads('This guest room has ended.');
   await expect.poll(onProjector).toBe(0);
-  await desktop.photograph('guests-gone');
-});
+  await console.press('Interview');
+  await console.reads('Anna: guest is not connected');
+}, 300_000);

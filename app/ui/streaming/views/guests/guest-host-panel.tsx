@@ -23,21 +23,24 @@ export function GuestHostPanel() {
       tools={<Badge tone={onAir > 0 ? 'live' : 'plain'}>{onAir} on air</Badge>}
     >
       {room ? (
-        <Row>
-          <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
-            Return to camera
-          </Button>
-          <Select
-            grow
-            aria-label="Guest layout"
-            title="Guest layout"
-            value={layout}
-            onChange={({ target }) => host.setLayout(target.value === 'strip' ? 'strip' : 'grid')}
-          >
-            <option value="grid">Full guest grid</option>
-            <option value="strip">Guests over program</option>
-          </Select>
-        </Row>
+        <div className={css.head}>
+          <Row>
+            <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
+              Return to camera
+            </Button>
+            <Select
+              grow
+              aria-label="Guest layout"
+              title="Guest layout"
+              value={layout}
+              onChange={({ target }) => host.setLayout(target.value === 'strip' ? 'strip' : 'grid')}
+            >
+              <option value="grid">Full guest grid</option>
+              <option value="strip">Guests over program</option>
+            </Select>
+          </Row>
+          <p role="status">{status}</p>
+        </div>
       ) : (
         <>
           <p className={streaming.hint}>
@@ -47,11 +50,11 @@ export function GuestHostPanel() {
           <Button busy={busy} onClick={() => host.createRoom()}>
             Create guest invitation
           </Button>
+          <p role="status" className={streaming.hint}>
+            {status}
+          </p>
         </>
       )}
-      <p role="status" className={room ? css.status : streaming.hint}>
-        {status}
-      </p>
       {service === 'lost' && (
         <Notice tone="error">
           Guest service connection lost. Guests were taken off air. Reconnect them when service returns.

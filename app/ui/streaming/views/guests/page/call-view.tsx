@@ -8,10 +8,10 @@ import { GuestVideo } from '../guest-video.tsx';
 import css from './call-view.module.css';
 
 const presences: Readonly<Record<Presence, readonly [title: string, words: string]>> = {
-  waiting: ['Waiting for the host', 'Nobody sees or hears you. Keep this page open.'],
+  waiting: ['Waiting for the host', 'Keep this page open. Headphones keep echoes away.'],
   connecting: ['Connecting', 'The host is calling you.'],
-  backstage: ['Backstage', 'The host sees you. You are not on air.'],
-  live: ['On air', 'The audience sees you. Headphones keep echoes away.'],
+  backstage: ['Backstage', 'The host sees and hears you. The audience doesn’t.'],
+  live: ['On air', 'You are before the audience now.'],
   offline: ['No connection', 'Trying to reach the host again.'],
 };
 
