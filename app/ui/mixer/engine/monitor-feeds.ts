@@ -61,7 +61,7 @@ export class MonitorFeeds {
     const sources =
       feed === 'master'
         ? [{ node: graph.desk.master.output }]
-        : monitorSources<AudioNode>(channels, graph.strips, routing, feed === 'dry');
+        : [...monitorSources<AudioNode>(channels, graph.strips, routing, feed === 'dry'), { node: graph.click }];
     return { context: graph.context, sources };
   }
 }

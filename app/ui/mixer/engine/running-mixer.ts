@@ -26,6 +26,8 @@ export class RunningMixer {
   readonly masterStream: MediaStream;
   /** The channels that are on MON. */
   readonly monitorStream: MediaStream;
+  /** Where the metronome plays into: the players hear it, the stream doesn't. */
+  readonly click: AudioNode;
   readonly #ticking: ReturnType<typeof setInterval>;
   #inputMeters: { readonly input: MixerInput; readonly analysers: readonly AnalyserNode[] } | undefined;
 
@@ -35,6 +37,8 @@ export class RunningMixer {
     this.desk = new Desk(context, rack);
     this.masterStream = this.#streamOf(this.desk.master.output);
     this.monitorStream = this.#streamOf(this.desk.monitorSum);
+    this.click = new GainNode(context);
+    this.click.connect(this.desk.monitorSum);
     let shownAt = Number.NEGATIVE_INFINITY;
     this.#ticking = setInterval(() => {
       this.desk.runGates();
@@ -46,11 +50,6 @@ export class RunningMixer {
 
   get strips(): Desk['strips'] {
     return this.desk.strips;
-  }
-
-  /** Where the metronome plays into: the players hear it, the stream doesn't. */
-  get click(): AudioNode {
-    return this.desk.monitorSum;
   }
 
   apply(setup: DeskSetup, guests: readonly ConnectedGuest[]): void {

@@ -32,7 +32,15 @@ function setup() {
     title: vi.fn(async () => {}),
     onCommand: () => () => {},
   } satisfies ProjectDisk;
-  const world = { shell, snapshots, disk, maySwitch: vi.fn(() => true), stopSound: async () => {}, forgetEdits() {} };
+  const world = {
+    shell,
+    snapshots,
+    disk,
+    maySwitch: vi.fn(() => true),
+    isSongAtWork: () => false,
+    stopSound: async () => {},
+    forgetEdits() {},
+  };
   const menu = new ProjectFileMenu(world);
   return { shell, email, light, register, disk, world, menu };
 }

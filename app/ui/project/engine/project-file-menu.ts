@@ -2,6 +2,7 @@ import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
 import { SONGS_STAY_BEHIND } from '../../../shared/project-switch.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
@@ -36,6 +37,8 @@ type World = {
   readonly disk: ProjectDisk;
   /** Whether nothing runs that another project would cut off. */
   readonly maySwitch: () => boolean;
+  /** The song plays or records. */
+  readonly isSongAtWork: () => boolean;
   /** Silences what a new project doesn't need. */
   readonly stopSound: () => Promise<void>;
   /** Ends what could be undone in the last project. */
@@ -89,7 +92,7 @@ export class ProjectFileMenu {
 
   /** Whether the program may be replaced now: nothing goes out or is being written, and the project is in its file. */
   async prepareForUpdate(): Promise<boolean> {
-    const isIdle = () => this.isAtRest() && !this.world.shell.state.lighting.active;
+    const isIdle = () => this.isAtRest() && !this.world.shell.state.lighting.active && !this.world.isSongAtWork();
     return isIdle() && (await this.save()) && isIdle();
   }
 
@@ -300,6 +303,7 @@ export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge },
     snapshots: engines.get(snapshotRegistry),
     disk: bridge ? new DesktopDisk(bridge) : new BrowserDisk(),
     maySwitch: () => !isOnAir(shell.state.streaming) && !isTakeActive(shell.state.mixer),
+    isSongAtWork: () => engines.get(songStudio).playsOrRecords,
     forgetEdits: () => engines.get(workspaceUndo).forgetAll(),
     async stopSound() {
       await mixer.stopMixer();

@@ -51,6 +51,7 @@ export class SongEngine implements Engine {
   /** Audio is being recorded: the live inputs stay as playback has set them. */
   captureActive = false;
   readonly #fetch: Services['fetch'];
+  readonly #say: (sentence: string) => void;
   readonly #clips: ClipPlayer;
   readonly #listeners = new Set<() => void>();
   readonly #closedInputs = new Set<string>();
@@ -59,9 +60,14 @@ export class SongEngine implements Engine {
   /** A start that finds it changed was overtaken by a stop or another start. */
   #generation = 0;
 
-  constructor(owner: string, services: Pick<Services, 'fetch' | 'bridge'>) {
+  /** `say` hears of what falls silent by itself: Live may be in front. */
+  constructor(owner: string, services: Pick<Services, 'fetch' | 'bridge'>, say: (sentence: string) => void) {
     this.assets = new SongAudioStore(owner);
-    this.native = new NativeInstruments(services.bridge, (message) => this.tell(message));
+    this.native = new NativeInstruments(services.bridge, (message) => {
+      this.tell(message);
+      say(message);
+    });
+    this.#say = say;
     this.#fetch = services.fetch;
     this.#clips = new ClipPlayer(this.assets);
   }
@@ -325,6 +331,7 @@ export class SongEngine implements Engine {
     if (playback !== this.#playback) return;
     this.failure = sentenceOf(problem, 'Song playback failed');
     this.message = this.failure;
+    this.#say(this.failure);
     this.stop(false);
   }
 
@@ -350,5 +357,5 @@ export class SongEngine implements Engine {
   }
 }
 
-export const songEngine: EngineMaker<SongEngine> = ({ account }, services) =>
-  new SongEngine(normalizeOwner(account.email), services);
+export const songEngine: EngineMaker<SongEngine> = ({ account, say }, services) =>
+  new SongEngine(normalizeOwner(account.email), services, say);

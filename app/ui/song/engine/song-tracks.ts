@@ -14,14 +14,17 @@ import { addClip, duplicateTrack, emptyClipName, patchSongTrack, removeTracks } 
 import { type SongEngine, songEngine } from './song-engine.ts';
 import { type StudioView, studioView } from './studio-view.ts';
 
+const EDITOR_MS = 3000;
+
 /** Keeps the song's tracks and the mixer's channels in step: each track is a channel. */
 export class SongTracks implements SongStudio, Engine {
   readonly subscribe: SongStudio['subscribe'];
-  readonly close: () => void;
   readonly #shell: Shell;
   readonly #engine: SongEngine;
   readonly #mixer: MixerEngine;
   readonly #view: StudioView;
+  readonly #endings: readonly (() => void)[];
+  #watchingEditors: ReturnType<typeof setInterval> | undefined;
 
   constructor(shell: Shell, engine: SongEngine, mixer: MixerEngine, view: StudioView) {
     this.#shell = shell;
@@ -29,8 +32,11 @@ export class SongTracks implements SongStudio, Engine {
     this.#mixer = mixer;
     this.#view = view;
     this.subscribe = engine.subscribe;
-    // A stopped mixer has no clock: the song would stand there as playing.
-    this.close = mixer.revision.subscribe(() => mixer.graph?.context === engine.context || engine.unbind());
+    this.#endings = [
+      mixer.beforeStop(() => engine.capture()),
+      // A stopped mixer has no clock: the song would stand there as playing.
+      mixer.revision.subscribe(() => mixer.graph?.context === engine.context || engine.unbind()),
+    ];
   }
 
   get tracks(): SongStudio['tracks'] {
@@ -65,7 +71,7 @@ export class SongTracks implements SongStudio, Engine {
     const clip = first && { id: randomUuid(), track, start, ...first };
     this.#engine.edit(patchSongTrack(track, defaultSongTrack(kind)));
     if (clip) this.#engine.edit(addClip(clip));
-    this.#view.change({ track, clip: clip?.id });
+    this.#view.change({ track, clip: clip?.id, wanted: kind === 'audio' ? 'arrangement' : 'note-editor' });
   }
 
   /** An instrument has no microphone. */
@@ -99,6 +105,20 @@ export class SongTracks implements SongStudio, Engine {
 
   duplicateTrack(sourceId: string, copyId: string): void {
     this.#engine.edit(duplicateTrack(sourceId, copyId));
+  }
+
+  /** A plug-in doesn't tell what is turned in its window: from now on it is asked, so that the autosave has it. */
+  async openInstrument(id: string): Promise<void> {
+    const engine = this.#engine;
+    await this.prepareStudioEngine();
+    await engine.native.get(id)?.editor();
+    // One that has died says so by itself.
+    this.#watchingEditors ??= setInterval(() => engine.playsOrRecords || engine.capture().catch(() => {}), EDITOR_MS);
+  }
+
+  close(): void {
+    clearInterval(this.#watchingEditors);
+    for (const end of this.#endings) end();
   }
 
   #createChannel(name: string): string {

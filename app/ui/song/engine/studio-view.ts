@@ -22,8 +22,8 @@ export type StudioViewState = {
   /** Seconds that a master mix goes on after the song, for what still rings. */
   readonly mixTail: number;
   readonly helpShown: boolean;
-  /** The track editor is to be brought into sight. */
-  readonly wantsEditor: boolean;
+  /** What is to be brought into sight. */
+  readonly wanted: 'arrangement' | 'track-editor' | 'note-editor' | undefined;
   /** How many tasks are running, and why the last one failed. */
   readonly tasks: number;
   readonly error: string;
@@ -48,7 +48,7 @@ export class StudioView extends Signal<StudioViewState> implements Engine {
       tap: 'raw',
       mixTail: 2,
       helpShown: false,
-      wantsEditor: false,
+      wanted: undefined,
       tasks: 0,
       error: '',
     });

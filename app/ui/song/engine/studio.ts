@@ -122,7 +122,7 @@ export class Studio implements Engine {
   showInstrument(track: string): void {
     const { tracks, clips } = this.engine.song;
     const clip = clips.find((one) => one.track === track && !one.asset)?.id;
-    if (tracks[track]) this.view.change({ track, clip, wantsEditor: true });
+    if (tracks[track]) this.view.change({ track, clip, wanted: 'track-editor' });
   }
 
   close(): void {}

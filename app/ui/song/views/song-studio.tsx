@@ -19,18 +19,20 @@ export default function SongStudio() {
   const focus = useStudioFocus();
   const root = useRef<HTMLElement>(null);
   const chooser = useRef<HTMLInputElement>(null);
-  const [helpShown, wantsEditor] = [useView('helpShown'), useView('wantsEditor')];
+  const [helpShown, wanted] = [useView('helpShown'), useView('wanted')];
   const importAudio = (list: FileList | null) => {
     const files = [...(list ?? [])];
     if (files.length > 0 && !studio.studioLocked) studio.run(() => studio.files.importAudioFiles(files));
   };
 
   useEffect(() => {
-    if (!wantsEditor) return;
-    studio.view.change({ wantsEditor: false });
-    root.current?.querySelector('[data-track-editor]')?.scrollIntoView({ block: 'start' });
-    root.current?.focus({ preventScroll: true });
-  }, [studio, wantsEditor]);
+    if (!wanted) return;
+    studio.view.change({ wanted: undefined });
+    // Below the mixer, the panel may be lower than any of them. A new track is the last row.
+    const block = ({ arrangement: 'end', 'track-editor': 'start', 'note-editor': 'nearest' } as const)[wanted];
+    root.current?.querySelector(`[data-part="${wanted}"]`)?.scrollIntoView({ block });
+    if (wanted === 'track-editor') root.current?.focus({ preventScroll: true });
+  }, [studio, wanted]);
 
   return (
     <section
@@ -72,7 +74,7 @@ function StarterPack() {
   const locked = useLocked();
   return (
     <Disclosure title="Corvellan Studio Starter Pack · original sounds">
-      <Row wrap>
+      <Row wrap style={{ marginBottom: 8 }}>
         {studioStarterPack.map((sound) => (
           <Button
             key={sound}

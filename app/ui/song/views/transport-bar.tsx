@@ -29,7 +29,7 @@ export function TransportBar() {
       />
       <CheckBox
         label="Click"
-        title="Heard in the monitor only  C"
+        title="Heard with the MON channels, never in the master  C"
         checked={metronome}
         disabled={recording}
         onChange={({ target }) => studio.edit(patchSong({ metronome: target.checked }))}

@@ -1,4 +1,5 @@
 import { type CSSProperties, type RefObject, type UIEvent, useEffect, useMemo, useRef } from 'react';
+import { clamp } from '../../../../shared/clamp.ts';
 import { remembered, steady } from '../../../../shared/keep.ts';
 import type { AudioChannel } from '../../../mixer/model/channel.ts';
 import { type AudioRouting, channelRole } from '../../../mixer/model/routing.ts';
@@ -40,7 +41,7 @@ export function Arrangement() {
   const width = Math.min(WIDEST, beats * zoom);
   const last = rows.at(-1);
   // A song's tracks come after all the microphones.
-  useShownRow(area, rows.find(({ id }) => id === selected) ?? rows.find((row) => row.clips.length > 0));
+  useShownRow(area, rows.find(({ id }) => id === selected) ?? rows.findLast((row) => row.clips.length > 0));
 
   const growAtEnd = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent) => {
     const isAtEnd = scrollLeft > 0 && scrollLeft + clientWidth > width - 100;
@@ -48,7 +49,14 @@ export function Arrangement() {
   };
   const sizes = { '--header': `${HEADER}px`, '--ruler': `${RULER}px`, '--beat': `${zoom}px` } as CSSProperties;
   return (
-    <section ref={area} className={css.area} style={sizes} aria-label="Song arrangement" onScroll={growAtEnd}>
+    <section
+      ref={area}
+      className={css.area}
+      style={sizes}
+      aria-label="Song arrangement"
+      data-part="arrangement"
+      onScroll={growAtEnd}
+    >
       <div className={css.content} style={{ width: HEADER + width }}>
         <Ruler beats={beats} sight={sight} />
         <div className={css.rows} style={{ height: last ? last.top + last.height : 0 }}>
@@ -66,7 +74,7 @@ export function Arrangement() {
   );
 }
 
-/** Scrolls to it when it is another one, unless some of it is seen. */
+/** Scrolls to it when it is another one, and no further than it must. */
 function useShownRow(area: RefObject<HTMLElement | null>, row: TrackRow | undefined): void {
   const shown = useRef<string>(undefined);
   useEffect(() => {
@@ -74,8 +82,7 @@ function useShownRow(area: RefObject<HTMLElement | null>, row: TrackRow | undefi
     if (!element || !row || shown.current === row.id) return;
     shown.current = row.id;
     const room = element.clientHeight - RULER;
-    const isSeen = row.top < element.scrollTop + room && row.top + row.height > element.scrollTop;
-    if (!isSeen) element.scrollTop = row.top;
+    element.scrollTop = clamp(element.scrollTop, row.top + Math.min(row.height, room) - room, row.top);
   });
 }
 

@@ -4,6 +4,7 @@ import { Button, CheckBox, Row, Select, TextField } from '../../../kit/index.ts'
 import { channelOf } from '../../../mixer/model/mixer-state.ts';
 import { selectAudioChannel, updateAudioChannel } from '../../../mixer/operations/channels.ts';
 import { RecordingInputPatch } from '../../../recorder/views/recording-input-patch.tsx';
+import { restorePanel, toggleMinimizedPanel } from '../../../shell/operations/panels.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { defaultSongTrack, LONGEST_NAME, type SongTrack, trackKinds } from '../../model/arrangement.ts';
 import { instrumentNameOf } from '../../model/instruments.ts';
@@ -11,6 +12,7 @@ import { patchSongTrack } from '../../model/song-edits.ts';
 import { useBusy, useLocked, useRecording, useStudio } from '../use-studio.ts';
 import css from './arrangement.module.css';
 
+const MIXER_PANEL = 'audio-mixer';
 const kindNames = { audio: 'Audio', instrument: 'Instrument', sequencer: 'Sequencer' };
 
 type TrackHeaderProps = {
@@ -35,6 +37,9 @@ export const TrackHeader = memo(function TrackHeader({ id, track = defaultSongTr
       studio.engine.edit(patchSongTrack(id, { monitor }));
     });
   const openEffects = () => {
+    const { hiddenWindows, minimizedWindows } = shell.state.workspace;
+    if (hiddenWindows.includes(MIXER_PANEL)) shell.run(restorePanel, MIXER_PANEL);
+    if (minimizedWindows.includes(MIXER_PANEL)) shell.run(toggleMinimizedPanel, MIXER_PANEL);
     shell.run(selectAudioChannel, id);
     // Its strip listens once it is drawn.
     requestAnimationFrame(() => dispatchEvent(new CustomEvent('corvellan-open-track-effects', { detail: id })));

@@ -21,7 +21,7 @@ export function DrumSequencer({ clip }: { readonly clip: SongClip }) {
   const [first, end] = [page * PAGE, Math.min((page + 1) * PAGE, count)];
   const steps = Array.from({ length: end - first }, (_, index) => first + index);
   return (
-    <section className={bars.card} style={{ padding: 0 }} aria-label="Drum sequencer">
+    <section className={bars.card} style={{ padding: 0 }} aria-label="Drum sequencer" data-part="note-editor">
       <header className={bars.bar}>
         <h4 className={bars.title}>Drum sequencer</h4>
         <Row>

@@ -87,10 +87,6 @@ function PluginChoice({ id, track: { plugin } }: TrackProps) {
       studio.engine.edit(patchSongTrack(id, { plugin: chosen }));
       return studio.tracks.prepareStudioEngine();
     });
-  const openEditor = async () => {
-    await studio.tracks.prepareStudioEngine();
-    await studio.engine.native.get(id)?.editor();
-  };
   return (
     <>
       <Select
@@ -106,7 +102,7 @@ function PluginChoice({ id, track: { plugin } }: TrackProps) {
           </option>
         ))}
       </Select>
-      <Button disabled={!plugin || busy} onClick={() => studio.run(openEditor)}>
+      <Button disabled={!plugin || busy} onClick={() => studio.run(() => studio.tracks.openInstrument(id))}>
         Open instrument
       </Button>
     </>

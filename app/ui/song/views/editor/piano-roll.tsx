@@ -44,7 +44,13 @@ export function PianoRoll({ clip }: { readonly clip: SongClip }) {
   const bar = BEATS_A_BAR * zoom;
   const firstBar = Math.max(0, Math.floor(sight.across.start / bar));
   const barCount = Math.ceil(Math.min(clip.length * zoom, sight.across.end) / bar) - firstBar;
-  const sizes = { '--keys': `${KEYS}px`, '--key': `${keyHeight}px`, '--bar': `${bar}px`, '--step': `${grid * zoom}px` };
+  const sizes = {
+    '--keys': `${KEYS}px`,
+    '--key': `${keyHeight}px`,
+    '--bar': `${bar}px`,
+    '--beat': `${zoom}px`,
+    '--step': `${grid * zoom}px`,
+  };
   return (
     <section
       ref={root}
@@ -52,6 +58,7 @@ export function PianoRoll({ clip }: { readonly clip: SongClip }) {
       style={{ padding: 0 }}
       aria-label="Piano roll editor"
       data-piano-roll
+      data-part="note-editor"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the roll's keys
       tabIndex={0}
       onKeyDown={roll.pressKey}

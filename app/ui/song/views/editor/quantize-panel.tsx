@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, CheckBox, Disclosure, Notice, NumberField, Slider } from '../../../kit/index.ts';
+import { Button, CheckBox, Column, Disclosure, Notice, NumberField, Slider } from '../../../kit/index.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
 import type { SongClip } from '../../model/arrangement.ts';
 import { type QuantizeSettings, quantizeNotes } from '../../model/quantize.ts';
@@ -42,43 +42,46 @@ export function QuantizePanel({ clip }: { readonly clip: SongClip }) {
 
   return (
     <Disclosure title={`Quantize ${clip.asset ? 'audio timing' : 'MIDI notes'} · ${clip.name}`}>
-      <div className={css.bar}>
-        <Slider
-          label="Strength"
-          {...{ max: 1, step: 0.01, value: own.strength, reading: percent(own.strength) }}
-          onChange={({ target }) => set({ strength: target.valueAsNumber })}
-        />
-        <Slider
-          label="Swing"
-          {...{ max: 0.7, step: 0.01, value: own.swing, reading: percent(own.swing) }}
-          onChange={({ target }) => set({ swing: target.valueAsNumber })}
-        />
-        <NumberField
-          label="Only within (beats)"
-          min={0}
-          max={8}
-          step={0.01}
-          value={own.window}
-          onValue={(window) => set({ window })}
-        />
-        {!clip.asset && (
-          <CheckBox
-            label="Quantize note ends"
-            checked={own.ends}
-            onChange={({ target }) => set({ ends: target.checked })}
+      <Column gap={8}>
+        <div className={css.bar}>
+          <Slider
+            label="Strength"
+            {...{ max: 1, step: 0.01, value: own.strength, reading: percent(own.strength) }}
+            onChange={({ target }) => set({ strength: target.valueAsNumber })}
           />
-        )}
-      </div>
-      {clip.asset && <AudioTiming {...{ clip, settings, findings, note }} asset={clip.asset} />}
-      {findings.message && <Notice tone="error">{findings.message}</Notice>}
-      <div className={css.bar}>
-        <Button tone="primary" disabled={locked || findings.busy || own.strength === 0} onClick={apply}>
-          Apply {clip.asset ? 'slice quantization' : 'note quantization'}
-        </Button>
-        <p className={css.hint}>
-          Uses the arrangement Grid. Strength 0% preserves timing; 100% reaches the grid. Q quick-quantizes MIDI starts.
-        </p>
-      </div>
+          <Slider
+            label="Swing"
+            {...{ max: 0.7, step: 0.01, value: own.swing, reading: percent(own.swing) }}
+            onChange={({ target }) => set({ swing: target.valueAsNumber })}
+          />
+          <NumberField
+            label="Only within (beats)"
+            min={0}
+            max={8}
+            step={0.01}
+            value={own.window}
+            onValue={(window) => set({ window })}
+          />
+          {!clip.asset && (
+            <CheckBox
+              label="Quantize note ends"
+              checked={own.ends}
+              onChange={({ target }) => set({ ends: target.checked })}
+            />
+          )}
+        </div>
+        {clip.asset && <AudioTiming {...{ clip, settings, findings, note }} asset={clip.asset} />}
+        {findings.message && <Notice tone="error">{findings.message}</Notice>}
+        <div className={css.bar}>
+          <Button tone="primary" disabled={locked || findings.busy || own.strength === 0} onClick={apply}>
+            Apply {clip.asset ? 'slice quantization' : 'note quantization'}
+          </Button>
+          <p className={css.hint}>
+            Uses the arrangement Grid. Strength 0% preserves timing; 100% reaches the grid. Q quick-quantizes MIDI
+            starts.
+          </p>
+        </div>
+      </Column>
     </Disclosure>
   );
 }

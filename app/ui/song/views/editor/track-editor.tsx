@@ -18,7 +18,7 @@ export function TrackEditor() {
   const hasNotes = track.kind !== 'audio';
   const NoteEditor = track.kind === 'sequencer' ? DrumSequencer : PianoRoll;
   return (
-    <section className={css.card} style={{ scrollMarginTop: 80 }} aria-label="Song track editor" data-track-editor>
+    <section className={css.card} aria-label="Song track editor" data-part="track-editor">
       <header className={css.bar}>
         <h3 className={css.title}>{name}</h3>
         {hasNotes && <InstrumentControls id={id} track={track} />}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { instrumentCatalog } from '../model/instrument-catalog.ts';
+import { withDrums } from '../testing/songs.ts';
+import { StudioSynth } from './studio-synth.ts';
+
+const RATE = 48_000;
+
+async function render(play: (synth: StudioSynth, into: AudioNode) => void, seconds = 1): Promise<Float32Array> {
+  const context = new OfflineAudioContext(1, seconds * RATE, RATE);
+  const synth = new StudioSynth(context);
+  await synth.prepare(withDrums);
+  play(synth, context.destination);
+  return (await context.startRendering()).getChannelData(0);
+}
+
+const energyOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample ** 2, 0);
+
+test('every instrument begins on its sample, dies away, and sounds like no other', async () => {
+  const sounds: Float32Array[] = [];
+  for (const { id } of instrumentCatalog) {
+    const sound = await render((synth, into) => synth.note(id, 49, 0.8, 0.25, 0.5, into), 2.5);
+    expect(sound.findIndex((sample) => sample !== 0) - RATE / 4, id).toBeOneOf([0, 1, 2]);
+    expect(energyOf(sound.subarray(2.4 * RATE)), id).toBe(0);
+    for (const other of sounds) {
+      const difference = energyOf(sound.map((sample, at) => sample - (other[at] ?? 0)));
+      expect(difference / energyOf(sound), id).toBeGreaterThan(0.005);
+    }
+    sounds.push(sound);
+  }
+});
+
+test.each<[string, (synth: StudioSynth, into: AudioNode) => void]>([
+  ['a drum without a pad', (synth, into) => synth.note('drums', 37, 1, 0, 1, into)],
+  ['a drum that was scheduled before a stop', (synth, into) => synth.note('drums', 36, 1, 0.2, 1, into).stop()],
+  ['a held note after its release', (synth, into) => synth.note('organ', 60, 1, 0, 600, into).stop(0.1)],
+  [
+    'the first of 65 voices',
+    (synth, into) => {
+      synth.note('organ', 60, 1, 0.1, 9, into);
+      for (let voice = 0; voice < 64; voice += 1) synth.note('organ', 60, 1, 5, 1, into);
+    },
+  ],
+])('%s is silent', async (_, play) => {
+  expect(energyOf((await render(play)).subarray(0.19 * RATE))).toBe(0);
+});

@@ -1,0 +1,184 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { trackMenus } from '../../mixer/engine/track-menus.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { updateAudioChannel } from '../../mixer/operations/channels.ts';
+import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import type { Services } from '../../shell/services.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { virtualMidi } from '../../testing/virtual-midi.ts';
+import { song } from '../index.ts';
+import { defaultSongTrack } from '../model/arrangement.ts';
+import { patchSong, patchSongTrack } from '../model/song-edits.ts';
+import { steadyWav, withDrums } from '../testing/songs.ts';
+import { songSection } from './song-section.ts';
+import { studio as studioOf } from './studio.ts';
+
+const KEY = 'corvellan-song-v1:ruth%40church.test';
+
+async function open(services: Partial<Services> = {}) {
+  // No page may sound before it was touched.
+  await userEvent.keyboard('{Shift}');
+  const production = openTestProduction([song], { fetch: withDrums, ...services });
+  const studio = production.engines.get(studioOf);
+  return { ...production, studio, engine: studio.engine };
+}
+
+async function withKeyboard() {
+  const midi = virtualMidi();
+  const keyboard = midi.plug('Keys');
+  const opened = await open({ midi: midi.request });
+  const { studio, engine, engines } = opened;
+  await studio.tracks.addTrack('instrument', 'Organ');
+  const [id = ''] = Object.keys(engine.song.tracks);
+  engine.edit(patchSongTrack(id, { instrument: 'organ', armed: true, monitor: true, midiChannel: 3 }));
+  await studio.tracks.prepareStudioEngine();
+  await studio.keyboard.connectMidiKeyboard();
+  const sounds = () => (engines.get(mixerEngine).meters.get().channels.get(id) ?? -100) > -50;
+  return { ...opened, keyboard, sounds };
+}
+
+test('the pedal holds a note, and a keyboard that is pulled out leaves none hanging', async () => {
+  const { keyboard, sounds } = await withKeyboard();
+  keyboard.play(0xb2, 64, 127);
+  keyboard.play(0x92, 72, 100);
+  keyboard.play(0x82, 72, 0);
+  await expect.poll(sounds).toBe(true);
+  keyboard.play(0xb2, 64, 0);
+  await expect.poll(sounds).toBe(false);
+  keyboard.play(0x92, 72, 100);
+  await expect.poll(sounds).toBe(true);
+  keyboard.unplug();
+  await expect.poll(sounds).toBe(false);
+});
+
+test('a recording from the end of the song goes on from there, and keeps what is still held at Stop', async () => {
+  const { studio, engine, keyboard } = await withKeyboard();
+  engine.seek(32);
+  await studio.recording.startSongRecording(false);
+  keyboard.play(0x92, 60, 127);
+  keyboard.play(0x90, 61, 127);
+  await expect.poll(() => engine.position).toBeGreaterThan(32.25);
+  await studio.recording.finishSongRecording();
+  const [played, ...others] = engine.song.clips.find(({ name }) => name === 'MIDI recording')?.notes ?? [];
+  expect([played?.pitch, played?.beat, others]).toEqual([60, expect.closeTo(32, 0), []]);
+  expect(played?.length).toBeGreaterThan(0.2);
+  expect(studio.studioLocked).toBe(false);
+});
+
+test('a recording that breaks off says why, not that it was saved', async () => {
+  const { studio, engine, engines } = await withKeyboard();
+  await studio.recording.startSongRecording(false);
+  await engines.get(mixerEngine).stopMixer();
+  await expect.poll(() => engine.message).toMatch(/^Recording stopped: /);
+  expect(studio.isRecording).toBe(false);
+});
+
+test('a loop take gets the tempo of a song that is heard, and gives its own to one that is not', async () => {
+  const { engine, engines } = await open();
+  const cue = (tempo: number) => engines.get(recorderPanel).song.get()?.cue({ tempo, start: 0, end: 8 });
+  expect([(await cue(90))?.tempo, engine.song.tempo]).toEqual([90, 90]);
+  engine.edit(patchSong({ metronome: true }));
+  expect([(await cue(140))?.tempo, engine.song.tempo]).toEqual([90, 90]);
+});
+
+test('the song comes back after a restart and with a snapshot; one that cannot be read is not written over', async () => {
+  const storage = createMemoryStore();
+  const first = await open({ storage });
+  first.engine.edit(patchSong({ name: 'Advent' }));
+  const snapshotsOf = ({ shell, engine }: typeof first) => {
+    const registry = new SnapshotRegistry();
+    registry.register('audio-song-arrangement', songSection(shell, engine));
+    return registry;
+  };
+  const snapshot = await snapshotsOf(first).captureAsync('ruth@church.test', 'Advent');
+  first.engine.edit(patchSong({ name: 'Easter' }));
+  first.close();
+  const second = await open({ storage });
+  expect(second.engine.song.name).toBe('Easter');
+  await snapshotsOf(second).recall(snapshot, 'ruth@church.test');
+  expect(second.engine.song.name).toBe('Advent');
+  second.close();
+
+  await storage.set(KEY, '{"version":2}');
+  const third = await open({ storage });
+  expect(third.shell.state.activity.latest).toBe('Saved song could not be loaded; saved data preserved');
+  third.engine.edit(patchSong({ name: 'Lent' }));
+  third.close();
+  expect(storage.get(KEY)).toBe('{"version":2}');
+});
+
+test('a channel that is duplicated or deleted takes its track and its clips along', async () => {
+  const { studio, engine, shell, engines } = await open();
+  await studio.tracks.addTrack('sequencer', 'Drums');
+  const choose = (label: string) => {
+    const channel = channelOf(shell.state.mixer, shell.state.mixer.selectedChannelId);
+    const menu = channel && engines.get(trackMenus).mixerStripMenu(channel, document);
+    menu?.actions.find((action) => action.label === label)?.onSelect();
+  };
+  const [original] = Object.keys(engine.song.tracks);
+  choose('Duplicate track');
+  await expect.poll(() => engine.song.clips.length).toBe(2);
+  expect(engine.song.clips[1]?.track).toBe(shell.state.mixer.selectedChannelId);
+  choose('Delete track');
+  await expect.poll(() => Object.keys(engine.song.tracks)).toEqual([original]);
+  expect(engine.song.clips).toHaveLength(1);
+});
+
+async function savedPackage(): Promise<string> {
+  const { studio, engine, shell, close } = await open();
+  await studio.files.importAudioFiles([new File([steadyWav(2)], 'Pad.WAV')]);
+  for (const [id, name] of [
+    ['audio-channel-1', 'Guitar'],
+    ['audio-channel-9', 'CH 09'],
+  ] as const) {
+    shell.run(updateAudioChannel, id, { name, gain: 1.5 });
+    engine.edit(patchSongTrack(id, defaultSongTrack('audio')));
+  }
+  const written = vi.spyOn(engine.assets, 'writePackage');
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementationOnce(() => {});
+  await studio.files.saveSongPackage();
+  const text = await new Response(await written.mock.results[0]?.value).text();
+  close();
+  return text;
+}
+
+test("a song from elsewhere brings its audio and its strips, and touches neither the pastor's strip nor a microphone", async () => {
+  const text = await savedPackage();
+  const { studio, engine, shell } = await open();
+  shell.run(updateAudioChannel, 'audio-channel-1', { name: 'Pastor' });
+  await studio.files.openSongPackage(new File([text], 'song'));
+  const { mixer } = shell.state;
+  expect(channelOf(mixer, 'audio-channel-1')).toMatchObject({ name: 'Pastor', gain: 1 });
+  expect(Object.keys(engine.song.tracks).map((id) => channelOf(mixer, id))).toMatchObject([
+    { name: 'Pad', inputSource: 'none' },
+    { name: 'Guitar', gain: 1.5, inputSource: 'none' },
+    { id: 'audio-channel-9', gain: 1.5, armed: false },
+  ]);
+  const [{ asset = '', length = 0 } = {}] = engine.song.clips;
+  expect([length, text.includes(asset)]).toEqual([4, false]);
+  expect((await engine.assets.buffer(asset)).duration).toBe(2);
+});
+
+test('a damaged package changes nothing', async () => {
+  const sound = JSON.parse(await savedPackage());
+  const { studio, engine, shell } = await open();
+  const before = [engine.song, shell.state.mixer];
+  const damages = {
+    'Invalid song package': { version: 2 },
+    'Invalid song strip': { strips: [{ ...sound.strips[0], id: 'other' }] },
+    'Duplicate song asset': { assets: [sound.assets[0], sound.assets[0]] },
+    'Song package is missing audio': { assets: [] },
+  };
+  for (const [sentence, damage] of Object.entries(damages)) {
+    await expect(
+      studio.files.openSongPackage(new File([JSON.stringify({ ...sound, ...damage })], 'song')),
+    ).rejects.toThrow(sentence);
+  }
+  await expect(studio.files.importAudioFiles([new File(['FORM'], 'take.AIFF')])).rejects.toThrow(/^take\.AIFF: /);
+  expect(engine.song).toBe(before[0]);
+  expect(shell.state.mixer.channels).toEqual(Object(before[1]).channels);
+});
