@@ -24,7 +24,7 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
   useEffect(() => {
     const opened = new ConsoleLock(() => setControl('elsewhere'));
     setLock(opened);
-    void opened.take().then((taken) => setControl(taken ? 'here' : 'elsewhere'));
+    void opened.takeAtStart().then((taken) => setControl(taken ? 'here' : 'elsewhere'));
     return () => opened.close();
   }, []);
 

@@ -6,10 +6,19 @@ test('one window has control, and gives it up when another one asks', async () =
   const second = new ConsoleLock(() => {});
   new ConsoleLock(() => {}).close();
   expect(await first.take()).toBe(true);
-  expect(await second.take(50)).toBe(false);
+  expect(await second.takeAtStart()).toBe(false);
   expect(await second.takeOver()).toBe(true);
   expect(await first.take(50)).toBe(false);
   second.close();
   expect(await first.take()).toBe(true);
   first.close();
+});
+
+test('a page waits for the lock of its former self, which answers nothing', async () => {
+  const talk = new BroadcastChannel('corvellan-console-v1');
+  void navigator.locks.request(talk.name, () => new Promise((gone) => talk.addEventListener('message', gone)));
+  const reloaded = new ConsoleLock(() => {});
+  expect(await reloaded.takeAtStart()).toBe(true);
+  reloaded.close();
+  talk.close();
 });
