@@ -41,12 +41,12 @@ import { menuEntries } from './shared/application-menu.ts';
 import { PROJECT_COMMAND, type ProjectCommand } from './shared/bridge.ts';
 import { asRecord } from './shared/record.ts';
 import { Refusal } from './shared/refusal.ts';
-import { audioPortRequests, captureRequests } from './sound/capture-requests.ts';
+import { audioPortRequests, captureRequests } from './sound/capture/capture-requests.ts';
+import { WindowsAudio } from './sound/capture/windows-audio.ts';
 import { MultitrackRecorder } from './sound/multitrack-recorder.ts';
 import { multitrackRequests } from './sound/multitrack-requests.ts';
-import { Vst3Manager } from './sound/vst3-manager.ts';
-import { vst3Requests } from './sound/vst3-requests.ts';
-import { WindowsAudio } from './sound/windows-audio.ts';
+import { Vst3Manager } from './sound/vst3/vst3-manager.ts';
+import { vst3Requests } from './sound/vst3/vst3-requests.ts';
 import { ConsolePage } from './windows/console-page.ts';
 import { hideOnClose } from './windows/hide-on-close.ts';
 import { menuCommands } from './windows/menu-commands.ts';
@@ -158,9 +158,14 @@ const permissions = permissionPolicy({
 const projectFiles = new ProjectFiles(projectDialogs(dialogs));
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources(new ChromiumOffscreenPages());
-const plugins = new Vst3Manager();
+const plugins = new Vst3Manager({
+  integrityRoot: join(program, 'runtime'),
+  catalogFile: join(dataFolder, 'vst3-catalog.json'),
+  roots: settings.pluginFolders,
+  blockMs: settings.pluginBlockMs,
+});
 const recorder = new MultitrackRecorder();
-const windowsAudio = new WindowsAudio();
+const windowsAudio = new WindowsAudio(join(program, 'runtime'));
 const ptzCameras = new PtzCameras({
   directory: join(dataFolder, 'PtzCameras'),
   secrets: new DesktopSecretStore(),
@@ -290,7 +295,14 @@ const isOpen = await modules.open([
     },
     close: () => agents.stop(),
   },
-  { name: 'plug-ins', open: () => isSelfCheck || void plugins.scan().catch(() => {}), close: () => plugins.close() },
+  {
+    name: 'plug-ins',
+    open() {
+      page.onLeave(() => plugins.closeChains());
+      if (!isSelfCheck) plugins.scan().catch(() => {});
+    },
+    close: () => plugins.close(),
+  },
   // At the origin's port, which stays when a host crashes.
   { name: 'screen sharing', open: () => openLoopbackStun(Number(CORVELLAN_PORT)) },
   { name: 'web links', close: () => webSources.dispose() },

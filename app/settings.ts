@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 
 /**
  * What one deployment may set differently. The host and the service read it from here; the interface asks the service
@@ -19,6 +19,8 @@ const pathOf = (path: string): string => path && resolve(process.env.INIT_CWD ??
 
 /** Names the folder in which an installed copy checks itself, apart from the operator's data and helpers. */
 const selfCheckFolder = pathOf(env('CORVELLAN_DESKTOP_AUDIT', ''));
+
+const usualPluginFolders = [join(homedir(), '.vst3'), '/usr/lib/vst3', '/usr/local/lib/vst3'];
 
 const aiKey = env('CORVELLAN_AI_KEY', '');
 
@@ -52,6 +54,10 @@ export const settings = {
     'CORVELLAN_FIXTURE_LIBRARY_ADDRESS',
     'https://github.com/OpenLightingProject/open-fixture-library/archive',
   ),
+  /** Where VST3 plug-ins are installed. Several folders stand apart as in `PATH`. */
+  pluginFolders: env('CORVELLAN_VST3_PATH', usualPluginFolders.join(delimiter)).split(delimiter),
+  /** Plug-ins that take longer for a block of sound are ended, and left alone until the operator tries them again. */
+  pluginBlockMs: Number(env('CORVELLAN_VST3_BLOCK_MS', '200')),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */

@@ -22,6 +22,7 @@ const parts = {
   pages: /--type=renderer/,
   service: /service\/service\.js/,
   encoder: /corvellan-audio-bridge/,
+  plugins: /corvellan-vst3-host/,
   companion: /lighting\/desktop-entry/,
 };
 
@@ -53,6 +54,8 @@ export class ProgramCopy {
       TMPDIR: folder,
       CORVELLAN_DATA: this.data,
       CORVELLAN_DEBUG_SOCKET: join(folder, 'door'),
+      // Not the computer's own, which every start would scan.
+      CORVELLAN_VST3_PATH: join(folder, 'plugins'),
       PORT: String(ports.service),
       CORVELLAN_HTTPS_PORT: String(ports.https),
       CORVELLAN_ENCODER_PORT: String(ports.encoder),
@@ -68,6 +71,11 @@ export class ProgramCopy {
   /** Before the start: its microphones and outputs are those of that server. */
   connectSound({ env }: SoundServer): void {
     Object.assign(this.#env, env);
+  }
+
+  /** Before the start: it finds the plug-ins of these folders. On a busy machine they may be late, and stay. */
+  installPlugins(...folders: readonly string[]): void {
+    Object.assign(this.#env, { CORVELLAN_VST3_PATH: folders.join(':'), CORVELLAN_VST3_BLOCK_MS: '10000' });
   }
 
   /** Before the start: the person's own folder, where browsers find the certificates that they trust. */

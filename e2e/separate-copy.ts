@@ -6,6 +6,7 @@ import { CHANNELS_KEY } from '../app/ui/outputs/model/channels.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { Desktop, pictures } from './desktop.ts';
 import { longerService } from './longer-service.ts';
+import { SYSTEM_PLUGINS } from './peers/plugins.ts';
 import { openBoothSound, speech } from './peers/sound-server.ts';
 
 const LOOK_MS = 2000;
@@ -16,7 +17,7 @@ const screens = [
   { width: 1280, height: 720 },
 ];
 
-/** Opens a copy with two projectors, a microphone and a whole service, and photographs its screens until it is closed. */
+/** Opens a copy with two projectors, a microphone, a desk, plug-ins and a whole service, and photographs its screens until it is closed. */
 export async function openSeparateCopy(name: string): Promise<void> {
   const folder = join(tmpdir(), `corvellan-${name}`);
   const isNew = !existsSync(join(folder, 'data'));
@@ -24,7 +25,10 @@ export async function openSeparateCopy(name: string): Promise<void> {
   const { viewerSocket, env } = desktop.screens;
   const sound = await openBoothSound();
   sound.play('Microphone', speech);
+  await sound.addDesk('Desk', 24);
+  sound.play('Desk', speech, 24);
   desktop.connectSound(sound);
+  desktop.installPlugins(SYSTEM_PLUGINS);
   const closing = new AbortController();
   for (const ending of ['SIGINT', 'SIGTERM'] as const) process.on(ending, () => closing.abort());
 

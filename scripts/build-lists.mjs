@@ -7,7 +7,14 @@ export const pages = ['index', 'manual', 'kit', 'looks', 'remote', 'guest'];
  * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.
  * @type {readonly string[]}
  */
-export const processors = ['studio-dynamics', 'studio-restoration', 'vst3', 'instrument', 'multitrack'];
+export const processors = [
+  'studio-dynamics',
+  'studio-restoration',
+  'vst3',
+  'instrument',
+  'multitrack',
+  'windows-input',
+];
 
 /** Programs that Node runs, by their place in `build/`. */
 export const programs = {
@@ -19,9 +26,11 @@ export const programs = {
 /** Each becomes one script that can be executed, by its place in `build/runtime`. */
 export const helpers = {
   'agent/mcp-stdio.js': 'helpers/agent/mcp-stdio.ts',
+  'audio/corvellan-windows-audio.exe': 'helpers/capture/capture.ts',
   'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
   'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
+  'vst3/corvellan-vst3-host.exe': 'helpers/vst3-host/vst3-host.ts',
 };
 
 /** Native libraries stay outside the bundles. */
-export const nativePackages = ['libsql', 'abstract-socket'];
+export const nativePackages = ['libsql', 'abstract-socket', 'koffi'];

@@ -16,6 +16,8 @@ const desktop = {
   'xdg-utils': 'xdg-open',
   diatheke: 'diatheke',
   udev: 'udevadm',
+  'pulseaudio-utils': 'parec',
+  'util-linux': 'setpriv',
   ...bibleTexts,
 };
 const virtualDesktop = {
@@ -31,7 +33,9 @@ const virtualDesktop = {
 const peers = Object.fromEntries(
   [
     'pulseaudio',
-    'pulseaudio-utils',
+    'zam-plugins',
+    'dpf-source',
+    'g++',
     'nginx-light',
     'libnginx-mod-rtmp',
     'ola',

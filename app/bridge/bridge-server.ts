@@ -35,11 +35,13 @@ type Frames = ReturnType<typeof toFrames>;
 
 /** A page that hasn't said by then who it is isn't one of ours. */
 const PATIENCE_MS = 5000;
+/** A chain of plug-ins with the largest states, written out as numbers. */
+const LONGEST_MESSAGE = 512 * 2 ** 20;
 
 /** Answers what pages ask of the host. Each socket belongs to one window, which proves itself by its secret. */
 export class BridgeServer {
   readonly #options: BridgeOptions;
-  readonly #sockets = new WebSocketServer({ noServer: true });
+  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
   /** Whose each socket is, once it has proved itself. */
   readonly #owners = new Map<WebSocket, PlatformWindow>();
 

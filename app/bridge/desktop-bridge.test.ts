@@ -12,8 +12,9 @@ import { ORIGIN } from '../origin/asset-router.ts';
 import { type OriginServer, openOriginServer } from '../origin/origin-server.ts';
 import { createMemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
+import type { CapturePortMessage } from '../shared/native-capture.ts';
 import { Refusal } from '../shared/refusal.ts';
-import { audioPortRequests } from '../sound/capture-requests.ts';
+import { audioPortRequests } from '../sound/capture/capture-requests.ts';
 import { ConsolePage } from '../windows/console-page.ts';
 import { pageScripts } from '../windows/page-scripts.ts';
 import { BridgeServer } from './bridge-server.ts';
@@ -54,7 +55,7 @@ beforeAll(async () => {
       audioPort: audioPortRequests({
         attachPort(token, port, onError) {
           if (token.startsWith('0')) throw new Refusal('Capture session unavailable');
-          port.onMessage(port.post);
+          port.onMessage((message) => port.post(message as CapturePortMessage));
           port.onMessage(() => onError('Input unplugged'));
         },
       }),
@@ -125,13 +126,13 @@ test('a port of the audio thread reaches the host, and the page hears how it far
     page.evaluate(`{
       window.heard = [];
       const { port1, port2 } = new MessageChannel();
-      port1.onmessage = ({ data }) => heard.push([...data.pcm]);
+      port1.onmessage = ({ data }) => heard.push(data.stop ? 'stopped' : [...data.pcm]);
       port1.postMessage({ pcm: new Uint8Array([1, 2]) });
       onmessage = ({ data }) => data.type === 'corvellan-audio-port-status' && heard.push(data.error ?? data.ok);
       postMessage({ type: 'corvellan-audio-port', token: '${token}' }, origin, [port2]);
     }`);
   await handOver('0'.repeat(32));
-  await expect.poll(() => page.evaluate('heard')).toEqual(['Capture session unavailable']);
+  await expect.poll(() => page.evaluate('heard.sort()')).toEqual(['Capture session unavailable', 'stopped']);
   await handOver('a'.repeat(32));
   await expect.poll(() => page.evaluate('heard')).toEqual(expect.arrayContaining([true, [1, 2], 'Input unplugged']));
 });

@@ -21,12 +21,18 @@ declare const host: {
   readonly stun: string;
 };
 
-/** Pictures, takes and whole projects travel apart, so that a button never waits behind them. */
+/** Pictures, sound, takes and whole projects travel apart, so that a button never waits behind them. */
 const roads = {
   control: new Road(host.secret),
   bulk: new Road(host.secret),
   files: new Road(host.secret),
   takes: new Road(host.secret),
+  sound: new Road(host.secret),
+};
+const ownRoads: { readonly [Name in RequestName]?: Road } = {
+  projectFiles: roads.files,
+  multitrack: roads.takes,
+  vst3: roads.sound,
 };
 
 /** Every request that this window may send, as functions. */

@@ -52,6 +52,8 @@ export function toFrames(message: BridgeMessage): readonly [head: string, ...par
       frames.push(...pieces);
       return null;
     }
+    // A plug-in's state is a list of millions of numbers.
+    if (Array.isArray(value) && !value.some(isObject)) return value;
     let copy: object | undefined;
     for (const [name, member] of Object.entries(value)) {
       if (!isObject(member)) continue;

@@ -4,6 +4,7 @@ import type { MenuCommand } from './application-menu.ts';
 import type { BackgroundPackStatus } from './background-pack.ts';
 import type { FileChoice, FolderListing, MessageBox } from './host-dialogs.ts';
 import type { Multitrack } from './multitrack.ts';
+import type { WindowsAudioBridge } from './native-capture.ts';
 import type { PtzCameraList, PtzMove, PtzRequest } from './ptz.ts';
 import type { Loose } from './record.ts';
 import type { Vst3Bridge } from './vst3-request.ts';
@@ -116,7 +117,7 @@ export interface DesktopBridge {
   ): Promise<BackgroundPackStatus>;
   /** Native capture can be handed to a message port of the audio thread. */
   readonly windowsAudioTransport: 'worklet-port-v1';
-  windowsAudio(request: ModuleRequest): Promise<unknown>;
+  readonly windowsAudio: WindowsAudioBridge;
   readonly vst3: Vst3Bridge;
   readonly multitrack: Multitrack;
   status(): Promise<HelperStatus>;

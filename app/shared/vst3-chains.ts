@@ -1,4 +1,4 @@
-import { isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
+import { type Check, isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
 import { asRecord, isRecord } from './record.ts';
 import { refuseUnless } from './refusal.ts';
 
@@ -16,7 +16,10 @@ export type Vst3Insert = {
 
 export type Vst3Chains = Readonly<Record<string, readonly Vst3Insert[]>>;
 
-const isInsert = isRecordOf<Omit<Vst3Insert, 'vendor' | 'state'>>({
+export const MOST_PLUGINS = 8;
+
+/** Doesn't look at its state. */
+export const isVst3Insert: Check<Vst3Insert> = isRecordOf<Omit<Vst3Insert, 'vendor' | 'state'>>({
   path: isTextUpTo(4096),
   classId: isTextLike(/^[0-9a-f]{32}$/i),
   name: isText,
@@ -31,14 +34,16 @@ const isStatePart = ([part, bytes]: [string, unknown]): boolean =>
   bytes.length <= 8 * 2 ** 20 &&
   bytes.every(isByte);
 
+export const isVst3State = (state: unknown): boolean => isRecord(state) && Object.entries(state).every(isStatePart);
+
 export function validateVst3Chains(chains: unknown): asserts chains is Vst3Chains {
   refuseUnless(isRecord(chains) && Object.keys(chains).length <= 2048, 'Invalid VST3 snapshot');
   for (const [id, chain] of Object.entries(chains)) {
-    refuseUnless(id.length <= 120 && Array.isArray(chain) && chain.length <= 8, 'Invalid VST3 chain');
+    refuseUnless(id.length <= 120 && Array.isArray(chain) && chain.length <= MOST_PLUGINS, 'Invalid VST3 chain');
     for (const insert of chain) {
-      refuseUnless(isInsert(insert), 'Invalid VST3 insert');
+      refuseUnless(isVst3Insert(insert), 'Invalid VST3 insert');
       const { state = {} } = asRecord(insert);
-      refuseUnless(isRecord(state) && Object.entries(state).every(isStatePart), 'Invalid VST3 state');
+      refuseUnless(isVst3State(state), 'Invalid VST3 state');
     }
   }
 }

@@ -1,16 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import { openConsole } from '../windows/testing/open-console.ts';
-import { captureRequests } from './capture-requests.ts';
+import { captureRequests } from './capture/capture-requests.ts';
+import { WindowsAudio } from './capture/windows-audio.ts';
 import { MultitrackRecorder } from './multitrack-recorder.ts';
 import { multitrackRequests } from './multitrack-requests.ts';
-import { Vst3Manager } from './vst3-manager.ts';
-import { vst3Requests } from './vst3-requests.ts';
-import { WindowsAudio } from './windows-audio.ts';
+import { Vst3Manager } from './vst3/vst3-manager.ts';
+import { vst3Requests } from './vst3/vst3-requests.ts';
+
+const noPlugins = () => new Vst3Manager({ integrityRoot: '', catalogFile: '', roots: [], blockMs: 200 });
 
 const handlers = {
-  capture: captureRequests(new WindowsAudio(), { request: async () => false }),
+  capture: captureRequests(new WindowsAudio(''), { request: async () => false }),
   multitrack: multitrackRequests(new MultitrackRecorder(), { choose: async () => undefined }),
-  vst3: vst3Requests(new Vst3Manager(), new Map()),
+  vst3: vst3Requests(noPlugins(), new Map()),
 };
 
 test.each([
@@ -27,7 +29,7 @@ test.each([
 
 test('an editor docks into our own window, whichever the page names', async () => {
   const window = Object.assign(await openConsole(), { handle: 4194307 });
-  const plugins = new Vst3Manager();
+  const plugins = noPlugins();
   const request = vi.spyOn(plugins, 'request').mockResolvedValue(true);
   await vst3Requests(plugins, new Map())({ op: 'editor-dock', parent: '1' }, window);
   expect(request).toHaveBeenCalledWith({ op: 'editor-dock', parent: '4194307' });
@@ -36,6 +38,6 @@ test('an editor docks into our own window, whichever the page names', async () =
 test('a page that goes elsewhere while the operator is asked captures nothing', async () => {
   const window = await openConsole();
   const permissions = { request: () => window.load('https://example.org/').then(() => true) };
-  const starting = captureRequests(new WindowsAudio(), permissions)({ op: 'start' }, window);
+  const starting = captureRequests(new WindowsAudio(''), permissions)({ op: 'start' }, window);
   await expect(starting).rejects.toThrow('Audio input permission denied');
 });

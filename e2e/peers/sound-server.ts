@@ -74,12 +74,26 @@ export class SoundServer {
     ]);
   }
 
-  /** Until something else is played there. `sound` is an input of `ffmpeg`. */
-  play(microphone: string, sound: readonly string[]): void {
+  /** A mixing desk's interface: a microphone with many inputs. */
+  async addDesk(label: string, inputs: number): Promise<void> {
+    const name = nameOf(label);
+    const [channels, map] = [`channels=${inputs}`, Array.from({ length: inputs }, (_, input) => `aux${input}`).join()];
+    const room = sinkOf(`${name}_room`, `Before ${label}`);
+    await this.control('load-module', 'module-null-sink', ...room, channels, `channel_map=${map}`);
+    await this.#add(label, [
+      ...['module-remap-source', `master=${name}_room.monitor`, `source_name=${name}`, channels],
+      ...[`channel_map=${map}`, `master_channel_map=${map}`, 'remix=no'],
+      `source_properties="device.description='${label}'"`,
+    ]);
+  }
+
+  /** Until something else is played there. Into a desk, on that `input` alone, counted from 1. `sound` is an input of `ffmpeg`. */
+  play(microphone: string, sound: readonly string[], input?: number): void {
     this.silence(microphone);
-    const raw = ['-f', 'f32le', '-ar', String(SOUND_RATE), '-ac', '2', '-'];
+    const raw = ['-f', 'f32le', '-ar', String(SOUND_RATE), '-rematrix_maxval', '1', '-ac', input ? '1' : '2', '-'];
+    const socket = input ? ['--channels=1', `--channel-map=aux${input - 1}`, '--no-remix'] : [];
     const maker = spawn('ffmpeg', ['-loglevel', 'error', ...sound, ...raw], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const player = spawn('pacat', [...FORMAT, `--device=${nameOf(microphone)}_room`], {
+    const player = spawn('pacat', [...FORMAT, ...socket, `--device=${nameOf(microphone)}_room`], {
       env: { ...process.env, ...this.env },
       stdio: [maker.stdout, 'ignore', 'ignore'],
     });

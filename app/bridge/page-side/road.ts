@@ -49,7 +49,7 @@ export class Road {
   }
 
   #open(): Promise<WebSocket> {
-    const socket = new WebSocket(`wss://${location.host}${BRIDGE_PATH}`);
+    const socket = new WebSocket(location.origin.replace('https:', 'wss:') + BRIDGE_PATH);
     const reader = new MessageReader();
     socket.binaryType = 'arraybuffer';
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.#settle(reader.read(data));

@@ -17,6 +17,7 @@ import { audioOutputSection, routingSection } from './engine/sections.ts';
 import { isSongOrTakeBusy } from './engine/song-bridge.ts';
 import { songStudio } from './engine/song-studio.ts';
 import { trackMenus } from './engine/track-menus.ts';
+import { vst3Rack } from './engine/vst3-inserts.ts';
 import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
@@ -66,7 +67,8 @@ export const mixer: Area = {
   start: startAll(
     tellOfUnreadableRouting,
     (shell, _, engines) => followState(shell, engines.get(mixerEngine)),
-    (shell, _, engines) => engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell)),
+    (shell, _, engines) =>
+      engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell, engines.get(vst3Rack))),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
     tellOfUnreadableInserts,

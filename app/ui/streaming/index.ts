@@ -14,7 +14,7 @@ import { guestsSection } from './engine/guests/guests-section.ts';
 import { programFeed } from './engine/listening.ts';
 import { attendHost } from './engine/on-air-host.ts';
 import { platformAccounts } from './engine/platform-accounts.ts';
-import { stereoInsertsSection } from './engine/stereo-rack.ts';
+import { stereoInsertsSection, streamStereoRack } from './engine/stereo-rack.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
 import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
@@ -102,7 +102,9 @@ export const streaming: Area = {
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('guests', guestsSection(engines.get(guestHost))),
     (shell, _, engines) =>
-      engines.get(snapshotRegistry).register('streaming-stereo-inserts', stereoInsertsSection(shell)),
+      engines
+        .get(snapshotRegistry)
+        .register('streaming-stereo-inserts', stereoInsertsSection(shell, engines.get(streamStereoRack))),
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderBridge)),
     (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderBridge)),
     attendHost,

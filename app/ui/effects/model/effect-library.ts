@@ -27,6 +27,8 @@ export type EffectLibraryItem = {
   readonly description?: string;
   readonly category?: string;
   readonly instrument?: boolean;
+  /** Listed, though it can't be added here. */
+  readonly disabled?: boolean;
 };
 
 /** The first that matches holds. */

@@ -1,6 +1,7 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { type CoreProcessor, isCoreProcessor } from '../model/processors.ts';
-import { EffectLibrary, type EffectLibraryProps } from './effect-library.tsx';
+import { type Edited, EffectLibrary, type EffectLibraryProps } from './effect-library.tsx';
+import { PluginEditorDock } from './plugin-editor-dock.tsx';
 import { ProcessorEditor } from './processor-editor.tsx';
 import css from './track-effects.module.css';
 import { useChain } from './use-rack.ts';
@@ -11,16 +12,24 @@ export type ChainDeskProps = Omit<EffectLibraryProps, 'edited' | 'onEdit'> & {
 
 /** What an effects window holds: the chain, and beside it the editor of what was chosen there. */
 export default function ChainDesk({ coreEditor, ...library }: ChainDeskProps) {
-  const { rack, stripId, label } = library;
-  const [instance, edit] = useState<string>();
+  const { rack, plugins, stripId, label } = library;
+  const [instance, edit] = useState<Edited>();
+  useEffect(() => plugins.prepareEditor(stripId), [plugins, stripId]);
   const chain = useChain(rack, stripId);
   // An undo or a preset may have taken it away.
-  const isThere = instance !== undefined && (isCoreProcessor(instance) || chain.some(({ id }) => id === instance));
+  const isThere =
+    typeof instance === 'string' && (isCoreProcessor(instance) || chain.some(({ id }) => id === instance));
   return (
     <div className={css.desk}>
       <EffectLibrary {...library} edited={instance} onEdit={edit} />
       <div className={css.pane}>
-        {isThere ? (
+        {typeof instance === 'number' ? (
+          <PluginEditorDock
+            rack={plugins}
+            selection={{ id: stripId, index: instance, label }}
+            onClose={() => edit(undefined)}
+          />
+        ) : isThere ? (
           <ProcessorEditor rack={rack} selection={{ id: stripId, instance, label }}>
             {isCoreProcessor(instance) && coreEditor?.(instance)}
           </ProcessorEditor>

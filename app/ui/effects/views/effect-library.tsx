@@ -1,22 +1,26 @@
-import { ArrowUp, Trash2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
-import { refuseUnless } from '../../../shared/refusal.ts';
-import { Button, CheckBox, Icon, List, ListRow, Notice, withDeleteConfirmation } from '../../kit/index.ts';
-import { randomUuid } from '../../shell/engine/moment.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
-import { useContextMenu } from '../../shell/views/use-context-menu.ts';
+import { type ReactNode, useEffect } from 'react';
+import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
+import { CheckBox, List, ListRow, Notice, Spinner } from '../../kit/index.ts';
+import { useAttempt } from '../../shell/views/use-attempt.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
-import { type BuiltinInsert, MOST_INSERTS, newBuiltinInsert } from '../model/builtin-insert.ts';
-import { type EffectKind, effectCatalog, isEffectKind } from '../model/effect-catalog.ts';
-import { categorizePlugin, type EffectLibraryItem } from '../model/effect-library.ts';
+import type { Vst3Rack } from '../engine/vst3-rack.ts';
+import type { BuiltinInsert } from '../model/builtin-insert.ts';
+import { effectCatalog } from '../model/effect-catalog.ts';
 import { type CoreProcessor, coreProcessors, isCoreProcessor } from '../model/processors.ts';
+import { offersFor } from './effect-offers.ts';
+import { EffectRow } from './effect-row.tsx';
 import { EffectSearch } from './effect-search.tsx';
 import { tintOf } from './tint.ts';
 import css from './track-effects.module.css';
-import { useChain } from './use-rack.ts';
+import { useChain, usePlugins } from './use-rack.ts';
+
+/** What the editor shows: a processor by its key, an insert by its id, or a plug-in by its place. */
+export type Edited = string | number | undefined;
 
 export type EffectLibraryProps = {
   readonly rack: BuiltinRack;
+  readonly plugins: Vst3Rack;
   readonly stripId: string;
   readonly label: string;
   /** A channel's own processors: which are on, and how one is switched. */
@@ -24,61 +28,46 @@ export type EffectLibraryProps = {
     readonly enabled: Readonly<Record<CoreProcessor, boolean>>;
     readonly onEnable: (key: CoreProcessor, enabled: boolean) => void;
   };
+  /** Of a track that can play an instrument: the one that it has, and how it gets another. */
+  readonly instruments?: {
+    readonly name: string | undefined;
+    readonly onOpen: () => void;
+    readonly onChoose: (choice: { name: string; instrument?: string; plugin?: Vst3Insert }) => Promise<void>;
+  };
   /** Stands above the chain. */
   readonly presets?: ReactNode;
   readonly effectsOnly?: boolean;
-  /** The key or id of what the editor shows. */
-  readonly edited: string | undefined;
-  readonly onEdit: (instance: string | undefined) => void;
+  readonly edited: Edited;
+  readonly onEdit: (edited: Edited) => void;
 };
-
-/** Something of the library, and what choosing it does. It refuses with its sentence. */
-type Offer = EffectLibraryItem & { readonly add: () => void };
 
 /** A strip's chain, and the library from which it grows. */
 export function EffectLibrary(props: EffectLibraryProps) {
-  const { rack, stripId, label, core, presets, effectsOnly = false, edited, onEdit } = props;
+  const { rack, plugins, stripId, label, core, instruments, presets, effectsOnly = false, edited, onEdit } = props;
   const chain = useChain(rack, stripId);
-  const [problem, setProblem] = useState('');
+  const { list, trouble } = usePlugins(plugins, stripId);
+  const offers = offersFor(props, useSignal(plugins.library.catalog));
+  const { attempt, problem, busy } = useAttempt('The effect could not be changed');
   const own = Object.keys(core?.enabled ?? {}).filter(isCoreProcessor);
-
-  const coreOffer = (key: CoreProcessor): Offer => ({
-    ...coreProcessors[key],
-    id: `core:${key}`,
-    source: 'Corvellan',
-    add() {
-      core?.onEnable(key, true);
-      onEdit(key);
-    },
-  });
-  const builtinOffer = (kind: EffectKind): Offer => ({
-    id: `builtin:${kind}`,
-    name: effectCatalog[kind].name,
-    category: categorizePlugin(effectCatalog[kind].name),
-    source: 'Corvellan',
-    add() {
-      refuseUnless(chain.length < MOST_INSERTS, 'This track already has 16 additional Corvellan effects');
-      const insert = newBuiltinInsert(kind, randomUuid);
-      rack.configure(stripId, [...chain, insert]);
-      onEdit(insert.id);
-    },
-  });
-  const offers = [...own.map(coreOffer), ...Object.keys(effectCatalog).filter(isEffectKind).map(builtinOffer)];
-
-  const addEffectFromLibrary = (offer: Offer): void => {
-    try {
-      offer.add();
-      setProblem('');
-    } catch (refusal) {
-      setProblem(sentenceOf(refusal, 'The effect could not be added'));
-    }
-  };
+  useEffect(() => void plugins.library.initializeCatalog(), [plugins]);
 
   return (
     <section aria-label={`${label} effect chain`} className={css.library}>
       {presets}
       <div className={css.rows}>
         <List aria-label="Added effects">
+          {instruments?.name && (
+            <ListRow
+              title={instruments.name}
+              oneLine
+              check={
+                <span role="img" aria-label="Instrument source">
+                  ♫
+                </span>
+              }
+              onClick={instruments.onOpen}
+            />
+          )}
           {own.map((key) => (
             <ListRow
               key={key}
@@ -97,22 +86,53 @@ export function EffectLibrary(props: EffectLibraryProps) {
             />
           ))}
           {chain.map((insert, index) => (
-            <InsertRow key={insert.id} {...props} insert={insert} isFirst={index === 0} />
+            <InsertRow key={insert.id} {...props} insert={insert} isFirst={index === 0} busy={busy} />
+          ))}
+          {[...list.entries()].map(([index, { name, bypass = false }]) => (
+            <EffectRow
+              key={index}
+              {...{ name, label, bypass, busy }}
+              detail="VST3"
+              color={trouble ? 'var(--warn)' : bypass ? undefined : 'var(--accent)'}
+              selected={edited === index}
+              isFirst={index === 0}
+              onEdit={() => onEdit(index)}
+              onBypass={(wanted) => plugins.bypass(stripId, index, wanted)}
+              onMoveUp={() => attempt(() => plugins.moveUp(stripId, index).then(() => onEdit(index - 1)))}
+              onReload={() => attempt(() => plugins.reload(stripId))}
+              onRemove={() => {
+                onEdit(undefined);
+                void attempt(() => plugins.remove(stripId, index));
+              }}
+            />
           ))}
         </List>
-        {own.length + chain.length === 0 && <p className={css.nothing}>No effects added.</p>}
+        {own.length + chain.length + list.length === 0 && <p className={css.nothing}>No effects added.</p>}
       </div>
-      <EffectSearch label={label} items={offers} effectsOnly={effectsOnly} onChoose={addEffectFromLibrary} />
+      <EffectSearch {...{ label, effectsOnly }} items={offers} disabled={busy} onChoose={({ add }) => attempt(add)} />
+      {busy && <Spinner>Loading…</Spinner>}
       {problem && <Notice tone="error">{problem}</Notice>}
+      {!problem && trouble && typeof edited !== 'number' && <Notice tone="warn">{trouble}</Notice>}
     </section>
   );
 }
 
-type InsertRowProps = EffectLibraryProps & { readonly insert: BuiltinInsert; readonly isFirst: boolean };
+type InsertRowProps = EffectLibraryProps & {
+  readonly insert: BuiltinInsert;
+  readonly isFirst: boolean;
+  readonly busy: boolean;
+};
 
-function InsertRow({ rack, stripId, label, edited, onEdit, insert: { id, kind, bypass }, isFirst }: InsertRowProps) {
-  const openMenu = useContextMenu();
-  const { name } = effectCatalog[kind];
+function InsertRow({
+  rack,
+  stripId,
+  label,
+  edited,
+  onEdit,
+  insert: { id, kind, bypass },
+  isFirst,
+  busy,
+}: InsertRowProps) {
   // A menu or a question may stand a while: each reads the chain when it acts.
   const moveUp = (): void => {
     const chain = rack.chainOf(stripId);
@@ -125,49 +145,16 @@ function InsertRow({ rack, stripId, label, edited, onEdit, insert: { id, kind, b
     rack.configure(stripId, others);
     onEdit(undefined);
   };
-  const actions = [
-    { label: 'Move effect up', disabled: isFirst, onSelect: moveUp },
-    { label: 'Remove effect…', danger: true, onSelect: remove },
-  ];
-
   return (
-    <ListRow
-      title={name}
-      oneLine
+    <EffectRow
+      {...{ label, bypass, isFirst, busy }}
+      name={effectCatalog[kind].name}
       color={tintOf(kind, bypass)}
       selected={edited === id}
-      check={
-        <CheckBox
-          aria-label={`Enable ${name} on ${label}`}
-          checked={!bypass}
-          onChange={({ target }) => rack.change(stripId, id, (insert) => ({ ...insert, bypass: !target.checked }))}
-        />
-      }
-      actions={
-        <>
-          <Button
-            tone="quiet"
-            icon
-            title="Move effect up"
-            aria-label={`Move ${name} up`}
-            disabled={isFirst}
-            onClick={moveUp}
-          >
-            <Icon of={ArrowUp} />
-          </Button>
-          <Button
-            tone="quiet"
-            icon
-            title="Remove effect…"
-            aria-label={`Remove ${name}`}
-            onClick={withDeleteConfirmation(remove, `Remove ${name}`)}
-          >
-            <Icon of={Trash2} />
-          </Button>
-        </>
-      }
-      onClick={() => onEdit(id)}
-      onContextMenu={(click) => openMenu(click, name, actions)}
+      onEdit={() => onEdit(id)}
+      onBypass={(wanted) => rack.change(stripId, id, (insert) => ({ ...insert, bypass: wanted }))}
+      onMoveUp={moveUp}
+      onRemove={remove}
     />
   );
 }

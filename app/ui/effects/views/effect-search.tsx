@@ -15,6 +15,7 @@ type EffectSearchProps<Item> = {
   readonly label: string;
   readonly items: readonly Item[];
   readonly effectsOnly: boolean;
+  readonly disabled: boolean;
   readonly onChoose: (item: Item) => void;
 };
 
@@ -22,7 +23,7 @@ const filters: readonly EffectLibraryFilter[] = ['All', 'VST3 Instruments', ...e
 
 /** A search field that opens on everything that can be added. The focus stays in it, whether keys choose or the mouse. */
 export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearchProps<Item>) {
-  const { label, items, effectsOnly, onChoose } = props;
+  const { label, items, effectsOnly, disabled, onChoose } = props;
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<EffectLibraryFilter>('All');
   const [isOpen, setOpen] = useState(false);
@@ -75,10 +76,11 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
       role="option"
       tabIndex={-1}
       aria-selected={item === highlighted}
+      aria-disabled={item.disabled}
       className={css.option}
       onPointerMove={() => point(found.indexOf(item))}
       onMouseDown={(event) => event.preventDefault()}
-      onClick={() => choose(item)}
+      onClick={() => item.disabled || choose(item)}
     >
       {item.name} <span>{[item.source, item.vendor].filter(Boolean).join(' · ')}</span>
     </div>
@@ -97,6 +99,7 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
           aria-autocomplete="list"
           aria-activedescendant={isOpen && highlighted ? idOf(highlighted) : undefined}
           placeholder="Add effect or instrument…"
+          disabled={disabled}
           value={query}
           onFocus={() => setOpen(true)}
           onClick={() => setOpen(true)}
@@ -111,6 +114,7 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
           icon
           aria-label="Show effect library"
           aria-expanded={isOpen}
+          disabled={disabled}
           onClick={() => (isOpen ? setOpen(false) : field.current?.focus())}
         >
           <Icon of={ChevronDown} />

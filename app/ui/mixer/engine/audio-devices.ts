@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import type { AsioCapabilities } from '../../../shared/native-capture.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -102,7 +103,7 @@ export class AudioDevices implements Engine {
     return inputs;
   }
 
-  async probeAsio(deviceId: string): Promise<unknown> {
+  async probeAsio(deviceId: string): Promise<AsioCapabilities> {
     refuseUnless(this.#bridge !== undefined, 'ASIO requires Corvellan Desktop');
     return this.#bridge.windowsAudio({ op: 'asio-probe', deviceId });
   }

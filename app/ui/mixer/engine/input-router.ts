@@ -74,8 +74,8 @@ export class MixerInputRouter {
     const was = this.#patches.get(id);
     if (was?.input === input && was.node === node && was.left === left && was.right === right) return;
     this.#unpatch(id);
-    input.splitter.connect(node, left, 0);
-    input.splitter.connect(node, right, 1);
+    input.connect(node, left, 0);
+    input.connect(node, right, 1);
     this.#patches.set(id, { input, node, left, right });
   }
 
@@ -131,10 +131,6 @@ export class MixerInputRouter {
   #unpatch(channelId: string): void {
     const patch = this.#patches.get(channelId);
     this.#patches.delete(channelId);
-    try {
-      patch?.input.splitter.disconnect(patch.node);
-    } catch {
-      // A feed that failed has let go already.
-    }
+    patch?.input.disconnect(patch.node);
   }
 }

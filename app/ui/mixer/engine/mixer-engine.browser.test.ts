@@ -1,5 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Refusal } from '../../../shared/refusal.ts';
 import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
@@ -15,7 +16,6 @@ import { MixerEngine } from './mixer-engine.ts';
 import { isLive, stopTracks } from './mixer-input.ts';
 import { OutputMonitor } from './output-monitor.ts';
 import { prepareTakePlayback, prepareTrackRecording } from './take-preparation.ts';
-import { openWindowsInput } from './windows-input.ts';
 
 const [voice, spare] = [defaultAudioChannel(0), defaultAudioChannel(8)];
 
@@ -67,7 +67,12 @@ function open() {
   shell.run(changeMixer, { channels: [voice, spare] });
   const booth = new Booth();
   const [devices, prefs] = [new AudioDevices(shell, booth), engines.get(connectionDevicePrefs)];
-  const mixer = new MixerEngine(shell, { devices, prefs, rack: inSeries([]), openNativeInput: openWindowsInput });
+  const mixer = new MixerEngine(shell, {
+    devices,
+    prefs,
+    rack: inSeries([]),
+    openNativeInput: () => Promise.reject(new Refusal('Windows audio requires the installed desktop app')),
+  });
   const endings = [followState(shell, mixer), autoReconnectDevices(shell, mixer, devices, prefs)];
   onTestFinished(() => {
     for (const end of endings) end();

@@ -5,8 +5,10 @@ export const MOST_BROWSER_INPUTS = 32;
 
 /** A source of sound for strips: a stream of the browser, or a feed of the desktop's own capture. */
 export type MixerInput = {
-  /** Its output k carries channel k. */
-  readonly splitter: AudioNode;
+  /** Channels count from 0. */
+  connect(target: AudioNode, channel: number, input?: number): void;
+  /** From a target that it doesn't feed too. */
+  disconnect(target: AudioNode): void;
   readonly count: number;
   readonly alive: boolean;
   readonly stream?: MediaStream;
@@ -14,6 +16,23 @@ export type MixerInput = {
 };
 
 export type NativeInputFeed = MixerInput & { readonly sampleRate: number };
+
+/** Channels that are spread over splitters, each full before the next begins. */
+export function bankedOutputs(banks: readonly AudioNode[]): Pick<MixerInput, 'connect' | 'disconnect'> {
+  const width = banks[0]?.numberOfOutputs ?? 1;
+  return {
+    connect: (target, channel, input) => banks[Math.floor(channel / width)]?.connect(target, channel % width, input),
+    disconnect(target) {
+      for (const bank of banks) {
+        try {
+          bank.disconnect(target);
+        } catch {
+          // Another bank feeds it, or none does any more.
+        }
+      }
+    },
+  };
+}
 
 export const isLive = (stream: MediaStream | undefined): boolean =>
   stream?.getAudioTracks().some(({ readyState }) => readyState === 'live') ?? false;
@@ -34,7 +53,7 @@ export function streamInput(context: AudioContext, stream: MediaStream, owned: b
   const widened = new GainNode(context, { channelCount: count, channelCountMode: 'explicit' });
   source.connect(widened).connect(splitter);
   return {
-    splitter,
+    ...bankedOutputs([splitter]),
     count,
     stream,
     get alive() {

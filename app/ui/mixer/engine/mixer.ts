@@ -7,6 +7,7 @@ import type { MixerInputRouter } from './input-router.ts';
 import { inSeries } from './insert-rack.ts';
 import { MixerEngine } from './mixer-engine.ts';
 import type { RunningMixer } from './running-mixer.ts';
+import { vst3Rack } from './vst3-inserts.ts';
 import { openWindowsInput } from './windows-input.ts';
 
 /** What others use of a mixer that runs. */
@@ -37,10 +38,10 @@ export interface Mixer extends Engine {
   stopStereoCapture(): Promise<void>;
 }
 
-export const mixerEngine: EngineMaker<MixerEngine> = (shell, _, engines) =>
+export const mixerEngine: EngineMaker<MixerEngine> = (shell, services, engines) =>
   new MixerEngine(shell, {
     devices: engines.get(audioDevices),
     prefs: engines.get(connectionDevicePrefs),
-    rack: inSeries([engines.get(builtinRack)]),
-    openNativeInput: openWindowsInput,
+    rack: inSeries([engines.get(builtinRack), engines.get(vst3Rack)]),
+    openNativeInput: (...wish) => openWindowsInput(services, ...wish),
   });

@@ -1,5 +1,3 @@
-import { isNumber } from '../../../shared/check.ts';
-import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -27,8 +25,7 @@ export async function probeAudioHardware(shell: Shell, mixer: Mixer, devices: Au
 }
 
 async function askDriver(devices: AudioDevices, deviceId: string): Promise<Finding> {
-  const { channels, sampleRate } = asRecord(await devices.probeAsio(deviceId));
-  refuseUnless(isNumber(channels), 'ASIO driver unavailable');
+  const { channels, sampleRate } = await devices.probeAsio(deviceId);
   return { count: channels, status: `ASIO driver: ${channels} inputs at ${sampleRate} Hz; capture has not started` };
 }
 

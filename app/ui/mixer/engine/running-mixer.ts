@@ -61,11 +61,11 @@ export class RunningMixer {
     const before = this.#inputMeters;
     if (before?.input === input) return;
     // A native input stays open for the channels that name it.
-    if (before?.input.alive) for (const analyser of before.analysers) before.input.splitter.disconnect(analyser);
+    if (before?.input.alive) for (const analyser of before.analysers) before.input.disconnect(analyser);
     this.router.install('primary', input);
     const analysers = Array.from({ length: input.count }, (_, channel) => {
       const analyser = new AnalyserNode(this.context, { fftSize: METER_WINDOW });
-      input.splitter.connect(analyser, channel);
+      input.connect(analyser, channel);
       return analyser;
     });
     this.#inputMeters = { input, analysers };

@@ -1,25 +1,31 @@
 import { asRecord } from '../../../shared/record.ts';
 import { validateVst3Chains } from '../../../shared/vst3-chains.ts';
+import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioOutputSection, validateAudioOutputSection } from '../model/audio-output.ts';
+import { stripName } from '../model/mixer-state.ts';
 import { validateRouting } from '../model/routing.ts';
 import { newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { OutputMonitor } from './output-monitor.ts';
 
-export const routingSection = (shell: Shell): SnapshotParticipant<PluginsAndRouting> => ({
+export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipant<PluginsAndRouting> => ({
   phase: 1,
   optional: true,
+  prepareCapture: () => rack.state(),
   capture: () => ({ plugins: shell.state.mixer.plugins, routing: shell.state.mixer.routing }),
   validate(section) {
     validateVst3Chains(asRecord(section).plugins);
     validateRouting(asRecord(section).routing);
   },
   blank: () => newProjectRouting(currentMoment().newId),
-  // A track that was deleted from another setup has no place in this one.
-  restore: ({ plugins, routing }) => void shell.run(changeMixer, { plugins, routing, deletedTrack: null }),
+  restore({ plugins, routing }) {
+    // A track that was deleted from another setup has no place in this one.
+    shell.run(changeMixer, { plugins, routing, deletedTrack: null });
+    return rack.restore((stripId) => stripName(shell.state.mixer, stripId));
+  },
 });
 
 export const audioOutputSection = (monitor: OutputMonitor): SnapshotParticipant<AudioOutputSection> => ({

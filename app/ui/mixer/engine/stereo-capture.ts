@@ -86,7 +86,7 @@ export class StereoCapture {
     const input = streamInput(context, stream, true);
     const analyserOf = (side: number) => {
       const analyser = new AnalyserNode(context, { fftSize: METER_WINDOW });
-      input.splitter.connect(analyser, Math.min(side, input.count - 1));
+      input.connect(analyser, Math.min(side, input.count - 1));
       return analyser;
     };
     const [left, right] = [analyserOf(0), analyserOf(1)];

@@ -1,3 +1,4 @@
+import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { ControlMenu, MenuAction } from '../../shell/model/context-menu.ts';
@@ -20,6 +21,7 @@ import {
 } from '../operations/tracks.ts';
 import { isSongOrTakeBusy } from './song-bridge.ts';
 import { type SongStudio, songStudio } from './song-studio.ts';
+import { vst3Rack } from './vst3-inserts.ts';
 
 export type TrackSetWish = { readonly mode: 'add' } | { readonly mode: 'save'; readonly ids: readonly string[] };
 
@@ -29,10 +31,12 @@ export class TrackMenus {
   readonly trackSetWish = new Signal<TrackSetWish | undefined>(undefined);
   readonly #shell: Shell;
   readonly #studio: SongStudio;
+  readonly #plugins: Vst3Rack;
 
-  constructor(shell: Shell, studio: SongStudio) {
+  constructor(shell: Shell, studio: SongStudio, plugins: Vst3Rack) {
     this.#shell = shell;
     this.#studio = studio;
+    this.#plugins = plugins;
   }
 
   /** A take or a song runs on the tracks as they stand. */
@@ -99,7 +103,10 @@ export class TrackMenus {
         this.#always('Unmute selected channels', updateTracks, ids, { mute: false }),
         this.#always('Reset selected faders to 0 dB', updateTracks, ids, { fader: 1 }),
         this.#always('Center selected pans', updateTracks, ids, { pan: 0 }),
-        { ...this.#layout('Delete selected channels', isAll, deleteSelectedChannels, ids), danger: true },
+        this.#withPluginsOf(ids, {
+          ...this.#layout('Delete selected channels', isAll, deleteSelectedChannels, ids),
+          danger: true,
+        }),
       ],
     };
   }
@@ -118,12 +125,19 @@ export class TrackMenus {
         this.#layout(separator, false, updateAudioChannel, id, { separatorAfter: !separatorAfter }),
         { label: 'Rename track', onSelect: () => this.#rename(id, page) },
         this.#trackSets('Save as Track Set…', { mode: 'save', ids: [id] }),
-        { label: 'Duplicate track', disabled: full || this.trackLayoutLocked, onSelect: () => this.#duplicate(id) },
+        this.#withPluginsOf([id], {
+          label: 'Duplicate track',
+          disabled: full || this.trackLayoutLocked,
+          onSelect: () => this.#duplicate(id),
+        }),
         this.#always(mute ? 'Unmute track' : 'Mute track', updateAudioChannel, id, { mute: !mute }),
         this.#always(solo ? 'Unsolo track' : 'Solo track', updateAudioChannel, id, { solo: !solo }),
         this.#always('Reset fader to 0 dB', updateAudioChannel, id, { fader: 1 }),
         this.#always('Center pan', updateAudioChannel, id, { pan: 0 }),
-        { ...this.#layout('Delete track', mixer.channels.length === 1, deleteMixerTrack, id), danger: true },
+        this.#withPluginsOf([id], {
+          ...this.#layout('Delete track', mixer.channels.length === 1, deleteMixerTrack, id),
+          danger: true,
+        }),
         ...this.#undoDelete(),
       ],
     };
@@ -151,6 +165,13 @@ export class TrackMenus {
     });
   }
 
+  /** A copy or an undo needs what was turned last. Of a plug-in that has died, the stored settings must do. */
+  #withPluginsOf(ids: readonly string[], action: MenuAction): MenuAction {
+    const running = ids.filter((id) => this.#plugins.processOf(id));
+    const capture = () => Promise.allSettled(running.map((id) => this.#plugins.captureChain(id)));
+    return running.length === 0 ? action : { ...action, onSelect: () => void capture().then(action.onSelect) };
+  }
+
   #undoDelete(): readonly MenuAction[] {
     return this.#shell.state.mixer.deletedTrack ? [this.#layout('Undo delete track', false, restoreDeletedTrack)] : [];
   }
@@ -174,4 +195,4 @@ export class TrackMenus {
 }
 
 export const trackMenus = (shell: Shell, _: unknown, engines: Engines) =>
-  new TrackMenus(shell, engines.get(songStudio));
+  new TrackMenus(shell, engines.get(songStudio), engines.get(vst3Rack));

@@ -112,6 +112,10 @@ export const isTakeActive = ({ take }: MixerState): boolean => take.recording ||
 export const channelOf = ({ channels }: MixerState, id: string): AudioChannel | undefined =>
   channels.find((channel) => channel.id === id);
 
+/** Of a channel, a bus or the master. */
+export const stripName = ({ channels, routing }: MixerState, stripId: string): string =>
+  [...channels, ...routing.buses, { id: 'master', name: 'Master' }].find(({ id }) => id === stripId)?.name ?? stripId;
+
 export const effectsOf = ({ chains, plugins, eqBypass }: MixerState, stripId: string): StripEffects => ({
   builtin: chains[stripId] ?? [],
   vst: plugins[stripId] ?? [],

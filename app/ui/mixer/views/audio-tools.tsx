@@ -1,6 +1,9 @@
+import { vst3Library } from '../../effects/engine/vst3-library.ts';
+import { Vst3LibraryPanel } from '../../effects/views/vst3-library-panel.tsx';
 import { Button, Column, Row, Select } from '../../kit/index.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { controlMappingProps } from '../../shell/views/control-mapping.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { selectedTracks } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
@@ -10,10 +13,14 @@ import css from './audio-tools.module.css';
 import { RoutingConsole } from './routing-console.tsx';
 
 export function AudioTools(frame: { readonly hidden: boolean; readonly onClose: () => void }) {
+  const library = useEngine(vst3Library);
   return (
     <AudioToolWindow {...frame} kind="fx" title="Audio tools" width={680}>
       <TrackSelection />
       <MidiBank />
+      <div className={css.tool}>
+        <Vst3LibraryPanel library={library} />
+      </div>
       <RoutingConsole />
     </AudioToolWindow>
   );

@@ -1,5 +1,6 @@
 import { Button, Meter, Notice, NumberField, Row, Select } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
+import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -11,11 +12,11 @@ import { probeAudioHardware } from '../engine/probe-hardware.ts';
 import { counted, isAsio, isTrouble } from '../model/devices.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { channelOf } from '../model/mixer-state.ts';
-import { changeMixer } from '../operations/change-mixer.ts';
+import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
 import { growChannelList } from '../operations/tracks.ts';
 import { AsioAttribution } from './asio-attribution.tsx';
+import { AsioInputSettingsPanel } from './asio-input-settings-panel.tsx';
 import css from './hardware-bar.module.css';
-import { useAttempt } from './use-attempt.ts';
 
 /** dBFS above which an input counts as having a signal. */
 const SIGNAL = -55;
@@ -29,6 +30,7 @@ export function HardwareBar() {
   const starting = useSelected(({ streaming }) => streaming.starting);
   const inputs = useSelected(({ mixer }) => mixer.hardwareInputs);
   const outputs = useSelected(({ mixer }) => mixer.hardwareOutputs);
+  const deviceId = useSelected(({ mixer }) => mixer.inputDeviceId);
   const offersAsio = useSelected(
     ({ mixer }) => !isAsio(mixer.inputDeviceId) && mixer.inputDevices.some(({ deviceId }) => isAsio(deviceId)),
   );
@@ -81,6 +83,16 @@ export function HardwareBar() {
         </fieldset>
         <Readout />
       </div>
+      {isAsio(deviceId) && (
+        <AsioInputSettingsPanel
+          key={deviceId}
+          {...{ deviceId, running }}
+          onCapabilities={({ channels }) => {
+            shell.run(noteInputCount, deviceId, channels);
+            shell.run(changeMixer, { hardwareInputs: channels });
+          }}
+        />
+      )}
       {offersAsio && <AsioAttribution />}
     </>
   );

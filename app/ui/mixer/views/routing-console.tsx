@@ -1,8 +1,11 @@
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
+import { PluginEditorDock } from '../../effects/views/plugin-editor-dock.tsx';
+import { Vst3InsertStrip } from '../../effects/views/vst3-insert-strip.tsx';
 import { Button, Notice, NumberField, Slider, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { trackMenus } from '../engine/track-menus.ts';
+import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { MOST_CHANNELS } from '../model/channel.ts';
 import { MOST_BUSES, MOST_GROUPS, type TrackRole } from '../model/routing.ts';
 import { changeBus } from '../model/routing-edits.ts';
@@ -66,36 +69,52 @@ export function RoutingConsole() {
       </div>
       {problem && <Notice tone="error">{problem}</Notice>}
       {[...routing.buses, ...routing.groups].map((one) => (
-        <div key={one.id} className={css.line}>
-          <TextField
-            label={'kind' in one ? `${one.kind} → Master` : 'Channel group'}
-            aria-label={`Rename ${one.name}`}
-            maxLength={120}
-            value={one.name}
-            onChange={({ target }) => change((now) => changeBus(now, one.id, { name: target.value }))}
-          />
-          <Slider
-            grow
-            label="Level"
-            aria-label={`${one.name} level`}
-            max={MOST_FADER}
-            step={0.01}
-            value={one.level}
-            reading={decibels(one.level)}
-            onChange={({ target }) => change((now) => changeBus(now, one.id, { level: target.valueAsNumber }))}
-          />
-          <Button
-            tone="mute"
-            pressed={one.mute}
-            onClick={() => change((now) => changeBus(now, one.id, { mute: !one.mute }))}
-          >
-            {one.mute ? 'Unmute' : 'Mute'}
-          </Button>
-          <Button tone="quiet" onClick={withDeleteConfirmation(() => shell.run(removeAudioBus, one.id), 'Remove')}>
-            Remove
-          </Button>
-        </div>
+        <Fragment key={one.id}>
+          <div className={css.line}>
+            <TextField
+              label={'kind' in one ? `${one.kind} → Master` : 'Channel group'}
+              aria-label={`Rename ${one.name}`}
+              maxLength={120}
+              value={one.name}
+              onChange={({ target }) => change((now) => changeBus(now, one.id, { name: target.value }))}
+            />
+            <Slider
+              grow
+              label="Level"
+              aria-label={`${one.name} level`}
+              max={MOST_FADER}
+              step={0.01}
+              value={one.level}
+              reading={decibels(one.level)}
+              onChange={({ target }) => change((now) => changeBus(now, one.id, { level: target.valueAsNumber }))}
+            />
+            <Button
+              tone="mute"
+              pressed={one.mute}
+              onClick={() => change((now) => changeBus(now, one.id, { mute: !one.mute }))}
+            >
+              {one.mute ? 'Unmute' : 'Mute'}
+            </Button>
+            <Button tone="quiet" onClick={withDeleteConfirmation(() => shell.run(removeAudioBus, one.id), 'Remove')}>
+              Remove
+            </Button>
+          </div>
+          {'kind' in one && <BusPlugins id={one.id} label={one.name} />}
+        </Fragment>
       ))}
     </section>
+  );
+}
+
+function BusPlugins({ id, label }: { readonly id: string; readonly label: string }) {
+  const rack = useEngine(vst3Rack);
+  const [index, edit] = useState<number>();
+  return (
+    <>
+      <Vst3InsertStrip rack={rack} chainId={id} label={label} onEdit={edit} />
+      {index !== undefined && (
+        <PluginEditorDock rack={rack} selection={{ id, index, label }} onClose={() => edit(undefined)} />
+      )}
+    </>
   );
 }

@@ -1,8 +1,12 @@
+import { useSyncExternalStore } from 'react';
 import type { CoreProcessor } from '../../effects/model/processors.ts';
 import ChainDesk from '../../effects/views/chain-desk.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { builtinRack } from '../engine/builtin-inserts.ts';
+import { openSongInstrument, setTrackInstrument, trackInstrumentName } from '../engine/song-bridge.ts';
+import { type InstrumentChoice, songStudio } from '../engine/song-studio.ts';
+import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { enableCoreProcessor } from '../operations/inserts.ts';
 import { ChannelDynamicsEditor } from './channel-dynamics-editor.tsx';
 import type { StripEffectsProps } from './strip-effects.tsx';
@@ -12,15 +16,23 @@ import { StripPresetPicker } from './strip-preset-picker.tsx';
 export default function StripChain({ stripId, label }: StripEffectsProps) {
   const shell = useShell();
   const rack = useEngine(builtinRack);
+  const plugins = useEngine(vst3Rack);
+  const studio = useEngine(songStudio);
+  const instrument = useSyncExternalStore(studio.subscribe, () => trackInstrumentName(studio, stripId));
   const channel = useSelected(({ mixer }) => mixer.channels.find(({ id }) => id === stripId));
   const eqBypass = useSelected(({ mixer }) => mixer.eqBypass[stripId] ?? false);
   const core = channel && {
     enabled: { eq: !eqBypass, compressor: !channel.compressor.bypass, gate: !channel.gate.bypass },
     onEnable: (key: CoreProcessor, enabled: boolean) => shell.run(enableCoreProcessor, stripId, key, enabled),
   };
+  const instruments = channel && {
+    name: instrument,
+    onOpen: () => openSongInstrument(shell, stripId),
+    onChoose: (choice: InstrumentChoice) => setTrackInstrument(shell, studio, stripId, choice),
+  };
   return (
     <ChainDesk
-      {...{ rack, stripId, label, core }}
+      {...{ rack, plugins, stripId, label, core, instruments }}
       presets={<StripPresetPicker stripId={stripId} label={label} />}
       coreEditor={(processor) => channel && <ChannelDynamicsEditor {...{ channel, processor, eqBypass }} />}
     />

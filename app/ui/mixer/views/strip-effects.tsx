@@ -8,7 +8,9 @@ export type StripEffectsProps = { readonly stripId: string; readonly label: stri
 
 /** "ƒx" of a channel, a bus or the master. */
 export function StripEffects({ stripId, label }: StripEffectsProps) {
-  const isLit = useSelected(({ mixer }) => mixer.chains[stripId]?.some(({ bypass }) => !bypass));
+  const isLit = useSelected(({ mixer }) =>
+    [mixer.chains[stripId], mixer.plugins[stripId]].some((chain) => chain?.some(({ bypass }) => !bypass)),
+  );
   return (
     <TrackEffectsButton label={label} trackId={stripId} isLit={isLit}>
       <StripChain stripId={stripId} label={label} />

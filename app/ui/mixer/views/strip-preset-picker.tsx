@@ -1,13 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Button, Column, Row, Select, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
+import { useAttempt } from '../../shell/views/use-attempt.ts';
+import { useEngine } from '../../shell/views/use-engine.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import { listStripPresets, saveStripPreset } from '../engine/strip-libraries.ts';
+import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { channelOf, effectsOf } from '../model/mixer-state.ts';
 import { captureStripPreset, scopeOf } from '../model/strip-preset.ts';
 import { applyStripPreset } from '../operations/strip-effects.ts';
 import css from './audio-tools.module.css';
-import { useAttempt } from './use-attempt.ts';
 import { useListing } from './use-listing.ts';
 
 /** Every picker of the window hears that one of them has saved. */
@@ -21,6 +23,7 @@ type StripPresetPickerProps = {
 
 export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
   const shell = useShell();
+  const plugins = useEngine(vst3Rack);
   const { attempt, problem, busy } = useAttempt('Preset could not be saved');
   const { records = [], trouble, reload } = useListing(listStripPresets, 'preset');
   const [name, setName] = useState<string>();
@@ -32,14 +35,20 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
   }, [reload]);
 
   const recall = (id: string) =>
-    attempt(() => {
+    attempt(async () => {
       const preset = presets.find((one) => one.id === id);
       if (!preset) return;
-      shell.run(applyStripPreset, stripId, preset);
+      // Its plug-ins first: when they don't load, nothing changes.
+      await plugins.configure(
+        stripId,
+        preset.vst,
+        (vst) => void shell.run(applyStripPreset, stripId, { ...preset, vst }),
+      );
       setDone(`Recalled ${preset.name}`);
     });
   const save = () =>
     attempt(async () => {
+      await plugins.captureChain(stripId);
       const { mixer } = shell.state;
       const source = channelOf(mixer, stripId) ?? mixer.master;
       const preset = captureStripPreset(randomUuid(), name ?? '', source, effectsOf(mixer, stripId));
@@ -58,6 +67,7 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
             grow
             aria-label="Channel strip preset"
             value=""
+            disabled={busy}
             onFocus={reload}
             onChange={({ target }) => recall(target.value)}
           >

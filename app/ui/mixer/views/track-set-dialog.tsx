@@ -2,14 +2,15 @@ import { useState } from 'react';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { Button, Column, Dialog, Notice, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
+import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { listTrackSets, storeTrackSet } from '../engine/strip-libraries.ts';
 import { trackMenus } from '../engine/track-menus.ts';
+import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { captureTrackSet, type TrackSet } from '../model/track-set.ts';
 import { addTrackSet } from '../operations/tracks.ts';
-import { useAttempt } from './use-attempt.ts';
 import { useListing } from './use-listing.ts';
 
 export function TrackSetDialog() {
@@ -23,6 +24,7 @@ export function TrackSetDialog() {
 function SaveTrackSet({ ids, onClose }: { readonly ids: readonly string[]; readonly onClose: () => void }) {
   const shell = useShell();
   const menus = useEngine(trackMenus);
+  const plugins = useEngine(vst3Rack);
   const { attempt, problem, busy } = useAttempt('Track Set could not be saved');
   const [name, setName] = useState('');
   const isNamed = name.trim() !== '';
@@ -30,6 +32,7 @@ function SaveTrackSet({ ids, onClose }: { readonly ids: readonly string[]; reado
   const save = () =>
     attempt(async () => {
       refuseUnless(!menus.trackLayoutLocked, 'Stop recording/playback before saving a Track Set');
+      for (const id of ids) await plugins.captureChain(id);
       const set = captureTrackSet(name, ids, shell.state.mixer, randomUuid);
       await storeTrackSet(set);
       shell.say(`${set.name} Track Set saved`);

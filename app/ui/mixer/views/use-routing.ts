@@ -1,7 +1,7 @@
+import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import type { AudioRouting } from '../model/routing.ts';
 import { editRouting } from '../operations/routing.ts';
-import { useAttempt } from './use-attempt.ts';
 
 /** The routing, for a view that edits it. A loop is refused in `problem`, beside the control that made it. */
 export function useRouting() {

@@ -1,5 +1,7 @@
 import { BuiltinRack } from '../../effects/engine/builtin-rack.ts';
-import type { InsertRack } from '../../mixer/engine/insert-rack.ts';
+import { type Vst3Library, vst3Library } from '../../effects/engine/vst3-library.ts';
+import { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
+import { type InsertRack, inSeries } from '../../mixer/engine/insert-rack.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
@@ -16,23 +18,32 @@ import { type StreamAudioProcessor, setStereoInsertMode } from './stream-audio-p
 /** A new chain needs a moment to fill, in which the dry sound goes on. */
 const SETTLE_MS = 40;
 
+const STEREO_INPUT = 'Stereo input';
+
 /** The effects on the stream's stereo input. The master bus has its own, and passes these dry. */
 export class StreamStereoInsertRack implements Engine {
   readonly builtin: BuiltinRack;
+  readonly vst: Vst3Rack;
   /** All that the sound passes between send and return. */
   readonly #inserts: InsertRack;
   #build: 'none' | 'settling' | 'ready' = 'none';
   #isWanted = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(shell: Shell) {
+  constructor(shell: Shell, library: Vst3Library) {
     const inserts = () => shell.state.streaming.stereoInserts;
     this.builtin = new BuiltinRack({
       get: () => ({ [streamStereoRackId]: inserts().effects }),
       subscribe: (listener) => shell.watch((state) => state.streaming.stereoInserts.effects, listener),
       set: (_, effects) => shell.run(changeStreaming, { stereoInserts: { ...inserts(), effects } }),
     });
-    this.#inserts = this.builtin;
+    this.vst = new Vst3Rack(library, {
+      get: () => ({ [streamStereoRackId]: inserts().plugins }),
+      subscribe: (listener) => shell.watch((state) => state.streaming.stereoInserts.plugins, listener),
+      set: (_, plugins) => shell.run(changeStreaming, { stereoInserts: { ...inserts(), plugins } }),
+      warn: (_, sentence) => shell.say(`${STEREO_INPUT}: ${sentence}`),
+    });
+    this.#inserts = inSeries([this.builtin, this.vst]);
   }
 
   /** The chain is built when it is first wanted, and stays. A production has one processor. */
@@ -56,16 +67,25 @@ export class StreamStereoInsertRack implements Engine {
   close(): void {
     clearTimeout(this.#timer);
     this.#inserts.detach(streamStereoRackId);
+    this.vst.close();
   }
 }
 
-export const streamStereoRack: EngineMaker<StreamStereoInsertRack> = (shell) => new StreamStereoInsertRack(shell);
+export const streamStereoRack: EngineMaker<StreamStereoInsertRack> = (shell, _, engines) =>
+  new StreamStereoInsertRack(shell, engines.get(vst3Library));
 
-export const stereoInsertsSection = (shell: Shell): SnapshotParticipant<StreamStereoInsertsSnapshot> => ({
+export const stereoInsertsSection = (
+  shell: Shell,
+  { vst }: StreamStereoInsertRack,
+): SnapshotParticipant<StreamStereoInsertsSnapshot> => ({
   phase: 1,
   optional: true,
+  prepareCapture: () => vst.state(),
   capture: () => shell.state.streaming.stereoInserts,
   validate: validateStreamStereoInserts,
   blank: () => noStereoInserts,
-  restore: ({ effects, plugins }) => void shell.run(changeStreaming, { stereoInserts: { effects, plugins } }),
+  restore({ effects, plugins }) {
+    shell.run(changeStreaming, { stereoInserts: { effects, plugins } });
+    return vst.restore(() => STEREO_INPUT);
+  },
 });

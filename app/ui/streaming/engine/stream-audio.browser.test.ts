@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Vst3Library } from '../../effects/engine/vst3-library.ts';
 import { TestMixer } from '../../mixer/testing/mixer.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -21,7 +22,7 @@ async function open() {
   await userEvent.keyboard('x');
   const { shell } = openTestShell();
   const mixer = new TestMixer(shell);
-  const rack = new StreamStereoInsertRack(shell);
+  const rack = new StreamStereoInsertRack(shell, new Vst3Library(undefined));
   const audio = new StreamAudio(shell, mixer, rack);
   onTestFinished(() => {
     audio.close();

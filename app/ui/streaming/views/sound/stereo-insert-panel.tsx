@@ -1,4 +1,5 @@
 import { TrackEffects } from '../../../effects/views/track-effects.tsx';
+import { usePlugins } from '../../../effects/views/use-rack.ts';
 import { Row } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
@@ -9,13 +10,14 @@ import { streamAudioSourceOf } from '../../model/stream-audio.ts';
 import css from '../streaming.module.css';
 
 export function StreamStereoInsertPanel() {
-  const { builtin } = useEngine(streamStereoRack);
-  const message = useSignal(builtin.message);
+  const { builtin, vst } = useEngine(streamStereoRack);
+  const builtinMessage = useSignal(builtin.message);
+  const message = usePlugins(vst, streamStereoRackId).trouble || builtinMessage;
   const active = useSelected(({ streaming }) => streamAudioSourceOf(streaming.settings) === 'stereo-input');
   return (
     <Row gap={8} role="group" aria-label="Stereo audio FX">
       <div style={{ flex: 'none' }}>
-        <TrackEffects rack={builtin} stripId={streamStereoRackId} label="Stereo input" effectsOnly />
+        <TrackEffects rack={builtin} plugins={vst} stripId={streamStereoRackId} label="Stereo input" effectsOnly />
       </div>
       <p role="status" className={message ? css.warning : css.hint}>
         {message || (active ? 'Stereo audio FX' : 'Stereo inserts are bypassed while using the multitrack master bus.')}

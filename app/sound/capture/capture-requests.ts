@@ -1,11 +1,12 @@
-import type { Handler, LineHandler } from '../bridge/bridge-server.ts';
-import { trusted } from '../origin/asset-router.ts';
-import { AUDIO_PORT_STATUS, type AudioPortStatus, isCaptureToken } from '../shared/audio-port.ts';
-import { PORT_MESSAGE } from '../shared/bridge.ts';
-import { asRecord, isRecord } from '../shared/record.ts';
-import { Refusal } from '../shared/refusal.ts';
-import type { PermissionPolicy } from '../windows/permissions.ts';
-import type { AudioPort, WindowsAudio } from './windows-audio.ts';
+import type { Handler, LineHandler } from '../../bridge/bridge-server.ts';
+import { trusted } from '../../origin/asset-router.ts';
+import { AUDIO_PORT_STATUS, type AudioPortStatus, isCaptureToken } from '../../shared/audio-port.ts';
+import { PORT_MESSAGE } from '../../shared/bridge.ts';
+import { asRecord, isRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
+import type { PermissionPolicy } from '../../windows/permissions.ts';
+import type { WindowsAudio } from './windows-audio.ts';
+import type { AudioPort } from './windows-audio-port.ts';
 
 const TOKEN_LENGTH = 32;
 /** Native capture passes the browser by, and needs the same permission as its microphone. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { sentenceOf } from '../engine/sentence-of.ts';
 
 /** Runs what a control asks for. Why it failed stands in `problem` until the next one succeeds. */
 export function useAttempt(fallback: string) {

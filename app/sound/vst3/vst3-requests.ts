@@ -1,7 +1,7 @@
-import type { Handler } from '../bridge/bridge-server.ts';
-import type { PlatformWindow } from '../platform/platform.ts';
-import { asRecord } from '../shared/record.ts';
-import { Refusal } from '../shared/refusal.ts';
+import type { Handler } from '../../bridge/bridge-server.ts';
+import type { PlatformWindow } from '../../platform/platform.ts';
+import { asRecord } from '../../shared/record.ts';
+import { Refusal } from '../../shared/refusal.ts';
 import type { Vst3Manager } from './vst3-manager.ts';
 
 /** The host names the window that a plug-in's editor docks into: a page could name any window of the desktop. */

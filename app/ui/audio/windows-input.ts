@@ -1,0 +1,85 @@
+import { clamp } from '../../shared/clamp.ts';
+import type { CapturePortAck, CapturePortMessage } from '../../shared/native-capture.ts';
+
+/** Channels of one output: a node carries no more than 32. */
+export const BANK = 16;
+
+const RING_SECONDS = 0.5;
+const TARGET_SECONDS = 0.055;
+/** Not heard as a change of pitch, and more than two clocks drift apart. */
+const MOST_CORRECTION = 0.001;
+
+export type WindowsInputOptions = { readonly channels: number; readonly sampleRate: number };
+
+/** Plays a capture at the context's rate. One ring and one cursor serve all channels, so they stay together. */
+export class WindowsInput {
+  readonly #channels: number;
+  readonly #rate: number;
+  readonly #contextRate: number;
+  readonly #capacity: number;
+  readonly #ring: Float32Array;
+  /** Frames since the last reset. */
+  #read = 0;
+  #written = 0;
+  #phase = 0;
+  #started = false;
+
+  constructor({ channels, sampleRate }: WindowsInputOptions, contextRate: number) {
+    this.#channels = channels;
+    this.#rate = sampleRate;
+    this.#contextRate = contextRate;
+    this.#capacity = Math.ceil(sampleRate * RING_SECONDS);
+    this.#ring = new Float32Array(this.#capacity * channels);
+  }
+
+  /** Answers for what it has stored. */
+  hear({ pcm, reset, sequence }: CapturePortMessage): CapturePortAck | undefined {
+    if (reset) this.#empty();
+    const frames = (pcm?.length ?? 0) / this.#channels;
+    if (!(pcm instanceof Float32Array) || !Number.isInteger(frames) || frames > this.#capacity) return;
+    if (this.#written - this.#read + frames > this.#capacity) this.#empty();
+    const start = (this.#written % this.#capacity) * this.#channels;
+    this.#ring.set(pcm.subarray(0, this.#ring.length - start), start);
+    this.#ring.set(pcm.subarray(this.#ring.length - start));
+    this.#written += frames;
+    return { ack: true, sequence };
+  }
+
+  /** The outputs come silent, and stay so where there is nothing to play. */
+  render(banks: readonly (readonly Float32Array[])[]): void {
+    const surplus = this.#written - this.#read - this.#rate * TARGET_SECONDS;
+    this.#started ||= surplus >= 0;
+    if (!this.#started) return;
+    const correction = clamp(surplus / (this.#rate * 10), -MOST_CORRECTION, MOST_CORRECTION);
+    const step = (this.#rate / this.#contextRate) * (1 + correction);
+    const frames = banks[0]?.[0]?.length ?? 128;
+    for (let frame = 0; frame < frames; frame++) {
+      if (this.#written - this.#read < Math.ceil(step) + 1) {
+        this.#started = false;
+        this.#phase = 0;
+        return;
+      }
+      this.#renderFrame(banks, frame);
+      this.#phase += step;
+      this.#read += Math.floor(this.#phase);
+      this.#phase %= 1;
+    }
+  }
+
+  #renderFrame(banks: readonly (readonly Float32Array[])[], frame: number): void {
+    const here = (this.#read % this.#capacity) * this.#channels;
+    const next = ((this.#read + 1) % this.#capacity) * this.#channels;
+    for (let channel = 0; channel < this.#channels; channel++) {
+      const output = banks[Math.floor(channel / BANK)]?.[channel % BANK];
+      const sample = this.#ring[here + channel] ?? 0;
+      if (output) output[frame] = sample + ((this.#ring[next + channel] ?? 0) - sample) * this.#phase;
+    }
+  }
+
+  #empty(): void {
+    this.#read = 0;
+    this.#written = 0;
+    this.#phase = 0;
+    this.#started = false;
+  }
+}

@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react';
+import type { Vst3Parameter } from '../../../shared/vst3-request.ts';
+import { Notice, Slider, Spinner } from '../../kit/index.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Vst3Rack } from '../engine/vst3-rack.ts';
+import css from './plugins.module.css';
+import { usePlugins } from './use-rack.ts';
+
+type PluginParametersProps = { readonly rack: Vst3Rack; readonly chainId: string; readonly index: number };
+
+/** A slider for each parameter: for a plug-in without an editor, for the keys, and for a MIDI controller. */
+export function PluginParameters({ rack, chainId: chain, index }: PluginParametersProps) {
+  const { bridge } = rack.library;
+  const { list, process } = usePlugins(rack, chain);
+  const insert = list[index];
+  const [parameters, setParameters] = useState<readonly Vst3Parameter[]>();
+  const [problem, setProblem] = useState('');
+
+  // Again whenever its settings were stored: its editor may have moved them.
+  useEffect(() => {
+    if (!process || !insert) return;
+    let isCurrent = true;
+    bridge?.({ op: 'parameters', chain, index }).then(
+      (found) => isCurrent && setParameters(found),
+      (failure) => isCurrent && setProblem(sentenceOf(failure, 'The parameters could not be read')),
+    );
+    return () => {
+      isCurrent = false;
+      setProblem('');
+    };
+  }, [bridge, chain, index, process, insert]);
+
+  const show = (id: number, change: Partial<Vst3Parameter>) =>
+    setParameters((all) => all?.map((one) => (one.id === id ? { ...one, ...change } : one)));
+  const move = (parameter: number, value: number) => {
+    show(parameter, { value });
+    rack.noteEdit(chain);
+    bridge?.({ op: 'parameter', chain, index, parameter, value }).then(
+      (text) => show(parameter, { text }),
+      (failure) => setProblem(sentenceOf(failure, 'The parameter could not be changed')),
+    );
+  };
+
+  return (
+    <>
+      {problem && <Notice tone="error">{problem}</Notice>}
+      {process && !parameters && !problem && <Spinner>Loading effect controls…</Spinner>}
+      <div className={css.parameters}>
+        {parameters?.map(({ id, name, value, text, readonly }) => (
+          <Slider
+            key={id}
+            label={name}
+            aria-label={name}
+            aria-valuetext={text}
+            reading={text}
+            max={1}
+            step={0.001}
+            value={value}
+            disabled={readonly}
+            onChange={({ target }) => move(id, target.valueAsNumber)}
+          />
+        ))}
+      </div>
+    </>
+  );
+}
