@@ -31,7 +31,6 @@ const roads = {
 };
 const ownRoads: { readonly [Name in RequestName]?: Road } = {
   projectFiles: roads.files,
-  multitrack: roads.takes,
   vst3: roads.sound,
 };
 
@@ -39,7 +38,7 @@ const ownRoads: { readonly [Name in RequestName]?: Road } = {
 function requestsOf(from: RequestRule['from'], usual: Road): object {
   const isOffered = (rule: RequestRule) => rule.from === from && !rule.isInternal;
   const names = (Object.keys(requestRules) as RequestName[]).filter((name) => isOffered(requestRules[name]));
-  const roadOf = (name: RequestName): Road => (name === 'projectFiles' ? roads.files : usual);
+  const roadOf = (name: RequestName): Road => ownRoads[name] ?? usual;
   return Object.fromEntries(names.map((name) => [name, (value?: unknown) => roadOf(name).ask(name, value)]));
 }
 

@@ -1,5 +1,7 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type StarterSound, starterSoundPath } from '../../../shared/starter-pack.ts';
+import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
+import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
 import { channelOf, effectsOf } from '../../mixer/model/mixer-state.ts';
 import { captureStripPreset } from '../../mixer/model/strip-preset.ts';
 import { download } from '../../shell/engine/download.ts';
@@ -23,6 +25,7 @@ type World = {
   readonly engine: SongEngine;
   readonly tracks: SongTracks;
   readonly view: StudioView;
+  readonly plugins: Vst3Rack;
 };
 
 /** Audio files into the song, and the whole song into a package and back. */
@@ -53,8 +56,9 @@ export class SongFiles implements Engine {
   }
 
   async saveSongPackage(): Promise<void> {
-    const { engine } = this.#world;
+    const { engine, plugins } = this.#world;
     const song = await engine.capture();
+    for (const id of Object.keys(song.tracks)) await plugins.captureChain(id);
     const file = await engine.assets.writePackage(song, this.#captureStrips(Object.keys(song.tracks)));
     download(file, packageFileName(song));
     engine.tell(`${packageFileName(song)} goes to your Downloads folder`);
@@ -94,4 +98,5 @@ export const songFiles: EngineMaker<SongFiles> = (shell, { fetch }, engines) =>
     engine: engines.get(songEngine),
     tracks: engines.get(songTracks),
     view: engines.get(studioView),
+    plugins: engines.get(vst3Rack),
   });

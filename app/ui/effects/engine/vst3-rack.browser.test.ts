@@ -1,0 +1,95 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { Refusal } from '../../../shared/refusal.ts';
+import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
+import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
+import { Signal } from '../../shell/signal.ts';
+import { offlineContext } from '../testing/render.ts';
+import { Vst3Library } from './vst3-library.ts';
+import { Vst3Rack } from './vst3-rack.ts';
+
+const RATE = 48_000;
+const LATENCY = 480;
+
+const limiter: Vst3Insert = { path: '/limiter.vst3', classId: '1'.repeat(32), name: 'Limiter', bypass: false };
+const missing: Vst3Insert = { ...limiter, path: '/missing.vst3' };
+
+/** A page can start no process: this host only notes what it is asked, and has one knob. */
+function open() {
+  const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, isDead: false };
+  const answer = async ({ op, plugins }: { op: string; plugins?: readonly Vst3Insert[] }): Promise<unknown> => {
+    if (op !== 'process') host.asked.push(op);
+    if (op === 'status') return { plugins: [limiter], scanning: false };
+    if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
+    if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, isDead: false });
+    if (host.isDead) throw new Refusal('Stopped');
+    return op === 'state'
+      ? host.running.map((one) => ({ ...one, state: { component: [host.knob] } }))
+      : { latency: LATENCY };
+  };
+  const chains = new Signal<Vst3Chains>({});
+  const warnings: string[] = [];
+  const rack = new Vst3Rack(new Vst3Library(answer as Vst3Bridge), {
+    get: chains.get,
+    subscribe: chains.subscribe,
+    set: (id, chain) => chains.set({ [id]: chain }),
+    warn: (_, sentence) => warnings.push(sentence),
+  });
+  onTestFinished(() => rack.close());
+  const context = offlineContext(1, RATE);
+  const input = new GainNode(context);
+  const attach = () => rack.attach(context, 'voice', input).connect(context.destination);
+  return { host, chains, warnings, rack, context, input, attach };
+}
+
+test('the sound of a chain that has died is as late as the rack tells the mixer', async () => {
+  const { host, warnings, rack, context, input, attach } = open();
+  attach();
+  await rack.add('voice', limiter);
+  host.isDead = true;
+  const step = new ConstantSourceNode(context);
+  step.connect(input);
+  step.start(0.5);
+  // Time for the processor to hear of the latency, and for the first block to fail.
+  void context.suspend(0.1).then(async () => {
+    await expect.poll(() => warnings).toEqual(['Stopped']);
+    await context.resume();
+  });
+  const heard = (await context.startRendering()).getChannelData(0);
+  expect(Math.round(rack.latency('voice') * RATE)).toBe(4096 + LATENCY);
+  expect(heard.findIndex((sample) => sample > 0.5)).toBe(RATE / 2 + 4096 + LATENCY);
+
+  await expect(rack.state()).rejects.toThrow('VST3 state unavailable; snapshot canceled');
+  await rack.reload('voice');
+  expect(rack.troubleOf('voice')).toBe('');
+});
+
+test('what was turned outlasts a bypass, which loads nothing, and the end of the sound', async () => {
+  const { host, rack, attach } = open();
+  attach();
+  await rack.add('voice', limiter);
+  host.knob = 7;
+  host.asked = [];
+  rack.bypass('voice', 0, true);
+  await expect.poll(() => host.asked).toEqual(['bypass']);
+  expect(rack.latency('voice')).toBeGreaterThan(0);
+  rack.detach('voice');
+  await expect.poll(() => host.asked).toEqual(['bypass', 'state', 'close']);
+  expect(rack.chainOf('voice')[0]?.state).toEqual({ component: [7] });
+});
+
+test('a chain that can’t be loaded by hand changes nothing; from a project it is dry, warns, and is kept', async () => {
+  const { chains, rack, attach } = open();
+  chains.set({ voice: [missing] });
+  expect(await rack.restore(() => 'Voice')).toEqual([expect.stringContaining('Voice: plugins bypassed')]);
+  attach();
+  await rack.configure('voice', [limiter]);
+  await expect(rack.add('voice', missing)).rejects.toThrow('Not installed');
+  expect([rack.chainOf('voice').length, rack.troubleOf('voice')]).toEqual([1, '']);
+
+  chains.set({ voice: [missing, missing] });
+  expect(await rack.restore(() => 'Voice')).toEqual(['Voice: plugins bypassed (Not installed)']);
+  await rack.state();
+  expect([chains.get(), rack.latency('voice')]).toEqual([{ voice: [missing, missing] }, 0]);
+  await rack.remove('voice', 0);
+  expect(rack.chainOf('voice')).toHaveLength(1);
+});
