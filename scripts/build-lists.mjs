@@ -3,6 +3,9 @@
 /** Pages of the interface: `app/ui/<name>.html`. */
 export const pages = ['index', 'manual', 'kit', 'looks', 'remote', 'guest'];
 
+/** Those that the front page leads to. */
+export const publicPages = ['download-help', 'privacy', 'data-deletion', 'legal'];
+
 /**
  * Audio-thread processors: `app/ui/audio/<name>-worklet.ts` becomes one script at `/audio/<name>-worklet.js`.
  * @type {readonly string[]}

@@ -5,7 +5,7 @@ import react from '@vitejs/plugin-react';
 import { build } from 'vite';
 import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
-import { nativePackages, pages, processors, programs } from './build-lists.mjs';
+import { nativePackages, pages, processors, programs, publicPages } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
 import { installFixtureCatalog } from './fixtures/install.mjs';
 import { installVision } from './install-vision.mjs';
@@ -53,7 +53,8 @@ await Promise.all([
       // The 3D stage is one library of this size, and loads only with its view.
       chunkSizeWarningLimit: 700,
       emptyOutDir: false,
-      rollupOptions: { input: pages.map((page) => `${root}app/ui/${page}.html`) },
+      license: { fileName: 'assets/licenses.txt' },
+      rollupOptions: { input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
   build({

@@ -34,7 +34,7 @@ const pages = new Set(['/', '/admin', '/desktop-backgrounds', '/index.html']);
 
 /** Everything else that is installed. What isn't listed belongs to the service. */
 const files = [
-  /^\/(assets|shared-backgrounds|ofl|fonts)\//,
+  /^\/(assets|shared-backgrounds|ofl|fonts|landing)\//,
   /^\/audio\/(instrument|studio-restoration|studio-dynamics|vst3|multitrack|windows-input)-worklet\.js$/,
   /^\/audio\/song-pack\/(kick|snare|hat|open-hat|clap|tom|shaker|cymbal)\.wav$/,
   /^\/audio\/song-pack\/(worship-groove-80|pop-groove-100|dance-groove-120|half-time-140)\.wav$/,

@@ -14,6 +14,8 @@ export const desktopDownloads = {
   },
 } as const;
 
+export type DesktopPlatform = keyof typeof desktopDownloads;
+
 /** Where the service tells of an installer's newest release. */
 export const releaseFeedPath = ({ feed }: { readonly feed: string }): string => `/downloads/${feed}/latest.json`;
 

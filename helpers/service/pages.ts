@@ -22,16 +22,14 @@ export const oneSentence = (title: string, sentence: string) => `<!doctype html>
 </html>
 `;
 
-const PRIVACY =
-  'When you connect a streaming platform, this computer keeps the name of your channel or account and the token that the platform grants. It uses them only to list your Pages and to prepare the live events that you ask for, and passes them to nobody else.';
-const DATA_DELETION =
-  'In the Streaming workspace, press + and then Disconnect beside the platform: this computer then deletes its name and token. To withdraw the grant as well, remove the app in your settings at the platform.';
+/** For anybody to read. Streaming platforms ask their apps for a page on privacy and one on deleting data. */
+const publicPages = ['/manual', '/download-help', '/privacy', '/data-deletion', '/legal'];
 
 /** Serves the interface to browsers, as the desktop program serves it to its own windows. */
 export function pageRoutes(ui: string): Hono {
   return (
     new Hono()
-      .get('/manual', (c) => fileResponse(join(ui, 'manual.html'), c.req.raw))
+      .on('GET', publicPages, (c) => fileResponse(join(ui, `${c.req.path}.html`), c.req.raw))
       // Every control in every state, for whoever works on the interface.
       .get('/kit', (c) => fileResponse(join(ui, 'kit.html'), c.req.raw))
       .get('/looks', (c) => fileResponse(join(ui, 'looks.html'), c.req.raw))
@@ -42,9 +40,6 @@ export function pageRoutes(ui: string): Hono {
         page.headers.set('Referrer-Policy', 'no-referrer');
         return page;
       })
-      // Platforms ask their apps for both.
-      .get('/privacy', (c) => c.html(oneSentence('Privacy', PRIVACY)))
-      .get('/data-deletion', (c) => c.html(oneSentence('Data deletion', DATA_DELETION)))
       .get(offlineWorkerPath, (c) => {
         const script = "// Lets browsers offer to install the program. Pages load as if it weren't there.\n";
         return c.body(script, 200, { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'no-cache' });

@@ -1,5 +1,9 @@
 import type { Area } from '../shell/area.ts';
 import { BuildBadge } from './views/build-badge.tsx';
+import { ChecklistButton } from './views/checklist/checklist-button.tsx';
 
-/** What stands before the workspace. Inside it, only the build's name is left of that. */
-export const entrance: Area = { name: 'entrance', slots: { 'build-badge': BuildBadge } };
+/** What stands before the workspace. Inside it, the build's name and the list of what this build can do. */
+export const entrance: Area = {
+  name: 'entrance',
+  slots: { 'build-badge': BuildBadge, 'top-bar-tools': ChecklistButton },
+};

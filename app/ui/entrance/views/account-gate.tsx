@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { Notice, Spinner } from '../../kit/index.ts';
 import type { Account } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/views/use-services.ts';
@@ -7,8 +7,9 @@ import { openAccountSession } from '../engine/browser-account.ts';
 import { signedInAccount } from '../model/account-gate.ts';
 import { Entrance } from './entrance.tsx';
 import { GatePanel } from './gate-panel.tsx';
-import { LandingPage } from './landing-page.tsx';
 import { useInstallOffer } from './use-install-offer.ts';
+
+const LandingPage = lazy(() => import('./landing/landing-page.tsx'));
 
 type AccountActions = Pick<AccountSession, 'update' | 'signOut'> & {
   /** What the workspace has to show of the account. */
@@ -53,6 +54,12 @@ export function AccountGate({ children }: AccountGateProps) {
 
   const inBrowser = services.bridge === undefined;
   const canGoBack = inBrowser && !gate.setupToken && !gate.confirmed;
-  if (canGoBack && !gate.formOpen) return <LandingPage onAuth={session.openForm} />;
+  if (canGoBack && !gate.formOpen) {
+    return (
+      <Suspense>
+        <LandingPage onAuth={session.openForm} />
+      </Suspense>
+    );
+  }
   return <GatePanel session={session} gate={gate} inBrowser={inBrowser} canGoBack={canGoBack} takeOffer={takeOffer} />;
 }
