@@ -38,8 +38,8 @@ export const areas: readonly Area[] = [
   screens,
   control,
   song,
+  entrance,
   remote,
   project,
-  entrance,
   admin,
 ];
