@@ -58,6 +58,11 @@ export const settings = {
   pluginFolders: env('CORVELLAN_VST3_PATH', usualPluginFolders.join(delimiter)).split(delimiter),
   /** Plug-ins that take longer for a block of sound are ended, and left alone until the operator tries them again. */
   pluginBlockMs: Number(env('CORVELLAN_VST3_BLOCK_MS', '200')),
+  /** 1: the companion is started with `--hue-hardware`, and may pair with a Hue bridge. */
+  hueHardware: env('CORVELLAN_HUE_HARDWARE', '') === '1',
+  /** Where the operator reads how to come by the local key of a Tuya bulb, and how to link an app account for that. */
+  tuyaSetupAddress: env('CORVELLAN_TUYA_SETUP', 'https://github.com/codetheweb/tuyapi/blob/master/docs/SETUP.md'),
+  tuyaLinkingAddress: env('CORVELLAN_TUYA_LINKING', 'https://developer.tuya.com/en/docs/iot/link-devices'),
   version: env('CORVELLAN_VERSION', '0.1.0'),
   manualAddress: env('CORVELLAN_MANUAL', '/manual'),
   /** The built-in account of the administrator's page. Its e-mail only names the owner of local data. */
@@ -127,6 +132,8 @@ const toldToInterface = [
   'encoderPort',
   'lightingPort',
   'tiktokDeveloperAddress',
+  'tuyaSetupAddress',
+  'tuyaLinkingAddress',
   'biblePassageAddress',
   'bibleChapterAddress',
   'hasAiKey',

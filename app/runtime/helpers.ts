@@ -23,6 +23,8 @@ export type RuntimeOptions = {
   readonly lightingPort: number;
   /** The lighting companion drives no real light. */
   readonly simulation?: boolean;
+  /** It may speak to a Hue bridge. */
+  readonly hueHardware?: boolean;
   /** The service is neither started nor asked. */
   readonly withoutService?: boolean;
   /** It tests single channels, and sends no show. */
@@ -33,7 +35,7 @@ const SHORTEST_TOKEN = 32;
 
 /** In the order in which they are stopped. */
 export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey, Helper>> {
-  const { servicePort, encoderPort, lightingPort, simulation, usbChannelTest } = options;
+  const { servicePort, encoderPort, lightingPort, simulation, usbChannelTest, hueHardware } = options;
   return {
     encoder: {
       port: encoderPort,
@@ -57,6 +59,7 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
         String(lightingPort),
         ...(simulation ? ['--simulation'] : []),
         ...(usbChannelTest ? ['--usb-channel-test'] : []),
+        ...(hueHardware ? ['--hue-hardware'] : []),
       ],
       hasChannel: true,
       lastWord: 'shutdown',

@@ -35,6 +35,7 @@ const ordersOf = (companion: Companion): Readonly<Record<string, (fields: Loose,
     refuseUnless(confirmLoopback === true, 'The scan of this computer must be confirmed.');
     return companion.artNet.discover();
   },
+  ...companion.smart.orders,
 });
 
 const clientOf = (c: Context): string => c.req.header('X-Corvellan-Client') ?? '';

@@ -11,11 +11,12 @@ import { RouteBook } from './network/routes.ts';
 import { ownAddresses } from './network/sockets.ts';
 import { OscInput } from './osc/osc-input.ts';
 import { PassingError } from './passing-error.ts';
+import { SmartLights, type SmartLightsOptions } from './smart/smart-lights.ts';
 import { ChannelTest } from './usb/channel-test.ts';
 import type { SerialPorts } from './usb/serial-ports.ts';
 import { UsbOutput } from './usb/usb-output.ts';
 
-export type CompanionOptions = {
+export type CompanionOptions = SmartLightsOptions & {
   /** Where it keeps its routes. */
   readonly folder: string;
   readonly oscPort: number;
@@ -35,6 +36,7 @@ export class Companion {
   readonly artNet: ArtNetInput;
   readonly usb: UsbOutput;
   readonly routes: RouteBook;
+  readonly smart: SmartLights;
   readonly #network: NetworkOutput;
   readonly #simulation: boolean;
   readonly #bench: boolean;
@@ -47,10 +49,11 @@ export class Companion {
   #test: ChannelTest | undefined;
   #lastChange: Promise<unknown> = Promise.resolve();
 
-  constructor({ folder, oscPort, serial, simulation, bench = false }: CompanionOptions) {
+  constructor({ folder, oscPort, serial, simulation, bench = false, hueHardware, cloud }: CompanionOptions) {
     this.#bench = bench;
     this.#simulation = simulation;
     this.routes = new RouteBook(folder);
+    this.smart = new SmartLights({ simulation, hueHardware, cloud });
     this.artNet = new ArtNetInput(simulation);
     this.osc = new OscInput(oscPort, { show: () => this.#engine?.show, post: (command) => this.post(command) });
     this.usb = new UsbOutput(serial, !simulation, () => void this.disarm());
@@ -79,6 +82,7 @@ export class Companion {
       usbChannelTest: { allowed: this.#bench, active: this.#test !== undefined, ...this.#test?.status() },
       ...this.osc.status(),
       ...this.artNet.status(),
+      ...this.smart.status(),
       globalSnapshotSupport: true,
       manualChannelSupport: true,
       manualAddressLimit: SLOTS,
@@ -153,6 +157,7 @@ export class Companion {
   /** The console has left. Routes and USB patches stay for the next one. */
   async release(): Promise<void> {
     const ended = Promise.all([this.disarm(), this.osc.close(), this.artNet.close()]);
+    this.smart.release();
     clearTimeout(this.#nextTick);
     this.#engine = undefined;
     await ended;

@@ -8,7 +8,12 @@ import { Companion } from './companion.ts';
 import { loadSerialPorts } from './usb/serial-ports.ts';
 
 const { values } = parseArgs({
-  options: { port: { type: 'string' }, simulation: { type: 'boolean' }, 'usb-channel-test': { type: 'boolean' } },
+  options: {
+    port: { type: 'string' },
+    simulation: { type: 'boolean' },
+    'usb-channel-test': { type: 'boolean' },
+    'hue-hardware': { type: 'boolean' },
+  },
 });
 const port = Number(values.port ?? settings.lightingPort);
 
@@ -19,6 +24,7 @@ void loadSerialPorts().then((serial) => {
     serial,
     simulation: values.simulation === true,
     bench: values['usb-channel-test'] === true,
+    hueHardware: values['hue-hardware'],
   });
   const server = listenOnLoopback(companionApp(port, companion), port);
 

@@ -2,6 +2,7 @@
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
 import type { LightingEngineSnapshot } from './protocol.ts';
+import type { SmartLightsStatus } from './smart-lights.ts';
 
 /** One universe of the show, sent to one place of the network. */
 export type DmxRoute = {
@@ -115,6 +116,7 @@ export type ArtNetInputStatus = {
 };
 
 export type CompanionStatus = OscStatus &
+  SmartLightsStatus &
   ArtNetInputStatus & {
     readonly version: 1;
     readonly armed: boolean;

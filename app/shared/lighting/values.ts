@@ -1,4 +1,6 @@
 // The small checks that recur in every record of a show.
+
+import { isRecord, type Loose } from '../record.ts';
 import { Refusal } from '../refusal.ts';
 
 export const isNumberInRange = (value: unknown, least: number, most: number): value is number =>
@@ -42,6 +44,10 @@ export function parseJson(text: string): unknown {
     throw problem instanceof SyntaxError ? new Refusal(problem.message) : problem;
   }
 }
+
+/** A record that holds nothing but these, if not all of them. */
+export const hasOnlyKeys = (value: unknown, keys: readonly string[]): value is Loose =>
+  isRecord(value) && Object.keys(value).every((key) => keys.includes(key));
 
 /** Notes the value, and tells whether it had been noted before. */
 export function seenBefore<T>(seen: Set<T>, value: T): boolean {
