@@ -5,10 +5,12 @@ import { afterAll, expect, test } from 'vitest';
 import { defaultAudioChannel } from '../app/ui/mixer/model/channel.ts';
 import type { Page } from './door.ts';
 import { desktopForTests } from './fixture.ts';
+import { PluginFolder } from './peers/plugins.ts';
 import { openBoothSound, tone } from './peers/sound-server.ts';
 
 const sound = await openBoothSound();
-afterAll(() => sound.close());
+const plugins = await PluginFolder.with('Test Organ');
+afterAll(() => Promise.all([sound.close(), plugins.close()]));
 
 let desk: Page;
 let home: string;
@@ -19,6 +21,7 @@ const desktop = await desktopForTests({
     mkdirSync(join(home, 'Downloads'), { recursive: true });
     desktop.setHome(home);
     desktop.connectSound(sound);
+    desktop.installPlugins(plugins.path);
     await desktop.start();
     await desktop.keep({ 'corvellan-halvane-audio-channels': [defaultAudioChannel(0, { name: 'Voice' })] });
     await desktop.createAccount();
@@ -89,6 +92,28 @@ test('a microphone records into a loop, a take for each pass', async () => {
   await desk.reads('Voice take 1 · alternate');
 });
 
+/** Asks the plug-in of the song's one instrument track, as its own window would. */
+const askOrgan = (request: object) =>
+  desk.evaluate<readonly { name: string; id: number; value: number }[]>(`(() => {
+    const { trackName } = [...document.querySelectorAll('input[data-track-name]')].find(({ value }) => value === 'Instrument').dataset;
+    return corvellanDesktop.vst3({ chain: 'song-instrument-' + trackName, index: 0, ...${JSON.stringify(request)} });
+  })()`);
+const organLevel = async () => (await askOrgan({ op: 'parameters' })).find(({ name }) => name === 'Level');
+
+test('an installed instrument sounds on its strip, also after the page has stood still', async () => {
+  await desk.press('+ Instrument track');
+  await desk.select('VST3 instrument', 'Test Organ');
+  await expect.poll(() => organLevel().catch(() => undefined)).toMatchObject({ value: 1 });
+  await askOrgan({ op: 'parameter', parameter: (await organLevel())?.id, value: 0.5 });
+  await desk.evaluate('for (const until = performance.now() + 200; performance.now() < until; );');
+  await desk.evaluate(`{
+    const meter = document.querySelector('[aria-label="Instrument peak meter"]');
+    window.loudest = -100;
+    new MutationObserver(() => (loudest = Math.max(loudest, meter.ariaValueNow))).observe(meter, { attributes: true });
+  }`);
+  await expect.poll(() => desk.press('Play MIDI note 60').then(() => desk.evaluate('loudest'))).toBeGreaterThan(-50);
+});
+
 test('the song is there after a restart, and opens from its package on another account', async () => {
   await desk.press('Save song…');
   await desk.reads('Untitled song.corvellan-song goes to your Downloads folder');
@@ -112,4 +137,5 @@ test('the song is there after a restart, and opens from its package on another a
   await expect
     .poll(() => desk.evaluate(`Number(document.querySelector('[aria-label="Master output meter"]').ariaValueNow)`))
     .toBeGreaterThan(-40);
+  expect(await organLevel()).toMatchObject({ value: 0.5 });
 });

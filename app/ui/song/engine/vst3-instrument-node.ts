@@ -3,8 +3,10 @@ import {
   BLOCKS_LATE,
   INSTRUMENT_BLOCK,
   type InstrumentEvent,
+  MOST_BLOCK_EVENTS,
   midiEventTypes,
   type Vst3Bridge,
+  type Vst3MidiEvent,
 } from '../../../shared/vst3-request.ts';
 import type { InstrumentBlockMessage, InstrumentBridgeControl } from '../../audio/plugins/instrument-bridge.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
@@ -12,6 +14,7 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { VoiceHandle } from './synth-voice.ts';
 
 const MOST_IN_FLIGHT = 6;
+const BEHIND_MS = 2000;
 const FAILED = 'Instrument processor failed; instrument silenced';
 const silence = new Float32Array(2 * INSTRUMENT_BLOCK);
 
@@ -27,6 +30,9 @@ export class Vst3InstrumentNode {
   /** Frames. */
   #latency = 0;
   #inFlight = 0;
+  #behindSince: number | undefined;
+  /** The events of blocks that were left out. */
+  #owed: Vst3MidiEvent[] = [];
 
   constructor(host: Vst3Bridge, trackId: string, plugin: Vst3Insert, report: (message: string) => void) {
     this.#host = host;
@@ -114,12 +120,25 @@ export class Vst3InstrumentNode {
     this.#tell({ type: 'events', events: [{ ...event, frame }] });
   }
 
-  async #process({ id, events, tempo, beat, playing }: InstrumentBlockMessage): Promise<void> {
-    if (this.#inFlight >= MOST_IN_FLIGHT) return this.#fail('Instrument could not keep up; stopped safely');
+  /**
+   * A page that stood still for a moment hears of many blocks at once. Those beyond the limit stay silent, and their
+   * events go with the next; only a plug-in that stays behind is stopped.
+   */
+  async #process({ id, events: due, tempo, beat, playing }: InstrumentBlockMessage): Promise<void> {
+    if (this.#inFlight >= MOST_IN_FLIGHT) {
+      this.#owed.push(...due.map((event) => ({ ...event, offset: 0 })));
+      this.#behindSince ??= performance.now();
+      if (performance.now() - this.#behindSince > BEHIND_MS) this.#fail('Instrument could not keep up; stopped safely');
+      return;
+    }
+    const all = [...this.#owed, ...due];
+    const events = all.splice(0, MOST_BLOCK_EVENTS);
+    this.#owed = all.map((event) => ({ ...event, offset: 0 }));
     this.#inFlight += 1;
     try {
       const block = { instrument: true, pcm: silence, events, tempo, beat: Math.max(0, beat), playing };
       this.#tell({ type: 'audio', id, pcm: await this.#host({ op: 'process', chain: this.#chain, ...block }) });
+      if (this.#inFlight < BLOCKS_LATE) this.#behindSince = undefined;
     } catch (problem) {
       if (!this.closed) this.#fail(sentenceOf(problem, FAILED));
     } finally {
@@ -132,6 +151,7 @@ export class Vst3InstrumentNode {
   }
 
   #fail(message: string): void {
+    if (this.closed) return;
     this.close();
     this.#report(message);
   }
