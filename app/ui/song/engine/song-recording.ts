@@ -88,14 +88,14 @@ export class SongRecording implements Engine {
   }
 
   async finishSongRecording(): Promise<void> {
-    const { engine, view, recorder, say } = this.#world;
+    const { engine, recorder, say } = this.#world;
     const run = this.run.get();
     if (!run || !this.#isRolling) return;
     this.#isRolling = false;
     try {
       engine.midi.finishMidi();
       if (engine.state === 'playing') engine.pause();
-      if (run.masterMix && recorder.status.state !== 'idle') await wait(view.get().mixTail * 1000);
+      if (run.masterMix) await this.#letRing();
       const take = run.hasAudio ? await recorder.stop() : undefined;
       if (take && !run.masterMix) await takeIntoClips(engine, recorder, take, run);
       engine.message = this.#lastWord(run);
@@ -129,6 +129,15 @@ export class SongRecording implements Engine {
     const early = startTime - ((recorder.captureTime ?? startTime) - recorder.captureLatency);
     const captureOrigin = run.captureOrigin + (Math.max(0, -early) * song.tempo) / 60;
     this.run.set({ ...run, captureOrigin, captureSkip: Math.max(0, early) });
+  }
+
+  /** By the audio clock, which on a busy computer is behind every other. */
+  async #letRing(): Promise<void> {
+    const { engine, view, recorder } = this.#world;
+    const { context } = engine;
+    const end = (context?.currentTime ?? 0) + view.get().mixTail;
+    while (context?.state === 'running' && context.currentTime < end && recorder.status.state !== 'idle')
+      await wait(25);
   }
 
   #finishIfOver(): void {
