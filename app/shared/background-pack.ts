@@ -5,6 +5,9 @@ import { Refusal } from './refusal.ts';
 export const MIB = 1024 * 1024;
 export const BACKGROUNDS_PATH = '/shared-backgrounds/';
 
+/** Begins the key of a background that an administrator has published. All others are loops of 8 seconds. */
+export const PUBLISHED_KEY = '900-shared-';
+
 /** A looping video that every account may use, with its poster. */
 export type SharedBackground = {
   readonly key: string;

@@ -7,6 +7,7 @@ import {
   type BackgroundPack,
   filesOf,
   isCatalog,
+  PUBLISHED_KEY,
   readPackManifest,
   type SharedBackground,
 } from '../../../app/shared/background-pack.ts';
@@ -120,7 +121,7 @@ export class SharedLibrary {
     if (poster.toString('hex', 0, 3) !== 'ffd8ff') throw new Refusal(400, 'A poster must be a JPEG picture.');
     this.#list('background', (number) => {
       // The number is never given again; the digest keeps the key apart from those of a service that was set up anew.
-      const key = `900-shared-${number}-${sha256.slice(0, 12)}`;
+      const key = `${PUBLISHED_KEY}${number}-${sha256.slice(0, 12)}`;
       const addresses = { url: `${BACKGROUNDS_PATH}${key}.mp4`, poster: `${BACKGROUNDS_PATH}${key}.jpg` };
       const item = {
         key,

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { SharedBackground } from '../../../shared/background-pack.ts';
+import { PUBLISHED_KEY, type SharedBackground } from '../../../shared/background-pack.ts';
 import { Button, EmptyState, Icon, Row, Select, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { followSharedBackgrounds } from '../engine/shared-backgrounds.ts';
@@ -70,7 +70,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
               </button>
             )}
             <h3>{item.name}</h3>
-            <p>{item.collection} · 8 seconds</p>
+            <p>{item.key.startsWith(PUBLISHED_KEY) ? item.collection : `${item.collection} · 8 seconds`}</p>
             <Row>
               {onUse && <Button onClick={() => onUse(item)}>Use background</Button>}
               <a
