@@ -76,6 +76,9 @@ export function AdminStatisticsPanel() {
   );
 }
 
+/** A long period is wider than the panel. */
+const showNewestDays = (chart: HTMLElement | null) => void chart?.scrollTo(chart.scrollWidth, 0);
+
 function Report({ start, end, firstRecordedDay, daily, sources, pages }: AdminStatisticsReport) {
   const highest = Math.max(1, ...daily.map(({ page_views = 0 }) => page_views));
   return (
@@ -92,7 +95,7 @@ function Report({ start, end, firstRecordedDay, daily, sources, pages }: AdminSt
         ))}
       </Grid>
       <h3 className={css.heading}>Daily page views</h3>
-      <ol className={css.chart} aria-label="Daily page views">
+      <ol key={start} ref={showNewestDays} className={css.chart} aria-label="Daily page views">
         {daily.map(({ day, page_views: views = 0 }) => (
           <li key={day} title={`${day}: ${views} page views`}>
             <i style={{ height: Math.max(2, (90 * views) / highest) }} />
