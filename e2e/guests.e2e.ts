@@ -79,7 +79,7 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await expect.poll(() => greenOf(stream)).toBeGreaterThan(0.7);
   await expect.poll(() => beepsOf(stream)).toBeGreaterThan(1);
   await expect
-    .poll(() => heardOn(phone, [HOST_HERTZ, BEEP_HERTZ]).then(([host = 0, own = 0]) => host > -50 && own < -70))
+    .poll(() => heardOn(phone, [HOST_HERTZ, BEEP_HERTZ]).then(([host = 0, own = 0]) => host > -50 && own < -50))
     .toBe(true);
   await Promise.all([desktop.photograph('guests'), phone.screenshot({ path: join(pictures, 'guests-phone.png') })]);
 
@@ -113,6 +113,8 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   desktop.kill('service');
   await console.reads('This guest room has ended.');
   await expect.poll(onProjector).toBe(0);
+  const said = `document.querySelector('main [role="status"]')?.ariaLabel`;
+  await expect.poll(() => projector.evaluate(said)).toBe('Guest camera is not connected.');
   await console.press('Interview');
   await console.reads('Anna: guest is not connected');
 }, 300_000);

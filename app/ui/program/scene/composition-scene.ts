@@ -1,5 +1,5 @@
 import { withOpacity } from '../../../shared/hex-color.ts';
-import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
+import { GUEST_MISSING, parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { isColorGradeActive } from '../../video/model/color-grade.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
 import type { KeyframeParameter } from '../model/keyframe.ts';
@@ -224,7 +224,7 @@ const tilting: Changing = ['rotateX', 'rotateY', 'depth'];
 /** What stands in the place of a live picture that isn't there. */
 function missingLook(layer: CompositeLayer, source: LiveSource) {
   if (source.type === 'camera' && parseGuestDeviceId(source.deviceId)) {
-    return placeholderLook({ ...layer, name: 'Guest camera is not connected.' });
+    return placeholderLook({ ...layer, name: GUEST_MISSING });
   }
   return layer.kind === 'video' || layer.kind === 'video-feed' ? placeholderLook(layer) : null;
 }

@@ -1,5 +1,5 @@
 import { type CSSProperties, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
+import { GUEST_MISSING, parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { FramePlayer, type FrameSource } from '../media/frame-player.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { playCamera } from '../media/play-camera.ts';
@@ -134,7 +134,11 @@ function FramesView({ live: { layerId, placeholder }, source, style, size, resol
   const label = source.type === 'web' ? 'Web Link graphics' : undefined;
   return (
     <>
-      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
+      {!isReady && placeholder && (
+        <div role="status" aria-label={GUEST_MISSING}>
+          <Tile painted={placeholder} {...size} resolution={resolution} />
+        </div>
+      )}
       <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label={label} />
     </>
   );

@@ -1,18 +1,20 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { DIRECT_CAMERA, FOLLOW_MAIN } from '../../../outputs/model/channels.ts';
 import { ensureStreamOutputChannel, setStreamingProgramSource } from '../../../outputs/operations/channels.ts';
+import { chooseGuestBackground } from '../../../program/operations/background.ts';
 import { toggleBlackout } from '../../../program/operations/overrides.ts';
 import { openTestShell } from '../../../testing/shell.ts';
 import { newMasterEffect } from '../../../video/model/effect-catalog.ts';
 import { updateStreamingSettings } from '../../operations/change-streaming.ts';
+import { noGuestRoom } from '../guests/guest-room-sight.ts';
 import { drawLibraryFeed } from './library-feed.ts';
 import { StreamPixelSurface } from './stream-pixel-surface.ts';
 
-function open() {
+function open(guests = noGuestRoom) {
   const { shell } = openTestShell();
   shell.run(ensureStreamOutputChannel);
   shell.run(updateStreamingSettings, { fps: 10 });
-  const surface = new StreamPixelSurface(shell);
+  const surface = new StreamPixelSurface(shell, () => guests);
   surface.watch(() => {});
   onTestFinished(() => surface.close());
   const pixels = (x: number, y: number, width = 1, height = 1) => [
@@ -81,4 +83,29 @@ test.each([
   expect(rows.pop()).toBe('Title');
   expect(rows.length).toBeGreaterThan(1);
   expect(rows.every(isSound)).toBe(true);
+});
+
+test('a guest on air has a tile, but not in a blackout, nor a second one as the background', async () => {
+  const anna = {
+    member: { id: 'anna', name: 'Anna', generation: 1 },
+    state: 'connected',
+    isReady: true,
+    live: true,
+    backgroundLive: false,
+    hasCamera: true,
+    video: document.createElement('video'),
+    stream: document.createElement('canvas').captureStream(),
+    surface: undefined,
+    colors: {},
+  } as const;
+  const { shell, pixels } = open({ ...noGuestRoom, calls: [anna] });
+  const hasTile = () => expect.poll(() => pixels(40, 40).join() === '8,16,28,255');
+  shell.run(setStreamingProgramSource, FOLLOW_MAIN);
+  await hasTile().toBe(true);
+  shell.run(toggleBlackout);
+  await hasTile().toBe(false);
+  shell.run(toggleBlackout);
+  await hasTile().toBe(true);
+  shell.run(chooseGuestBackground, 'anna', 'Anna');
+  await hasTile().toBe(false);
 });

@@ -23,14 +23,19 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
           <Picture call={call} />
         </div>
       )}
-      <Row wrap>
+      <Row wrap gap={4}>
         <Button tone={call ? 'plain' : 'primary'} disabled={busy} onClick={() => host.previewGuest(member)}>
           {call ? 'Reconnect' : 'Preview guest'}
         </Button>
         <Button tone="air" disabled={busy || !call?.isReady} onClick={() => host.toggleGuestLive(member)}>
           {call?.live ? 'Take off air' : 'Bring on air'}
         </Button>
-        <Button tone="quiet" disabled={busy} style={{ marginLeft: 'auto' }} onClick={() => host.removeGuest(member)}>
+        <Button
+          tone="quiet"
+          disabled={busy}
+          style={{ marginLeft: 'auto', paddingInline: 4 }}
+          onClick={() => host.removeGuest(member)}
+        >
           Disconnect
         </Button>
       </Row>
