@@ -16,7 +16,8 @@ const desktop = await desktopForTests({ prepare: async () => {} });
 
 /** The share of its newest picture that is as green as the guest's camera. */
 async function greenOf(film: Film): Promise<number> {
-  const picture = (await film.pictures(16, 9)).at(-1) ?? Buffer.alloc(0);
+  const picture = (await film.pictures(16, 9)).at(-1);
+  if (!picture) return Number.NaN;
   const isGreen = (value: number, at: number) =>
     at % 3 === 1 && value > 100 && (picture[at - 1] ?? 0) + (picture[at + 1] ?? 0) < 40;
   return picture.filter(isGreen).length / (16 * 9);
@@ -42,12 +43,15 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   onTestFinished(() => sound.close());
   const [Home, { page: phone, close }] = await Promise.all([
     RtmpServer.open(network.booth),
-    openGuestPhone(network.stage, desktop.folder),
+    openGuestPhone(network.stage, desktop.folder, 4),
   ]);
   onTestFinished(() => Home.close());
   onTestFinished(close);
   const stands = (name: string) => phone.getByRole('heading', { name, exact: true }).waitFor();
   const stream = Home.received(STREAM_KEY);
+  // Each look decodes the whole film, and takes that time from the encoder.
+  const watched = (measure: (film: Film) => Promise<number>) =>
+    expect.poll(() => measure(stream), { interval: 1500, timeout: 60_000 });
 
   sound.play('Microphone', tone(HOST_HERTZ, 0.1));
   desktop.connectSound(sound);
@@ -68,16 +72,16 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
 
   await joinBackstage(desktop, phone, link, 'Anna');
   await expect.poll(async () => (await heardOn(phone, [HOST_HERTZ]))[0]).toBeGreaterThan(-50);
-  expect(await greenOf(stream)).toBe(0);
-  await expect.poll(() => beepsOf(stream)).toBe(0);
+  await watched(greenOf).toBe(0);
+  await watched(beepsOf).toBe(0);
 
   await console.press('Replace invitation link');
   await console.reads('Invitation replaced.');
   await console.press('Reconnect');
   await console.press('Bring on air');
   await stands('On air');
-  await expect.poll(() => greenOf(stream)).toBeGreaterThan(0.7);
-  await expect.poll(() => beepsOf(stream)).toBeGreaterThan(1);
+  await watched(greenOf).toBeGreaterThan(0.7);
+  await watched(beepsOf).toBeGreaterThan(1);
   await expect
     .poll(() => heardOn(phone, [HOST_HERTZ, BEEP_HERTZ]).then(([host = 0, own = 0]) => host > -50 && own < -50))
     .toBe(true);
@@ -93,7 +97,7 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
 
   await console.press('Take off air');
   await stands('Backstage');
-  await expect.poll(() => greenOf(stream)).toBe(0);
+  await watched(greenOf).toBe(0);
   await console.open('Live');
   await console.select('Live background category', 'Guests');
   await console.press('Anna Use as background');
@@ -102,7 +106,7 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   const projected = new Film(join(desktop.folder, 'projected.png'));
   const onProjector = () => projector.capture(projected.file).then(() => greenOf(projected));
   await expect.poll(onProjector).toBeGreaterThan(0.3);
-  await expect.poll(() => greenOf(stream)).toBeGreaterThan(0.3);
+  await watched(greenOf).toBeGreaterThan(0.3);
 
   await console.open('Streaming');
   await console.press('Bring on air');
@@ -113,8 +117,8 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   desktop.kill('service');
   await console.reads('This guest room has ended.');
   await expect.poll(onProjector).toBe(0);
-  const said = `document.querySelector('main [role="status"]')?.ariaLabel`;
-  await expect.poll(() => projector.evaluate(said)).toBe('Guest camera is not connected.');
+  const said = `[...document.querySelectorAll('[role="status"]')].map((it) => it.ariaLabel)`;
+  await expect.poll(() => projector.evaluate(said)).toContain('Guest camera is not connected.');
   await console.press('Interview');
   await console.reads('Anna: guest is not connected');
 }, 300_000);

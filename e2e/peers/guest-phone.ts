@@ -10,9 +10,9 @@ import { openPhone } from './phone.ts';
 export const BEEP_HERTZ = 400;
 
 /** A phone in that network, whose owner allows camera and microphone. */
-export function openGuestPhone(network: Namespace, folder: string) {
+export function openGuestPhone(network: Namespace, folder: string, fps = 30) {
   const browser = join(folder, 'guest-browser');
-  const devices = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+  const devices = [`--use-fake-device-for-media-stream=fps=${fps}`, '--use-fake-ui-for-media-stream'];
   const command = network.enter([String(findChromium()), ...devices]).map((word) => `'${word}'`);
   writeFileSync(browser, `#!/bin/sh\nexec ${command.join(' ')} "$@"\n`, { mode: 0o755 });
   return openPhone(browser);
