@@ -25,6 +25,7 @@ export function RenameFixtureDialog({ fixture: { id, name: before }, onClose }: 
         required
         maxLength={LONGEST_NAME}
         value={name}
+        onFocus={({ target }) => target.select()}
         onChange={({ target }) => setName(target.value)}
       />
     </FormDialog>

@@ -44,6 +44,7 @@ export function SceneSettingsDialog({ scene, title, onClose }: SceneSettingsProp
         required
         maxLength={LONGEST_NAME}
         value={name}
+        onFocus={({ target }) => target.select()}
         onChange={({ target }) => setName(target.value)}
       />
       <Row>
@@ -101,6 +102,7 @@ export function FolderDialog({ folder, onSave, onClose }: FolderDialogProps) {
         required
         maxLength={LONGEST_NAME}
         value={name}
+        onFocus={({ target }) => target.select()}
         onChange={({ target }) => setName(target.value)}
       />
     </FormDialog>
