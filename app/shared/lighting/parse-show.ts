@@ -74,7 +74,7 @@ export function parseLightingShow(text: string): LightingShow {
   try {
     return normalizeLightingShow(checkedShow(JSON.parse(text)));
   } catch (error) {
-    throw error instanceof SyntaxError ? new Refusal(error.message) : error;
+    throw error instanceof SyntaxError ? new Refusal(`Not a readable lighting show (${error.message})`) : error;
   }
 }
 

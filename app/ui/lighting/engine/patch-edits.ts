@@ -52,6 +52,7 @@ export function addTypedProfile(desk: LightingConsole): void {
 export function exportShow(desk: LightingConsole): void {
   const preserved = desk.state.get().recoveryNeeded ? desk.saved.text : undefined;
   downloadJson(preserved ?? showFileText(desk.show), SHOW_FILE_NAME);
+  desk.report(`Show download requested: ${SHOW_FILE_NAME}`);
 }
 
 export async function importShow(desk: LightingConsole, file: Blob): Promise<void> {

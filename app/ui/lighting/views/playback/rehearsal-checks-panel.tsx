@@ -5,6 +5,8 @@ import { runOfflineShowChecks } from '../../model/playback/show-checks.ts';
 import { useConsole, useShow } from '../use-desk.ts';
 import { Table } from './parts.tsx';
 
+const REPORT_FILE_NAME = 'corvellan-lighting-rehearsal.json';
+
 const badges = {
   pass: <Badge tone="ready">Software pass</Badge>,
   attention: <Badge tone="warn">Needs attention</Badge>,
@@ -16,11 +18,11 @@ export function RehearsalChecksPanel() {
   const desk = useConsole();
   const show = useShow();
   const report = useMemo(() => runOfflineShowChecks(show), [show]);
-  const tools = (
-    <Button onClick={() => downloadJson(JSON.stringify(report, null, 2), 'corvellan-lighting-rehearsal.json')}>
-      Export rehearsal report
-    </Button>
-  );
+  const exportReport = () => {
+    downloadJson(JSON.stringify(report, null, 2), REPORT_FILE_NAME);
+    desk.report(`Report download requested: ${REPORT_FILE_NAME}`);
+  };
+  const tools = <Button onClick={exportReport}>Export rehearsal report</Button>;
   return (
     <Panel
       title="Offline Rehearsal Checks"
