@@ -1,6 +1,7 @@
 import { Button, EmptyState, Panel } from '../../kit/index.ts';
 import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
 import { GroupMasters } from './group-masters.tsx';
+import css from './lighting.module.css';
 import { NamedStaticChoices } from './named-static-choices.tsx';
 import { SceneTimelinesPanel } from './timelines/scene-timelines-panel.tsx';
 import { useConsole, useDesk } from './use-desk.ts';
@@ -25,12 +26,14 @@ export function LiveSection() {
       )}
       <GroupMasters open={false} />
       <NamedStaticChoices />
-      <SceneTimelinesPanel />
-      {hasStageView && (
-        <Panel title="3D Stage view" style={{ flex: '1 0 clamp(440px, 55vh, 720px)' }}>
-          <Slot name="lighting-stage" />
-        </Panel>
-      )}
+      <div className={css.live}>
+        <SceneTimelinesPanel />
+        {hasStageView && (
+          <Panel title="3D Stage view">
+            <Slot name="lighting-stage" />
+          </Panel>
+        )}
+      </div>
     </>
   );
 }

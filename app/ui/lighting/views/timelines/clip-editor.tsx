@@ -1,4 +1,4 @@
-import { ArrowLeft, ArrowRight } from 'lucide-react';
+import { ArrowLeft, ArrowRight, X } from 'lucide-react';
 import { useState } from 'react';
 import type { LightingCue, LightingCueList } from '../../../../shared/lighting/collections.ts';
 import { cueDurationMs, setCueDuration } from '../../../../shared/lighting/cue-timeline.ts';
@@ -176,10 +176,13 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
             <Icon of={ArrowRight} />
           </Button>
           <Button
+            icon
             tone="quiet"
+            aria-label="Remove"
+            title="Remove"
             onClick={withDeleteConfirmation(() => save(removeClips(cues, [cue.id])), `Remove scene from ${list.name}`)}
           >
-            Remove
+            <Icon of={X} />
           </Button>
         </Row>
       </td>
@@ -201,7 +204,7 @@ function BoundedNumberInput({ label, onValue, ...range }: BoundedProps) {
       data-midi-block
       aria-label={label}
       step="any"
-      style={{ width: 96 }}
+      style={{ width: 76 }}
       onValue={(typed) => typed >= range.min && typed <= range.max && onValue(typed)}
     />
   );

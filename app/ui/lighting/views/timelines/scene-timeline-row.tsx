@@ -109,7 +109,7 @@ export function SceneTimelineRow({
           {isSelected ? 'Selected' : 'Select'}
         </Button>
         <TimelineName list={list} label={`Timeline ${index + 1} name`} />
-        <Row grow>
+        <Row style={{ flex: '1 0 auto' }}>
           <Badge tone={statusTones[status]}>{status}</Badge>
         </Row>
         <Button icon tone="quiet" aria-label={`Move ${name} up`} disabled={index === 0} onClick={() => move(-1)}>
@@ -154,7 +154,7 @@ function TimelineName({ list, label }: { readonly list: LightingCueList; readonl
       aria-label={label}
       maxLength={LONGEST_NAME}
       value={blank ?? list.name}
-      style={{ width: 260 }}
+      style={{ flex: '0 1 260px', minWidth: 80 }}
       onChange={({ target }) => type(target.value)}
       onBlur={() => setBlank(undefined)}
     />

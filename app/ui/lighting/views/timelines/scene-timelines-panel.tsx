@@ -66,7 +66,7 @@ export function SceneTimelinesPanel() {
       aria-label="Scene timelines"
       data-midi-scope="lighting-timelines"
       tools={tools}
-      style={{ flex: '1 0 auto', '--zoom': zoom } as CSSProperties}
+      style={{ '--zoom': zoom } as CSSProperties}
     >
       {lists.length === 0 && <EmptyState title="Add a timeline, then choose scenes saved in Programmer." />}
       {lists.map((list, index) => (
@@ -108,7 +108,7 @@ function NewTimeline({ isFull }: { readonly isFull: boolean }) {
     if (desk.saveLightingLibrary(withCueList(desk.show, list))) setName(NEW_NAME);
   };
   return (
-    <Row style={{ alignItems: 'end' }}>
+    <Row wrap style={{ alignItems: 'end' }}>
       <TextField
         label="Timeline name"
         aria-label="New scene timeline name"

@@ -48,7 +48,7 @@ export function TimelineTransport({
     </Button>
   );
   return (
-    <Row data-context-actions>
+    <Row wrap data-context-actions>
       {seeker('return to start', ChevronFirst, () => 0)}
       {seeker('previous scene', StepBack, (from) => layout.findLast(({ start }) => start < from - 1)?.start ?? 0)}
       <Button
