@@ -56,6 +56,7 @@ const peers = Object.fromEntries(
 const peerServices = {
   'nginx-light': ['--now', 'nginx'],
   ola: ['--now', 'olad'],
+  'gnome-keyring': ['--global', 'gnome-keyring-daemon.service', 'gnome-keyring-daemon.socket'],
   pulseaudio: ['--global', 'pulseaudio.service', 'pulseaudio.socket'],
 };
 const needs = {
