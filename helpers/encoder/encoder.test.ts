@@ -71,6 +71,15 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
   }
 });
 
+test('a first picture that leaves the encoder long after the sound still arrives', async () => {
+  const { server, ask, output, send } = await open();
+  // The encoder holds back more than ten pictures.
+  const slow = '-v error -f lavfi -i color=s=16x36:r=1:d=90 -f lavfi -i sine=d=90 -c:v libvpx -c:a libopus -f webm -';
+  await ask('/encoder/output/start', JSON.stringify({ fps: 1, hasAudio: true, outputs: [output('a', server.url)] }));
+  await send('a', execFileSync('ffmpeg', slow.split(' ')));
+  await expect.poll(async () => (await server.received(`${KEY}a`).frames()).length).toBeGreaterThan(30);
+});
+
 test('an output that fails says why, without its key, and leaves the others alone', async () => {
   const { server, secure, start, send, status } = await open();
   await Promise.all([

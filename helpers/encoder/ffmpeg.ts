@@ -52,6 +52,8 @@ export function ffmpegArguments(order: Order, encoder: VideoEncoder, trustedCert
       `-af aresample=async=1 -c:a aac -b:a ${order.audioBitrate}k`,
       `-ar ${order.audioSampleRate} -ac ${order.audioChannelCount}`,
       `-f flv -flvflags no_duration_filesize -rw_timeout ${SERVER_PATIENCE}`,
+      // Sound would go ahead of a first picture that is ten seconds late, and that picture would end the output.
+      '-max_interleave_delta 0',
       // Otherwise it accepts any certificate.
       isSecure && '-tls_verify 1',
     ),
