@@ -3,7 +3,7 @@ import type { EncoderSendState } from '../model/delivery.ts';
 import { changeStreaming } from './change-streaming.ts';
 import { offAir } from './stop.ts';
 
-/** The operator is mostly in another workspace: the beginning of a trouble reaches the activity line too. */
+/** The operator is mostly in another workspace: the beginning and the end of a trouble reach the activity line too. */
 export const takeEncoderStatus: Operation<[status: string, health: EncoderSendState]> = (
   state,
   moment,
@@ -11,7 +11,8 @@ export const takeEncoderStatus: Operation<[status: string, health: EncoderSendSt
   health,
 ) => ({
   ...changeStreaming(state, moment, { health, status, encoderStatus: status }),
-  ...(state.streaming.health === 'sending' && health !== 'sending' && { say: `Stream: ${status}` }),
+  ...(state.streaming.live &&
+    (state.streaming.health === 'sending') !== (health === 'sending') && { say: `Stream: ${status}` }),
 });
 
 /** A destination that failed at the start stays in the status. */

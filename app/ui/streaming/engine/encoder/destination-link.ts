@@ -33,10 +33,10 @@ export type LinkWorld = {
   tell(link: DestinationLink, news: string, state: 'warning' | 'reconnecting'): void;
 };
 
-/** Nothing when the helper doesn't answer: every output then counts as stopped. */
-export async function askOutputs(transport: EncoderTransport): Promise<readonly EncoderOutputStatus[]> {
-  const { outputs = [] }: EncoderStatusReply = await transport('/encoder/status').catch(() => ({}));
-  return outputs;
+/** Nothing when the helper doesn't answer. */
+export async function askOutputs(transport: EncoderTransport): Promise<readonly EncoderOutputStatus[] | undefined> {
+  const reply: EncoderStatusReply | undefined = await transport('/encoder/status').catch(() => undefined);
+  return reply && (reply.outputs ?? []);
 }
 
 /** The way to one destination: a recorder of its own, and an output at the helper. */
@@ -122,7 +122,7 @@ export class DestinationLink {
       this.#delivery = { state: 'sending', reason: '' };
     } catch (problem) {
       if (this.#isRetired) return;
-      const status = (await askOutputs(this.#world.transport)).find(({ id }) => id === this.output.id);
+      const status = (await askOutputs(this.#world.transport))?.find(({ id }) => id === this.output.id);
       if (this.#isRetired) return;
       if (!this.#fallBackFrom(status?.diagnostic)) {
         return this.#fail(sentenceOf(problem, this.#retries > 0 ? 'reconnect failed' : 'could not start'));

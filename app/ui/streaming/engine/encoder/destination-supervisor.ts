@@ -6,6 +6,9 @@ import { askOutputs, DestinationLink, type LinkWorld } from './destination-link.
 import { type EncoderSession, type SessionRequest, WATCH_MS } from './session-request.ts';
 import type { EncoderTransport } from './transport.ts';
 
+/** One late answer must not cut a sound stream, nor a helper that is starting again use up the retries. */
+const SILENCE_MS = 12_000;
+
 /** A new name needs no new start. */
 const sendsTheSame = (one: EncoderOutput, other: EncoderOutput): boolean =>
   one.rtmpUrl === other.rtmpUrl && one.resolution === other.resolution && one.videoBitrate === other.videoBitrate;
@@ -20,6 +23,7 @@ export class DestinationSupervisor implements EncoderSession {
   /** One change of the list after the other. */
   #updates = Promise.resolve();
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #silentSince: number | undefined;
   #isStopped = false;
 
   constructor(request: SessionRequest, transport: EncoderTransport, health: EncoderHealthReply) {
@@ -95,7 +99,10 @@ export class DestinationSupervisor implements EncoderSession {
     // The answer may be older than one that starts meanwhile.
     const watched = this.#all.filter(({ delivery }) => delivery.state !== 'connecting');
     const outputs = await askOutputs(this.#world.transport);
-    await Promise.all(watched.map((link) => link.check(outputs.find(({ id }) => id === link.output.id))));
+    this.#silentSince = outputs ? undefined : (this.#silentSince ?? Date.now());
+    if (this.#silentSince === undefined || Date.now() - this.#silentSince >= SILENCE_MS) {
+      await Promise.all(watched.map((link) => link.check(outputs?.find(({ id }) => id === link.output.id))));
+    }
     if (this.#links.size > 0) this.#summarise();
     this.#watchLater();
   }

@@ -45,10 +45,13 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
     starts: [] as Start[],
     outputs,
     hangs: false,
+    /** The calls that get no answer. */
+    ignores: /^$/,
     /** The log with which a new output ends at once. */
     failure: (_id: string, _start: Start) => '',
   };
   const bridge = new EncoderBridge(async (path, post) => {
+    if (helper.ignores.test(path)) throw new Error('no answer');
     if (path === '/health') return health;
     if (path === '/encoder/status') return { outputs: [...outputs.values()] };
     if (path === '/encoder/chunk') {
@@ -157,6 +160,20 @@ describe('a helper that runs destinations apart', () => {
     helper.hangs = false;
     await pass(5000);
     expect(heard.deliveries).toEqual({ a: { state: 'sending', reason: '' } });
+  });
+
+  test.each([
+    ['late with its status cuts nothing', /status/, 8000, 'sending', 0],
+    ['gone for a moment costs one retry', /./, 8000, 'sending', 1],
+    ['gone for long is given up', /./, 30_000, 'failed', 3],
+  ])('and is %s', async (_, calls, ms, state, retries) => {
+    const { bridge, start, helper, heard } = open();
+    await start(['a']);
+    helper.ignores = calls;
+    await pass(ms);
+    helper.ignores = /^$/;
+    await pass(5000);
+    expect([heard.deliveries.a?.state, bridge.diagnostics()[0]?.retries]).toEqual([state, retries]);
   });
 
   test('that is stopped while a destination starts keeps nothing running', async () => {
