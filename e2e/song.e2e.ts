@@ -5,6 +5,7 @@ import { afterAll, expect, test } from 'vitest';
 import { defaultAudioChannel } from '../app/ui/mixer/model/channel.ts';
 import type { Page } from './door.ts';
 import { desktopForTests } from './fixture.ts';
+import { until } from './patience.ts';
 import { PluginFolder } from './peers/plugins.ts';
 import { openBoothSound, tone } from './peers/sound-server.ts';
 
@@ -33,7 +34,7 @@ const desktop = await desktopForTests({
 
 function masterMix(): string {
   const files = readdirSync(home, { recursive: true, encoding: 'utf8' });
-  return join(home, files.find((name) => /Mix.*\.wav$/.test(name)) ?? 'none');
+  return join(home, files.sort().findLast((name) => /Mix.*\.wav$/.test(name)) ?? 'none');
 }
 
 const ffmpeg = (file: string, filter: string): string =>
@@ -43,6 +44,20 @@ const clipNames = () =>
   desk.evaluate<string[]>(
     `[...document.querySelectorAll('button[draggable]')].map((clip) => clip.ariaLabel).filter((name) => name?.startsWith('Clip '))`,
   );
+
+/** Nothing while the studio is at work. */
+const lastWord = () =>
+  desk.evaluate<string | false>(`!document.querySelector('[aria-label="Song tempo"]').disabled &&
+    document.querySelector('[data-song-studio] > [role="status"]').textContent`);
+
+/** A build machine may hold the page still for long enough to stop a song, as it should. A person records again. */
+async function record(attempt: (isFirst: boolean) => Promise<void>): Promise<string> {
+  for (let tries = 1; ; tries += 1) {
+    await attempt(tries === 1);
+    const said = await until('the recording to end', lastWord);
+    if (tries === 4 || !said.includes('could not keep up')) return said;
+  }
+}
 
 test('a clicked beat and an imported tone are in the master mix, at their beats and their pitch', async () => {
   await desk.press('+ Drum sequencer');
@@ -57,9 +72,11 @@ test('a clicked beat and an imported tone are in the master mix, at their beats 
   await desk.fill('Song length bars', '2', 'spinbutton');
   await desk.key('Enter');
 
-  await desk.press('Record master mix…');
-  await desk.press('Use this folder');
-  await desk.reads('Master mix saved as WAV in the recording folder');
+  const said = await record(async (isFirst) => {
+    await desk.press('Record master mix…');
+    if (isFirst) await desk.press('Use this folder');
+  });
+  expect(said).toBe('Master mix saved as WAV in the recording folder');
   const heard = ffmpeg(masterMix(), 'silencedetect=n=-45dB:d=0.1');
   const starts = [...heard.matchAll(/silence_end: ([\d.]+)/g)].map(([, seconds]) => Number(seconds));
   // The strips' and the master's compressors look ahead; every sound is late by the same.
@@ -79,11 +96,15 @@ test('a microphone records into a loop, a take for each pass', async () => {
   await desk.fill('Loop end beat', '2', 'spinbutton');
   await desk.key('Enter');
   await desk.tick('Loop');
-  await desktop.pressKeys('r');
-  await desk.press('Allow');
-  await desk.reads('● Take 3');
-  await desktop.pressKeys('space');
-  await desk.reads('Take saved; audio and MIDI remain editable');
+  const said = await record(async (isFirst) => {
+    while ((await desk.words()).includes('Voice take'))
+      await desk.evaluate(`document.querySelector('[title="Undo  Ctrl+Z"]').click()`);
+    await desk.press('● Record armed');
+    if (isFirst) await desk.press('Allow');
+    await until('two passes', async () => (await desk.words()).includes('✓ Take 2') || lastWord());
+    await desktop.pressKeys('Return');
+  });
+  expect(said).toBe('Take saved; audio and MIDI remain editable');
   await desk.reads('Voice take 1 · alternate');
   await desk.rightClick('button', 'Clip Voice take 1');
   await desk.pick('Use this take');
@@ -94,7 +115,7 @@ test('a microphone records into a loop, a take for each pass', async () => {
 
 /** Asks the plug-in of the song's one instrument track, as its own window would. */
 const askOrgan = (request: object) =>
-  desk.evaluate<readonly { name: string; id: number; value: number }[]>(`(() => {
+  desk.evaluate<readonly { name: string; id: number; state?: { component: number[] } }[]>(`(() => {
     const { trackName } = [...document.querySelectorAll('input[data-track-name]')].find(({ value }) => value === 'Instrument').dataset;
     return corvellanDesktop.vst3({ chain: 'song-instrument-' + trackName, index: 0, ...${JSON.stringify(request)} });
   })()`);
@@ -137,5 +158,6 @@ test('the song is there after a restart, and opens from its package on another a
   await expect
     .poll(() => desk.evaluate(`Number(document.querySelector('[aria-label="Master output meter"]').ariaValueNow)`))
     .toBeGreaterThan(-40);
-  expect(await organLevel()).toMatchObject({ value: 0.5 });
+  const [organ] = await askOrgan({ op: 'state' });
+  expect(String.fromCharCode(...(organ?.state?.component ?? []))).toContain('Level\x000.5');
 });

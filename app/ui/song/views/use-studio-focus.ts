@@ -32,7 +32,11 @@ export function useStudioFocus() {
     },
     onFocus({ target }: FocusEvent<HTMLElement>) {
       if (target.matches('input[type="text"]')) endTyping.current = history.beginGesture();
-      else if (byPointer.current && target.matches(CLICKED)) handBack(target);
+      else if (byPointer.current && target.matches(CLICKED)) {
+        // The browser begins no drag from a press whose focus was taken away.
+        if (target.draggable) setTimeout(handBack, 0, target);
+        else handBack(target);
+      }
     },
     onBlur: () => endTyping.current(),
     onChange({ target }: SyntheticEvent) {
