@@ -12,7 +12,10 @@ export function troubleOf(problem: unknown): string {
     : 'Video processing unavailable';
 }
 
-/** Tells the console, from whichever window: an output shows the original picture, and never a word about it. */
+/**
+ * Tells the console, from whichever window: an output shows the original picture, and never a word about it. An empty
+ * sentence takes the last one back.
+ */
 export function tellConsole(sentence: string): void {
   const channel = new BroadcastChannel(CHANNEL_NAME);
   channel.postMessage(sentence);

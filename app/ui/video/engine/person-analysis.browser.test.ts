@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { PersonAnalysisPacer } from '../model/person-mask.ts';
+import { onColorTrouble } from './color-trouble.ts';
 import { PersonAnalysis } from './person-analysis.ts';
 
 /** A window of its own with one picture. Its worker answers at once, and says that it took so long. */
@@ -31,12 +32,15 @@ test('three windows take turns, and together keep to one budget', async () => {
 });
 
 test('a slow window gives up, until the console asks it to try again', async () => {
+  const told: string[] = [];
+  onTestFinished(onColorTrouble((sentence) => told.push(sentence)));
   const output = openWindow(200);
   output.mask();
   await expect.poll(() => output.analysis.status.get().error).toBe('AI bypassed to protect live performance');
   expect(output.mask()).toBeUndefined();
   openWindow(10).analysis.resetPersonAnalysis();
   await expect.poll(output.mask).toBeDefined();
+  await expect.poll(() => told.join('|')).toContain('AI bypassed to protect live performance|');
 });
 
 test('a fast mask makes up for a slow one, but not after the third', () => {

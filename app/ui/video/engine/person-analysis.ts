@@ -68,6 +68,7 @@ export class PersonAnalysis {
     const everyone = new BroadcastChannel(CHANNEL_NAME);
     everyone.postMessage({ retry: true } satisfies Word);
     everyone.close();
+    tellConsole('');
   }
 
   async #run(): Promise<void> {
