@@ -37,6 +37,16 @@ test.each([
     '{artist: Ruth}\n{title: Dawn}\n{soc: Refrain}\none\n{eoc}\n{start_of_verse: Verse 2}\n[G]two\n{eov}',
     [song('Dawn', 'Ruth', '[Chorus 1]\none\n\n[Verse 2]\ntwo')],
   ],
+  [
+    'ChordPro with a remark on top and short comments',
+    '# From the choir’s folder\n{t: Dawn}\n{artist: Ruth}\n{c: Verse 1}\n{c: Capo 2}\none\n{c: Chorus}\ntwo',
+    [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
+  ],
+  [
+    'XML lyrics with chord lines and headings of one letter',
+    '<song><title>Dawn</title><author>Ruth</author><lyrics>[V1]\r\n.G  C\r\n one\r\n[C]\r\n two</lyrics></song>',
+    [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
+  ],
   ['blanks', ' \n ', []],
   ['two lines keep the file’s name', '\uFEFFone\r\ntwo', first('Hymn.final', '[Verse 1]\none\ntwo')],
   ['a heading and a key', '# All Glory\nKey: G\none\ntwo', [song('All Glory', 'G', '[Verse 1]\none\ntwo')]],

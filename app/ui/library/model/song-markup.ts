@@ -1,3 +1,4 @@
+import { sectionHeaderLabel } from '../../queue/model/section-header.ts';
 import { isRtf, withoutRtf } from './rtf.ts';
 
 /** From `[G]` to `[Cadd9]`, `[A7sus4]` and `[F#m7b5/C]`. */
@@ -53,9 +54,13 @@ function withHeading(song: string): string {
   return rest.replace(TITLE, (_, title: string) => `${title.trim()}\n${artist ?? ''}`);
 }
 
+/** What a file says of itself above its first title, such as where it came from. */
+const REMARK = /^#.*\n/gm;
+
 function withoutDirectives(text: string): string {
   const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:)/i);
-  const songs = before.match(TITLE) ? [before, first, ...others] : [before + first, ...others];
+  const opening = first ? before.replace(REMARK, '') + first : before;
+  const songs = before.match(TITLE) ? [before, first, ...others] : [opening, ...others];
   return songs
     .map(withHeading)
     .join('')
@@ -64,5 +69,6 @@ function withoutDirectives(text: string): string {
     .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')
     .replace(/\{(?:end_of_(?:chorus|verse|bridge)|eo[cvb])\}/gi, '\n')
     .replace(/\{comment\s*:([^{}]*)\}/gi, (_, words: string) => `[${words.trim()}]\n`)
+    .replace(/\{c\s*:([^{}]*)\}/gi, (_, words: string) => (sectionHeaderLabel(words) ? `[${words.trim()}]\n` : ''))
     .replace(/\{[^{}]*\}/g, '');
 }

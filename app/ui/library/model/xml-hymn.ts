@@ -32,12 +32,19 @@ export function xmlHymns(text: string): readonly Hymn[] {
 
 function sectionsOf(lyrics: string): readonly SectionText[] {
   const verses = elements(lyrics, 'verse');
-  if (verses.length === 0) return splitSongSections(linesOf(lyrics));
+  if (verses.length === 0) return splitSongSections(linesOf(withoutChordLines(lyrics)));
   return verses.map(({ attributes, inside }) => {
     const [, initial = ''] = /\bname\s*=\s*["'](.)/.exec(attributes.toLowerCase()) ?? [];
     return { label: { c: 'Chorus', b: 'Bridge' }[initial] ?? 'Verse', content: linesOf(inside) };
   });
 }
+
+/** Lyrics without verses have chords on lines that begin with a dot, and a lone `[C]` or `[B]` is a heading, no chord. */
+const withoutChordLines = (lyrics: string): string =>
+  lyrics
+    .replace(/^\.(?!\.).*/gm, '')
+    .replace(/^\[C\d?\] *$/gm, '[Chorus]')
+    .replace(/^\[B\d?\] *$/gm, '[Bridge]');
 
 /** Where tags end the lines, the file's own line breaks are only its indentation. */
 function linesOf(xml: string): string {
