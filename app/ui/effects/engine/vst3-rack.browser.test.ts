@@ -18,7 +18,7 @@ function open() {
   const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, isDead: false };
   const answer = async ({ op, plugins }: { op: string; plugins?: readonly Vst3Insert[] }): Promise<unknown> => {
     if (op !== 'process') host.asked.push(op);
-    if (op === 'status') return { plugins: [limiter], scanning: false };
+    if (op === 'status' || op === 'scan') return { plugins: [limiter], errors: [], scanning: false };
     if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
     if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, isDead: false });
     if (host.isDead) throw new Refusal('Stopped');

@@ -201,7 +201,11 @@ export class Vst3Rack {
       stored: () => (this.#closed ? noPlugins : this.chainOf(chainId)),
       store: (list) => this.#keeper.set(chainId, list),
       onChange: () => {
-        if (chain.trouble && chain.trouble !== told) this.#keeper.warn(chainId, chain.trouble);
+        if (chain.trouble && chain.trouble !== told) {
+          this.#keeper.warn(chainId, chain.trouble);
+          // Its modules may have been quarantined.
+          void this.library.refreshCatalog();
+        }
         told = chain.trouble;
         this.#notify();
       },

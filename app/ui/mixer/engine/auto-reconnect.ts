@@ -4,7 +4,7 @@ import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
-import { deviceOfSource, isAsio } from '../model/devices.ts';
+import { deviceOfSource, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { patchChannelInputs } from './channel-inputs.ts';
@@ -39,7 +39,10 @@ export function autoReconnectDevices(
     // Read anew after each wait, in which Stop may have been pressed.
     const isDue = (kind: 'audio' | 'stereo') =>
       !ended && prefs.get(kind).enabled && present.has(prefs.get(kind).deviceId);
-    if (isDue('audio') && (!mixer.graph || mixer.inputLost)) await mixer.startMixer(prefs.get('audio').deviceId);
+    // A native start that fails leaves the mixer running, without a main input.
+    const hasFailed = isNativeInput(prefs.get('audio').deviceId) && mixer.graph?.router.needsReconnect('primary');
+    if (isDue('audio') && (!mixer.graph || mixer.inputLost || hasFailed))
+      await mixer.startMixer(prefs.get('audio').deviceId);
     if (isDue('stereo') && !isLive(mixer.stereoStream)) await mixer.startStereoCapture(prefs.get('stereo').deviceId);
 
     if (ended || !prefs.get('audio').enabled) return;

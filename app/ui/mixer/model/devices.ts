@@ -43,6 +43,6 @@ export const counted = (count: number, thing: string): string => `${count} ${thi
 
 /** Whether a status line, ours or a device's, asks something of the operator. */
 export const isTrouble = (status: string): boolean =>
-  /failed|error|unavailable|denied|disconnected|permission|missing|ended|exceeds|waiting|\b(can)?not\b|^no |asio selected/i.test(
+  /failed|error|unavailable|denied|disconnected|permission|missing|ended|exceeds|timed out|invalid|busy|transport|unused|waiting|\b(can)?not\b|^no |asio selected/i.test(
     status,
   );
