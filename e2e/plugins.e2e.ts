@@ -1,0 +1,192 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { defaultAudioChannel } from '../app/ui/mixer/model/channel.ts';
+import { defaultAudioMaster } from '../app/ui/mixer/model/master.ts';
+import type { Page } from './door.ts';
+import { desktopForTests } from './fixture.ts';
+import { PluginFolder } from './peers/plugins.ts';
+import { openBoothSound, SOUND_RATE, tone } from './peers/sound-server.ts';
+
+const sound = await openBoothSound();
+const plugins = await PluginFolder.with('ZamEQ2');
+afterAll(() => Promise.all([sound.close(), plugins.close()]));
+
+/** dBFS of the tone on input 24. */
+const TONE = -12;
+const SILENT = -100;
+/** Where ZamEQ2's "Master Gain" stands at -6 dB. */
+const HALF = 0.25;
+
+const { compressor, limiter } = defaultAudioMaster;
+const stripOf = (place: number, name: string, inputIndex: number) => {
+  const strip = defaultAudioChannel(place, { name, inputIndex, armed: true, mode: 'stereo', fader: 1, eq: [] });
+  return { ...strip, compressor: { ...strip.compressor, bypass: true } };
+};
+
+let desk: Page;
+
+const desktop = await desktopForTests({
+  async prepare(desktop) {
+    await sound.addDesk('Desk', 24);
+    sound.play('Desk', tone(1000, 10 ** (TONE / 20)), 24);
+    sound.play('Microphone', tone(300, 0.5));
+    desktop.connectSound(sound);
+    desktop.installPlugins(plugins.path);
+    await desktop.start();
+    await desktop.keep({
+      'corvellan-halvane-audio-channels': [stripOf(0, 'Voice', 23), stripOf(1, 'Piano', 21)],
+      'corvellan-halvane-audio-master': {
+        ...{ fader: 1, monitorVolume: 1 },
+        ...{ compressor: { ...compressor, bypass: true }, limiter: { ...limiter, enabled: false } },
+      },
+    });
+    await desktop.createAccount();
+    desk = desktop.console;
+  },
+});
+const project = join(desktop.folder, 'Desk.corvellan-project');
+
+/** The lowest level that the tone holds for a while. On a busy machine some blocks are late, and are played dry. */
+async function steadyLevel(): Promise<number> {
+  const [left] = await sound.listen('Speakers', 0.5);
+  const cycle = SOUND_RATE / 1000;
+  const levels = Array.from({ length: left.length / cycle }, (_, index) =>
+    Math.round(20 * Math.log10(Math.max(...left.subarray(index * cycle, (index + 1) * cycle).map(Math.abs)))),
+  );
+  const isHeld = (level: number, from: number) =>
+    levels.slice(from, from + 18).filter((one) => one === level).length === 18;
+  const held = levels.filter((level, from) => level > SILENT && isHeld(level, from));
+  return held.length > 0 ? Math.min(...held) : SILENT;
+}
+
+const hears = (db: number) => expect.poll(steadyLevel).toBe(db);
+const helpers = () => desktop.processes().filter(({ command }) => /vst3-host|windows-audio|parec|pactl/.test(command));
+const editor = ['search', '--onlyvisible', '--name', '^ZamEQ2$'];
+const editorShows = (shown: boolean) =>
+  expect.poll(async () => (await desktop.screens.operate(...editor)) !== '').toBe(shown);
+
+test('input 24 of a desk sounds on the strip that chose it, and on no other', async () => {
+  await desk.open('Audio');
+  await desk.press('Detect');
+  await desk.press('Allow');
+  await desk.reads('BROWSER');
+  await desk.select('Multitrack input device', 'Desk · Windows shared · 24 ch / 48 kHz');
+  await desk.reads('Windows input ready: 24 channels at 48000 Hz');
+  await desk.select('Monitor output device', 'Speakers');
+  await hears(TONE);
+  await desk.slide('Voice fader', 0);
+  await hears(SILENT);
+  await desk.slide('Voice fader', 1);
+});
+
+test('a busy console doesn’t hold the desk’s sound up', async () => {
+  const busy = desk.evaluate('for (const end = Date.now() + 2500; Date.now() < end; );');
+  const [heard] = await sound.listen('Speakers', 1.5);
+  await busy;
+  expect(Math.max(...heard.slice(-SOUND_RATE / 2))).toBeGreaterThan(0.2);
+});
+
+test('a desk that is pulled is silent, not another device, and comes back by itself', async () => {
+  await sound.pull('Desk');
+  await desk.reads('Windows input disconnected; mixer receives silence');
+  await hears(SILENT);
+  await sound.plug('Desk');
+  await hears(TONE);
+});
+
+test('a plug-in is added, turned and heard; its editor hides under a question', async () => {
+  await desk.press('Voice effects');
+  await desk.fill('Add effect to Voice', 'zameq', 'combobox');
+  await desk.reads('1 effects & instruments');
+  await desk.key('Enter');
+  await editorShows(true);
+  await desk.unfold('Effect parameters');
+  await desk.slide('Master Gain', HALF);
+  await hears(TONE - 6);
+
+  await desk.press('Remove ZamEQ2');
+  await editorShows(false);
+  await desk.press('Cancel');
+  await editorShows(true);
+});
+
+test('Ctrl+Z takes back what was turned', async () => {
+  await desktop.pressKeys('ctrl+z');
+  await hears(TONE);
+  await desktop.pressKeys('ctrl+shift+z');
+  await hears(TONE - 6);
+});
+
+test('its editor moves into a window of its own, and back when that is closed', async () => {
+  const place = () => desktop.screens.operate(...editor, 'getwindowgeometry');
+  const atHome = await place();
+  await desk.press('Move to another screen');
+  await expect.poll(async () => (await place()) || atHome).not.toBe(atHome);
+  await desktop.screens.operate(
+    ...'search --sync --onlyvisible --name ^Voice.*Effects windowactivate --sync'.split(' '),
+  );
+  await desktop.screens.operate('key', 'alt+F4');
+  await desk.reads('Move to another screen');
+  await editorShows(true);
+  await hears(TONE - 6);
+});
+
+test('what is turned in the editor while the mixer stands is heard when it starts', async () => {
+  await desk.press('Close');
+  await desk.press('Stop');
+  await hears(SILENT);
+  await desk.press('Voice effects');
+  await desk.press('ZamEQ2 VST3');
+  await editorShows(true);
+  await desk.unfold('Effect parameters');
+  // Near the left end of its master slider.
+  await desktop.screens.operate(...editor, 'mousemove', '--window', '%1', '215', '210', 'click', '1');
+  await desk.reads('Master Gain -10.9');
+  await desktop.photograph('plugin-editor');
+  await desk.press('Close');
+  await expect.poll(() => helpers().filter(({ command }) => command.includes('vst3-host'))).toEqual([]);
+  await desk.press('Reconnect Input');
+  await hears(TONE - 11);
+  await desktop.pressKeys('ctrl+z');
+  await hears(TONE - 6);
+});
+
+test('when its process is killed the sound goes on dry, until the plug-in is tried again', async () => {
+  desktop.kill('plugins');
+  await desk.reads('Voice: VST3 worker stopped; audio bypassed');
+  await hears(TONE);
+  await desk.press('Tools');
+  await desk.reads('1 plugins skipped after a previous failure');
+  await desk.press('Retry skipped plugins');
+
+  await expect.poll(() => readFileSync(join(desktop.data, 'vst3-catalog.json'), 'utf8')).toContain('"ready"');
+  await desk.press('Close');
+  await desk.press('Voice effects');
+  await desk.rightClick('button', 'ZamEQ2 VST3');
+  await desk.pick('Reload effect');
+  await hears(TONE - 6);
+});
+
+test('no helper outlives the program, and a project brings the plug-in back as it was', async () => {
+  await desktop.pressKeys('ctrl+s');
+  await desk.fill('File name', project);
+  await desk.key('Enter');
+  await desk.reads('Project saved to your chosen file');
+  await desktop.quit();
+  await expect.poll(helpers).toEqual([]);
+
+  await desktop.start();
+  desk = desktop.console;
+  await hears(TONE);
+  desktop.launch(project);
+  await desk.press('Don’t Save');
+  await hears(TONE - 6);
+});
+
+test('no helper outlives a host that is killed; with the next one the desk is back, dry', async () => {
+  const before = helpers().map(({ pid }) => pid);
+  desktop.kill('host');
+  await expect.poll(() => helpers().filter(({ pid }) => before.includes(pid))).toEqual([]);
+  await hears(TONE);
+});
