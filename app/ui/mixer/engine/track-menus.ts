@@ -6,7 +6,7 @@ import type { Operation } from '../../shell/operation.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { AudioChannel } from '../model/channel.ts';
-import { selectedTracks } from '../model/mixer-state.ts';
+import { channelOf, selectedTracks } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
 import { selectAudioChannel, updateAudioChannel } from '../operations/channels.ts';
 import { selectTracks, updateTracks } from '../operations/selection.ts';
@@ -173,7 +173,10 @@ export class TrackMenus {
   }
 
   #undoDelete(): readonly MenuAction[] {
-    return this.#shell.state.mixer.deletedTrack ? [this.#layout('Undo delete track', false, restoreDeletedTrack)] : [];
+    const { mixer } = this.#shell.state;
+    // Ctrl+Z may have brought it back already.
+    if (!mixer.deletedTrack || channelOf(mixer, mixer.deletedTrack.channel.id)) return [];
+    return [this.#layout('Undo delete track', false, restoreDeletedTrack)];
   }
 
   #trackSets(label: string, wish: TrackSetWish): MenuAction {
