@@ -1,8 +1,10 @@
 import { Button, Disclosure, Notice, Row, Select } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { isLive } from '../../mixer/engine/mixer-input.ts';
 import { isNativeInput, isTrouble } from '../../mixer/model/devices.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { DetectButton } from './mixer-controls.tsx';
 import { StreamAudioDelayInput } from './sound/processing.tsx';
 import { StreamStereoInsertPanel } from './sound/stereo-insert-panel.tsx';
@@ -11,7 +13,8 @@ import { StereoLevelMeters } from './sound/stereo-level-meters.tsx';
 /** In Live: the two sides of a desk, straight to the stream. Set once a service, so it is a drawer. */
 export function StereoCapturePanel() {
   const mixer = useEngine(mixerEngine);
-  const active = useSelected(({ mixer }) => mixer.stereoActive);
+  // A pulled device stays active while it is waited for. Its status changes then, and draws this again.
+  const isReceiving = isLive(useSignal(mixer.stereo.stream));
   const status = useSelected(({ mixer }) => mixer.stereoStatus);
   const chosen = useSelected(({ mixer }) => mixer.stereoDeviceId);
   const inputs = useSelected(({ mixer }) => mixer.inputDevices).filter(({ deviceId }) => !isNativeInput(deviceId));
@@ -20,7 +23,7 @@ export function StereoCapturePanel() {
     <Disclosure
       aria-label="Live stereo audio capture"
       title="Stereo Capture"
-      state={`${active ? 'Receiving L/R' : 'Direct Audio'} · ${status}`}
+      state={`${isReceiving ? 'Receiving L/R' : 'Direct Audio'} · ${status}`}
     >
       <Row wrap>
         <DetectButton kind="stereo-input">Detect Audio</DetectButton>
