@@ -54,6 +54,16 @@ test('a page that stands still for a second loses nothing', async () => {
   expect(host.blocks.map(({ sequence }) => sequence)).toEqual([...host.blocks.keys()]);
 });
 
+test('a panel that draws slower than the blocks come doesn’t end the take', async () => {
+  const { recorder, start } = await booth();
+  await start();
+  const stopDrawing = recorder.subscribe(() => {
+    for (const end = performance.now() + 600; performance.now() < end; );
+  });
+  await expect.poll(() => recorder.failure || recorder.status.frames > 3 * RATE).toBe(true);
+  stopDrawing();
+});
+
 test('a disk that hangs ends the take, and says so while it still hangs', async () => {
   const { host, recorder, start, hasWritten } = await booth();
   await start();

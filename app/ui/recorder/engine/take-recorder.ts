@@ -11,6 +11,8 @@ import { TakePlayback } from './take-playback.ts';
 
 /** A context that has ended answers nothing. */
 const LAST_BLOCK_MS = 1500;
+/** Progress is told so much later: the next block never waits while the panel draws, and a backlog is drawn once. */
+const PROGRESS_MS = 50;
 const CANCELED = 'Recording start canceled';
 
 export type TakeRecorderStatus = {
@@ -54,6 +56,7 @@ export class TakeRecorder {
   failure = '';
   #capture: Capture | undefined;
   #stopping: Promise<OpenTake | undefined> | undefined;
+  #progress: ReturnType<typeof setTimeout> | undefined;
   /** A start gives up when another start or a stop has come since. */
   #generation = 0;
 
@@ -186,7 +189,11 @@ export class TakeRecorder {
     try {
       await this.#host({ op: 'write', sequence, frames, buffers });
       this.timeline?.append(frames, buffers);
-      this.#tell({ frames: this.status.frames + frames });
+      this.status = { ...this.status, frames: this.status.frames + frames };
+      this.#progress ??= setTimeout(() => {
+        this.#progress = undefined;
+        this.notify();
+      }, PROGRESS_MS);
     } catch (problem) {
       this.fail(messageOf(problem));
     }
