@@ -54,14 +54,18 @@ test('a page that stands still for a second loses nothing', async () => {
   expect(host.blocks.map(({ sequence }) => sequence)).toEqual([...host.blocks.keys()]);
 });
 
-test('a panel that draws slower than the blocks come doesn’t end the take', async () => {
-  const { recorder, start } = await booth();
-  await start();
-  const stopDrawing = recorder.subscribe(() => {
-    for (const end = performance.now() + 600; performance.now() < end; );
+test('blocks that have waited are written without the panel drawing between them', async () => {
+  const { context, host, recorder, start } = await booth();
+  let wake = () => {};
+  const disk = new Promise<void>((resolve) => {
+    wake = resolve;
   });
-  await expect.poll(() => recorder.failure || recorder.status.frames > 3 * RATE).toBe(true);
-  stopDrawing();
+  host.before.write = () => disk;
+  await start();
+  await expect.poll(() => context.currentTime - (recorder.captureTime ?? Number.POSITIVE_INFINITY)).toBeGreaterThan(1);
+  const writtenWhenDrawn = new Promise((resolve) => recorder.subscribe(() => resolve(host.blocks.length)));
+  wake();
+  expect(await writtenWhenDrawn).toBeGreaterThan(1);
 });
 
 test('a disk that hangs ends the take, and says so while it still hangs', async () => {
