@@ -7,8 +7,6 @@ test('an opener is built by hand, and counts down on the projector', async () =>
   const { console } = desktop;
 
   await console.open('Compositor');
-  // The composition that a newcomer finds has a camera in it.
-  await console.press('Allow');
   await console.press('Hide Camera Feed');
   await console.press('Hide Welcome Title');
   await console.press('Lower Third');
