@@ -134,11 +134,7 @@ function FramesView({ live: { layerId, placeholder }, source, style, size, resol
   const label = source.type === 'web' ? 'Web Link graphics' : undefined;
   return (
     <>
-      {!isReady && placeholder && (
-        <div role="status" aria-label={GUEST_MISSING}>
-          <Tile painted={placeholder} {...size} resolution={resolution} />
-        </div>
-      )}
+      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
       <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label={label} />
     </>
   );
@@ -156,7 +152,11 @@ function GuestBackgroundCanvas({ id, live: { layerId, placeholder }, style, size
   useRegistered(layerId, () => canvas.current, isReady);
   return (
     <>
-      {!isReady && placeholder && <Tile painted={placeholder} {...size} resolution={resolution} />}
+      {!isReady && placeholder && (
+        <div role="status" aria-label={GUEST_MISSING}>
+          <Tile painted={placeholder} {...size} resolution={resolution} />
+        </div>
+      )}
       <canvas ref={canvas} className={css.live} style={style} hidden={!isReady} aria-label="Guest background video" />
     </>
   );
