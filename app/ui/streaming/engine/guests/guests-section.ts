@@ -11,7 +11,11 @@ async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsS
       const saved = guests.find(({ id }) => id === entry.member.id);
       if (saved) entry.treat({ grade: saved.grade, lut: saved.lut, removal: saved.removal });
       const live = entry.isReady && saved?.live === true;
-      if (live !== entry.live) await calls.announce(entry, live);
+      if (live !== entry.live) {
+        await calls.announce(entry, live);
+        // The status still tells of the last press, and so of the opposite.
+        host.tell('A snapshot changed who is on air.');
+      }
       // Their line may have faltered meanwhile.
       entry.live = live && entry.isReady;
     }
