@@ -12,29 +12,39 @@ import { goLive, STREAM_KEY, storedDestinations } from './stream-booth.ts';
 
 const HOST_HERTZ = 2500;
 
-const desktop = await desktopForTests({ prepare: async () => {} });
+// Small screens: without a graphics card, every point of them is taken from the encoder's time.
+const screens = [
+  { width: 1024, height: 768 },
+  { width: 640, height: 360 },
+];
+const desktop = await desktopForTests({ screens, prepare: async () => {} });
 
-/** The share of its newest picture that is as green as the guest's camera. */
-async function greenOf(film: Film): Promise<number> {
-  const picture = (await film.pictures(16, 9)).at(-1);
+/** The share of a film's newest key frame that has such a colour. Not a number while there is none. */
+const shareOf = (isIt: (red: number, green: number, blue: number) => boolean) => async (film: Film) => {
+  const picture = (await film.pictures(16, 9, 'key frames')).at(-1);
   if (!picture) return Number.NaN;
-  const isGreen = (value: number, at: number) =>
-    at % 3 === 1 && value > 100 && (picture[at - 1] ?? 0) + (picture[at + 1] ?? 0) < 40;
-  return picture.filter(isGreen).length / (16 * 9);
-}
+  const points = Array.from({ length: 16 * 9 }, (_, at) => picture.subarray(at * 3));
+  return points.filter(([red = 0, green = 0, blue = 0]) => isIt(red, green, blue)).length / points.length;
+};
+/** The guest's camera, as it comes and with its colour taken out. */
+const greenOf = shareOf((red, green, blue) => green > 100 && red + blue < 40);
+const greyOf = shareOf((red, green, blue) => green > 50 && Math.abs(green - red) + Math.abs(green - blue) < 16);
 
-/** How often that pitch sets in, in the last three seconds. */
-async function beepsOf(film: Film): Promise<number> {
-  const samples = (await film.sound()).slice(-3 * Film.sampleRate);
+/** For each fiftieth of a second, whether that pitch sounds in the film. */
+async function soundings(film: Film, hertz: number): Promise<readonly boolean[]> {
+  const samples = await film.sound();
   const piece = Film.sampleRate / 50;
-  const turn = (2 * Math.PI * BEEP_HERTZ) / Film.sampleRate;
-  const sounds = Array.from({ length: samples.length / piece }, (_, at) => {
+  const turn = (2 * Math.PI * hertz) / Film.sampleRate;
+  const waves = [Math.sin, Math.cos].map((wave) => Float32Array.from({ length: piece }, (_, n) => wave(n * turn)));
+  return Array.from({ length: samples.length / piece }, (_, at) => {
     const part = samples.subarray(at * piece, (at + 1) * piece);
-    const along = (wave: (angle: number) => number) => part.reduce((sum, value, n) => sum + value * wave(n * turn), 0);
-    return Math.hypot(along(Math.sin), along(Math.cos)) / piece > 0.01;
+    const along = waves.map((wave) => part.reduce((sum, value, n) => sum + value * (wave[n] ?? 0), 0));
+    return Math.hypot(...along) / piece > 0.01;
   });
-  return sounds.filter((is, at) => is && !sounds[at - 1]).length;
 }
+const hostSecondsOf = async (film: Film) => (await soundings(film, HOST_HERTZ)).filter(Boolean).length / 50;
+const beepsOf = async (film: Film) =>
+  (await soundings(film, BEEP_HERTZ)).filter((is, at, all) => is && !all[at - 1]).length;
 
 test('a phone joins by the link, goes on air, becomes the background, and outlasts the service', async (context) => {
   needs(context, 'root', 'a network namespace');
@@ -43,23 +53,21 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   onTestFinished(() => sound.close());
   const [Home, { page: phone, close }] = await Promise.all([
     RtmpServer.open(network.booth),
-    openGuestPhone(network.stage, desktop.folder, 4),
+    openGuestPhone(network.stage, desktop.folder, 3),
   ]);
   onTestFinished(() => Home.close());
   onTestFinished(close);
   const stands = (name: string) => phone.getByRole('heading', { name, exact: true }).waitFor();
   const stream = Home.received(STREAM_KEY);
-  // Each look decodes the whole film, and takes that time from the encoder.
   const watched = (measure: (film: Film) => Promise<number>) =>
     expect.poll(() => measure(stream), { interval: 1500, timeout: 60_000 });
 
-  sound.play('Microphone', tone(HOST_HERTZ, 0.1));
   desktop.connectSound(sound);
   desktop.startInside((start) => network.booth.enter(start));
   await desktop.start();
   await desktop.keep({
     ...storedDestinations({ Home }),
-    'corvellan-halvane-streaming-settings': { fps: 5 },
+    'corvellan-halvane-streaming-settings': { fps: 3 },
     'corvellan-halvane-live-background': { params: { speed: 0 } },
   });
   await desktop.createAccount();
@@ -71,12 +79,17 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   expect(new URL(link).origin).toBe(`https://${network.booth.address}:${desktop.ports.https}`);
 
   await joinBackstage(desktop, phone, link, 'Anna');
+  // The film lags behind. The host's tone marks where in it the guest is backstage.
+  sound.play('Microphone', tone(HOST_HERTZ, 0.1));
   await expect.poll(async () => (await heardOn(phone, [HOST_HERTZ]))[0]).toBeGreaterThan(-50);
-  await watched(greenOf).toBe(0);
-  await watched(beepsOf).toBe(0);
+  await watched(hostSecondsOf).toBeGreaterThan(4);
+  expect(await Promise.all([greenOf(stream), beepsOf(stream)])).toEqual([0, 0]);
+  const control = `document.querySelector('[data-panel="streaming-control"]').getBoundingClientRect()`;
+  expect(await console.evaluate(`${control}.right <= innerWidth`)).toBe(true);
 
   await console.press('Replace invitation link');
   await console.reads('Invitation replaced.');
+  expect(await invitationOf(desktop)).not.toBe(link);
   await console.press('Reconnect');
   await console.press('Bring on air');
   await stands('On air');
@@ -87,13 +100,24 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
     .toBe(true);
   await Promise.all([desktop.photograph('guests'), phone.screenshot({ path: join(pictures, 'guests-phone.png') })]);
 
+  await console.unfold('Picture and sound');
+  await console.unfold('Guest color grading');
+  await console.fill('Guest color grading Saturation value', '0', 'spinbutton');
+  await console.key('Enter');
   await console.press('Snapshot');
   await console.fill('Snapshot name', 'Interview');
   await console.key('Enter');
+  await watched(greyOf).toBeGreaterThan(0.7);
+  await console.select('Guest layout', 'Guests over program');
+  await console.press('Reset all');
+  await watched(greenOf).toSatisfy((share: number) => share > 0.03 && share < 0.3);
   await console.press('Return to camera');
   await stands('Backstage');
   await console.press('Interview');
   await stands('On air');
+  await watched(greyOf).toBeGreaterThan(0.7);
+  await console.press('Reset all');
+  await watched(greenOf).toBeGreaterThan(0.7);
 
   await console.press('Take off air');
   await stands('Backstage');
@@ -121,4 +145,4 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await expect.poll(() => projector.evaluate(said)).toContain('Guest camera is not connected.');
   await console.press('Interview');
   await console.reads('Anna: guest is not connected');
-}, 300_000);
+}, 480_000);

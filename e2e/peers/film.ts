@@ -31,10 +31,11 @@ export class Film {
       .sort((one, other) => one.at - other.at);
   }
 
-  /** Every frame at that size, three bytes a pixel. */
-  async pictures(width: number, height: number): Promise<readonly Buffer[]> {
+  /** Its frames at that size, three bytes a pixel. The key frames alone cost a fraction of the work. */
+  async pictures(width: number, height: number, which: 'all' | 'key frames' = 'all'): Promise<readonly Buffer[]> {
+    const input = [...(which === 'all' ? [] : ['-skip_frame', 'nokey']), '-i', this.file];
     const scale = `scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int,format=rgb24`;
-    const all = await read('ffmpeg', ['-i', this.file, '-vf', scale, '-vsync', 'passthrough', '-f', 'rawvideo', '-']);
+    const all = await read('ffmpeg', [...input, '-vf', scale, '-vsync', 'passthrough', '-f', 'rawvideo', '-']);
     const size = width * height * 3;
     return Array.from({ length: Math.floor(all.length / size) }, (_, at) => all.subarray(at * size, (at + 1) * size));
   }
