@@ -18,7 +18,11 @@ export function forwardKeys(page: Document, panel: HTMLElement, listener: () => 
   const ended = new AbortController();
   const { signal } = ended;
   const copies = new WeakSet<Event>();
+  const frame = panel.closest('section') ?? panel;
   let walking = false;
+  let wasLastPressed = page !== document;
+  // A click on its heading, or a key of the production, leaves the focus nowhere. Ctrl+Z is then not the mixer's.
+  const isWorkedIn = (target: Element | null) => (target === page.body ? wasLastPressed : frame.contains(target));
 
   function forward(press: KeyboardEvent): void {
     const [target, receiver] = [elementOf(press.target), listener()];
@@ -27,7 +31,7 @@ export function forwardKeys(page: Document, panel: HTMLElement, listener: () => 
     if (copies.has(press) || press.defaultPrevented || press.isComposing || isTypingTarget(target)) return;
     if (walking && target?.closest(CONTROLS)) return void walkedTo.add(press);
     if (!receiver || receiver.contains(target ?? null)) return;
-    if ((ctrlKey || metaKey || altKey) && !panel.contains(target ?? null)) return;
+    if ((ctrlKey || metaKey || altKey) && !isWorkedIn(target ?? null)) return;
     const keys = { key, code, repeat, shiftKey, ctrlKey, metaKey, altKey };
     const copy = new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true });
     copies.add(copy);
@@ -39,9 +43,10 @@ export function forwardKeys(page: Document, panel: HTMLElement, listener: () => 
   page.addEventListener('keydown', forward, { capture: true, signal });
   // The production hears the press itself, if the panel leaves it: twice would undo a fade to black.
   page.addEventListener('keydown', (press) => copies.has(press) && press.stopPropagation(), { signal });
-  const stopWalking = () => {
+  const notePointer = ({ target }: PointerEvent) => {
     walking = false;
+    wasLastPressed = frame.contains(elementOf(target) ?? null);
   };
-  page.addEventListener('pointerdown', stopWalking, { capture: true, signal });
+  page.addEventListener('pointerdown', notePointer, { capture: true, signal });
   return () => ended.abort();
 }
