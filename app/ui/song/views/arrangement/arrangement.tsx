@@ -1,6 +1,7 @@
-import { type CSSProperties, type RefObject, type UIEvent, useEffect, useMemo, useRef } from 'react';
+import { type CSSProperties, type RefObject, type UIEvent, useContext, useEffect, useMemo, useRef } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
 import { remembered, steady } from '../../../../shared/keep.ts';
+import { HoldingPage } from '../../../kit/own-document.ts';
 import type { AudioChannel } from '../../../mixer/model/channel.ts';
 import { type AudioRouting, channelRole } from '../../../mixer/model/routing.ts';
 import { LoopRangeRuler } from '../../../recorder/views/loop-range-ruler.tsx';
@@ -74,13 +75,16 @@ export function Arrangement() {
   );
 }
 
-/** Scrolls to it when it is another one, and no further than it must. */
+/** Scrolls to it when it is another one, and no further than it must. Moving to another window loses the place. */
 function useShownRow(area: RefObject<HTMLElement | null>, row: TrackRow | undefined): void {
-  const shown = useRef<string>(undefined);
+  const page = useContext(HoldingPage);
+  const shown = useRef<{ readonly id: string; readonly page: typeof page }>(undefined);
   useEffect(() => {
     const element = area.current;
-    if (!element || !row || shown.current === row.id) return;
-    shown.current = row.id;
+    if (!element || !row || (shown.current?.id === row.id && shown.current.page === page)) return;
+    // A new window has its styles a moment later.
+    if (element.scrollHeight <= element.clientHeight) return;
+    shown.current = { id: row.id, page };
     const room = element.clientHeight - RULER;
     element.scrollTop = clamp(element.scrollTop, row.top + Math.min(row.height, room) - room, row.top);
   });
