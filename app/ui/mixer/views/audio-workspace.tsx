@@ -3,6 +3,7 @@ import { Badge, Button, Row } from '../../kit/index.ts';
 import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { isNativeInput } from '../model/devices.ts';
 import type { MixerState } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { AudioTools } from './audio-tools.tsx';
@@ -12,8 +13,12 @@ import { MasterSection } from './master-section.tsx';
 import { StripRow } from './strip-row.tsx';
 import { TrackSetDialog } from './track-set-dialog.tsx';
 
-const titleOf = ({ inputDevices, inputDeviceId }: MixerState): string =>
-  (inputDevices.find(({ deviceId }) => deviceId === inputDeviceId) ?? inputDevices[0])?.label ?? 'Hardware Mixer';
+/** Native inputs are listed before the browser names its own, and none of them stands in for another. */
+function titleOf({ inputDevices, inputDeviceId }: MixerState): string {
+  const chosen = inputDevices.find(({ deviceId }) => deviceId === inputDeviceId);
+  const usual = inputDevices.find(({ deviceId }) => !isNativeInput(deviceId));
+  return (isNativeInput(inputDeviceId) ? chosen : (chosen ?? usual))?.label ?? 'Hardware Mixer';
+}
 
 const engineWord = ({ running, native }: MixerState) => (running ? (native ? 'NATIVE' : 'BROWSER') : 'OFF');
 
