@@ -7,6 +7,7 @@ import { type Size, screen } from './screen.ts';
 /** Hidden under a dialog, it is back at once. Hidden for longer, it gives its memory back. */
 const KEPT_MS = 10_000;
 const LOOK_MS = 100;
+const KEYS_MS = 20;
 
 /** Where the page lies in its window: at the foot, beneath a title bar, with an edge on three sides that may be none. */
 function pageIn(window: Size, { viewportWidth, viewportHeight }: Vst3EditorGeometry) {
@@ -22,7 +23,7 @@ export class Editor {
   readonly #title: string;
   #window: EditorWindow | undefined;
   #parent: number | undefined;
-  /** Closes it when it has been hidden for long, or watches it while it stands alone. */
+  /** Closes it when it has been hidden for long, watches it while it stands alone, or passes keys on while docked. */
   #timer: NodeJS.Timeout | undefined;
 
   constructor(controller: Theirs<typeof Controller> | undefined, title: string) {
@@ -37,7 +38,12 @@ export class Editor {
     if (!room) throw new Error('Effect window unavailable');
     const { scale, left, top } = pageIn(room, geometry);
     const { outer, inner, size } = this.#open(scale);
-    if (this.#parent !== parent) x.reparent(outer, parent);
+    if (this.#parent !== parent) {
+      x.reparent(outer, parent);
+      x.hearKeysIn(inner);
+    }
+    // X gives a key to the window under the pointer. Black must work with the hand still on a knob.
+    this.#timer = setInterval(() => x.passKeysTo(parent), KEYS_MS);
     this.#parent = parent;
     const [cutLeft, cutTop] = [geometry.clipLeft * scale, geometry.clipTop * scale];
     x.place(inner, { x: -cutLeft, y: -cutTop, ...size });
@@ -60,6 +66,7 @@ export class Editor {
     x.reparent(this.#window.outer, x.root);
     x.wait();
     this.#parent = undefined;
+    clearInterval(this.#timer);
     this.#timer = setTimeout(() => this.#close(), KEPT_MS);
   }
 

@@ -4,7 +4,8 @@ export type Size = { readonly width: number; readonly height: number };
 export type Box = Size & { readonly x: number; readonly y: number };
 
 const EVENT_BYTES = 192;
-const CLIENT_MESSAGE = 33;
+const [KEY_PRESS, KEY_RELEASE, CLIENT_MESSAGE] = [2, 3, 33];
+const PRESSES_AND_RELEASES = (1 << 0) | (1 << 1);
 const SIZE_HINTS_BYTES = 80;
 const SMALLEST_AND_LARGEST = (1 << 4) | (1 << 5);
 
@@ -30,10 +31,41 @@ function connect() {
   const storeName = bound('int', 'XStoreName', 'ulong', 'str');
   const pending = bound('int', 'XPending');
   const nextEvent = bound('int', 'XNextEvent', 'void *');
+  const sendEvent = bound('int', 'XSendEvent', 'ulong', 'int', 'long', 'void *');
+  const selectInput = bound('int', 'XSelectInput', 'ulong', 'long');
+  const inputFocus = bound('int', 'XGetInputFocus', 'void *', 'void *');
+  const queryTree = bound('int', 'XQueryTree', 'ulong', 'void *', 'void *', '_Out_ void **', 'void *');
+  const free = x11.func('int XFree(void *)');
   const sync = bound('int', 'XSync', 'int');
   const askToClose = BigInt(bound('ulong', 'XInternAtom', 'str', 'int')('WM_DELETE_WINDOW', 0));
   const ofWindow = (name: string): ((window: number) => void) => bound('int', name, 'ulong');
   const asked = new Set<number>();
+
+  function childrenOf(window: number): readonly number[] {
+    const [list, count, rest] = [[null], new Uint32Array(1), Buffer.alloc(8)];
+    if (!queryTree(window, rest, rest, list, count) || !list[0]) return [];
+    const children = Array.from(koffi.decode(list[0], 'ulong', count[0] ?? 0), Number);
+    free(list[0]);
+    return children;
+  }
+
+  function hearKeysIn(window: number): void {
+    for (const child of childrenOf(window)) {
+      selectInput(child, PRESSES_AND_RELEASES);
+      hearKeysIn(child);
+    }
+  }
+
+  function readEvents(onKey?: (event: Buffer) => void): void {
+    const event = Buffer.alloc(EVENT_BYTES);
+    while (pending() > 0) {
+      nextEvent(event);
+      const type = event.readInt32LE(0);
+      if (type === KEY_PRESS || type === KEY_RELEASE) onKey?.(event);
+      const isClose = type === CLIENT_MESSAGE && event.readBigUInt64LE(56) === askToClose;
+      if (isClose) asked.add(Number(event.readBigUInt64LE(32)));
+    }
+  }
 
   return {
     root,
@@ -63,13 +95,21 @@ function connect() {
       setProtocols(window, BigUint64Array.of(askToClose), 1);
     },
 
+    hearKeysIn,
+
+    /** Those that were heard, as long as the window has the keyboard: a plug-in that wants text takes it. */
+    passKeysTo(window: number): void {
+      readEvents((key) => {
+        const focus = new BigUint64Array(1);
+        inputFocus(focus, Buffer.alloc(8));
+        if (Number(focus[0]) !== window) return;
+        key.writeBigUInt64LE(BigInt(window), 32);
+        sendEvent(window, 0, 0, key);
+      });
+    },
+
     wasAskedToClose(window: number): boolean {
-      const event = Buffer.alloc(EVENT_BYTES);
-      while (pending() > 0) {
-        nextEvent(event);
-        const isClose = event.readInt32LE(0) === CLIENT_MESSAGE && event.readBigUInt64LE(56) === askToClose;
-        if (isClose) asked.add(Number(event.readBigUInt64LE(32)));
-      }
+      readEvents();
       return asked.delete(window);
     },
   };
