@@ -34,6 +34,12 @@ export function PluginEditorDock({ rack, selection: { id, index, label }, onClos
         </Button>
       </header>
       {insert && problem && <Notice tone="error">{problem}</Notice>}
+      {insert && trouble && rack.library.bridge && (
+        <p className={css.note}>
+          To try it again, press “Retry skipped plugins” under Tools, then right-click the effect and choose “Reload
+          effect”.
+        </p>
+      )}
       {insert && !problem && !process && <Spinner>Loading effect controls…</Spinner>}
       {insert && !problem && process && (
         <Controls key={`${id} ${index} ${insert.classId}`} {...{ rack, process, index }} chainId={id} />
