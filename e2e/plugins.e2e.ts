@@ -111,7 +111,8 @@ test('a plug-in is added, turned and heard; its editor hides under a question', 
   await editorShows(true);
 });
 
-test('Ctrl+Z takes back what was turned', async () => {
+test('Ctrl+Z takes back what was turned, with the pointer still on the editor', async () => {
+  await desktop.screens.operate(...editor, 'mousemove', '--window', '%1', '20', '20');
   await desktop.pressKeys('ctrl+z');
   await hears(TONE);
   await desktop.pressKeys('ctrl+shift+z');
