@@ -58,10 +58,9 @@ export class MonitorFeeds {
     const { graph } = this.#mixer;
     refuseUnless(graph !== undefined, 'Start the audio mixer first');
     const { channels, routing } = this.#shell.state.mixer;
-    const sources =
-      feed === 'master'
-        ? [{ node: graph.desk.master.output }]
-        : [...monitorSources<AudioNode>(channels, graph.strips, routing, feed === 'dry'), { node: graph.click }];
-    return { context: graph.context, sources };
+    if (feed === 'master') return { context: graph.context, sources: [{ node: graph.desk.master.output }] };
+    const players = monitorSources<AudioNode>(channels, graph.strips, routing, feed === 'dry');
+    // The metronome alone is no feed: whoever has forgotten MON would hear silence, and not be told why.
+    return { context: graph.context, sources: players.length > 0 ? [...players, { node: graph.click }] : [] };
   }
 }
