@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
@@ -49,12 +49,15 @@ test('the sound of a chain that has died is as late as the rack tells the mixer'
   const step = new ConstantSourceNode(context);
   step.connect(input);
   step.start(0.5);
-  // Time for the processor to hear of the latency, and for the first block to fail.
-  void context.suspend(0.1).then(async () => {
-    await expect.poll(() => warnings).toEqual(['Stopped']);
-    await context.resume();
-  });
+  // The rendering outruns messages: it halts again and again, until the processor has heard of the chain and a block has failed.
+  for (let halt = 1; halt < 10; halt += 1) {
+    void context.suspend(halt * 0.05).then(async () => {
+      await vi.waitUntil(() => warnings.length > 0, halt ** 2 * 100).catch(() => {});
+      await context.resume();
+    });
+  }
   const heard = (await context.startRendering()).getChannelData(0);
+  expect(warnings).toEqual(['Stopped']);
   expect(Math.round(rack.latency('voice') * RATE)).toBe(4096 + LATENCY);
   expect(heard.findIndex((sample) => sample > 0.5)).toBe(RATE / 2 + 4096 + LATENCY);
 

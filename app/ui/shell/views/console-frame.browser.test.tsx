@@ -127,6 +127,8 @@ test('a panel is folded with what was typed, put away and brought back', async (
   await button('Hide Add Layer').click();
   await button('Show Add Layer').click();
   await expect.element(page.getByLabelText('Name')).toBeVisible();
+  // The one that is hidden from the start.
+  await button('Show User Uploads').click();
   await expect.element(page.getByRole('region', { name: 'Hidden windows' })).not.toBeInTheDocument();
 });
 
