@@ -35,6 +35,8 @@ test('a song is imported, and paged on the projector', async () => {
 
 test('a passage is looked up and stepped into the next chapter, without internet', async () => {
   const { console, projector } = desktop;
+  // A page lists only the first 250 things that it fetched, unless it is told to keep more.
+  await console.evaluate('performance.setResourceTimingBufferSize(100_000)');
   await console.fill('Bible reference', 'jn 3:35');
   await console.key('Enter');
   await console.reads('John 3:35 added to Playlist');
