@@ -51,7 +51,9 @@ test('a passage is looked up and stepped into the next chapter, without internet
   const asked = await console.evaluate<string[]>("performance.getEntriesByType('resource').map(({ name }) => name)");
   const origin = await console.evaluate<string>('location.origin');
   expect(asked).toContain(`${origin}/api/bible/passages/John%204%3A1?translation=web`);
-  expect(asked.filter((address) => !address.startsWith(origin))).toEqual([]);
+  // The helper programs are asked on loopback.
+  const isOurs = (address: URL) => address.origin === origin || address.hostname === '127.0.0.1';
+  expect(asked.filter((address) => !isOurs(new URL(address)))).toEqual([]);
 });
 
 test('words are copied and pasted by mouse', async () => {
