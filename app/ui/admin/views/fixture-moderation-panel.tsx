@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, Column, Disclosure, Panel, Row, TextField } from '../../kit/index.ts';
+import { Button, Column, Disclosure, Panel, Row, Table, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { askAdministration, messageOf } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
@@ -95,28 +95,19 @@ export function AdminFixtureModerationPanel() {
 
 function Channels({ rows }: { readonly rows: readonly Channel[] }) {
   return (
-    <table className={css.table}>
-      <thead>
-        <tr>
-          {columns.map((column) => (
-            <th key={column}>{column}</th>
-          ))}
+    <Table columns={columns}>
+      {rows.map((row, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a channel is its number
+        <tr key={index}>
+          <td>{index + 1}</td>
+          <td>{row.label || 'Unlabeled'}</td>
+          <td>{row.function}</td>
+          <td>{row.home}</td>
+          <td>{row.blackout ?? 'Not set'}</td>
+          <td>{row.confirmed ? 'Submitted confirmed' : 'No'}</td>
+          <td>{row.notes || 'None'}</td>
         </tr>
-      </thead>
-      <tbody>
-        {rows.map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a channel is its number
-          <tr key={index}>
-            <td>{index + 1}</td>
-            <td>{row.label || 'Unlabeled'}</td>
-            <td>{row.function}</td>
-            <td>{row.home}</td>
-            <td>{row.blackout ?? 'Not set'}</td>
-            <td>{row.confirmed ? 'Submitted confirmed' : 'No'}</td>
-            <td>{row.notes || 'None'}</td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
+      ))}
+    </Table>
   );
 }

@@ -1,6 +1,6 @@
 import { Column, Row } from '../index.ts';
 import { Buttons, Fields } from './controls.tsx';
-import { Drawers, Rows, Tiles } from './lists.tsx';
+import { Drawers, Rows, Tables, Tiles } from './lists.tsx';
 import css from './page.module.css';
 import { Popups, Signs } from './signs.tsx';
 import { SoundControls } from './sound.tsx';
@@ -47,6 +47,7 @@ export function KitPage() {
         <Column gap={10}>
           <Rows />
           <Tiles />
+          <Tables />
         </Column>
         <Column gap={10}>
           <Drawers />

@@ -13,7 +13,9 @@ import {
   Select,
   Slider,
   Switch,
+  Table,
   Tabs,
+  TextField,
   Thumbnail,
   Tile,
 } from '../index.ts';
@@ -116,6 +118,29 @@ export function Tiles() {
         <Tile title="Projector" detail="1920 × 1080" chosen />
         <Tile title="Stream" detail="Open output" />
       </Grid>
+    </Panel>
+  );
+}
+
+export function Tables() {
+  return (
+    <Panel title="Tables">
+      <Table columns={['Name', 'State', 'Level']}>
+        {[{ name: 'At rest' }, { name: 'Chosen', 'data-selected': true }, { name: 'On air', 'aria-current': true }].map(
+          ({ name, ...state }) => (
+            <tr key={name} {...state}>
+              <th scope="row">
+                {name}
+                <small>With a line below</small>
+              </th>
+              <td>Ready</td>
+              <td>
+                <TextField aria-label={`${name} level`} defaultValue="80" style={{ width: 56 }} />
+              </td>
+            </tr>
+          ),
+        )}
+      </Table>
     </Panel>
   );
 }

@@ -8,7 +8,7 @@ import {
   usbPatchesOf,
 } from '../../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, Notice, Select } from '../../../kit/index.ts';
+import { Button, Notice, Select, Table } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus, useConsole } from '../use-desk.ts';
@@ -168,42 +168,33 @@ function Obstacles({
   );
 }
 
-type TableProps = {
+type PatchTableProps = {
   readonly patches: readonly UsbPatchStatus[];
   readonly drivers: readonly UsbDriver[];
   readonly locked: boolean;
   readonly unpatch: (patch: UsbPatchStatus) => void;
 };
 
-function PatchTable({ patches, drivers, locked, unpatch }: TableProps) {
+function PatchTable({ patches, drivers, locked, unpatch }: PatchTableProps) {
   return (
-    <table aria-label="USB universe patches" className={css.table}>
-      <thead>
-        <tr>
-          {['Universe', 'Interface', 'Driver', 'Status', 'Action'].map((column) => (
-            <th key={column}>{column}</th>
-          ))}
+    <Table aria-label="USB universe patches" columns={['Universe', 'Interface', 'Driver', 'Status', 'Action']}>
+      {patches.map((patch) => (
+        <tr key={patch.path}>
+          <th>Universe {patch.universe}</th>
+          <td>
+            {makerOf(patch.device)} / {patch.path}
+          </td>
+          <td>{drivers.find(({ id }) => id === patch.driver)?.name ?? patch.driver}</td>
+          <td>
+            {patch.adapter.state.toUpperCase()} / {patch.adapter.sent} frames
+          </td>
+          <td>
+            <Button disabled={locked} onClick={() => unpatch(patch)}>
+              Unpatch Universe {patch.universe}
+            </Button>
+          </td>
         </tr>
-      </thead>
-      <tbody>
-        {patches.map((patch) => (
-          <tr key={patch.path}>
-            <th>Universe {patch.universe}</th>
-            <td>
-              {makerOf(patch.device)} / {patch.path}
-            </td>
-            <td>{drivers.find(({ id }) => id === patch.driver)?.name ?? patch.driver}</td>
-            <td>
-              {patch.adapter.state.toUpperCase()} / {patch.adapter.sent} frames
-            </td>
-            <td>
-              <Button disabled={locked} onClick={() => unpatch(patch)}>
-                Unpatch Universe {patch.universe}
-              </Button>
-            </td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
+      ))}
+    </Table>
   );
 }

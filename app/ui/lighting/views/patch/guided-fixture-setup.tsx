@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, CheckBox, Column, Notice, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Column, Notice, NumberField, Row, Select, Table, TextField } from '../../../kit/index.ts';
 import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { useServices } from '../../../shell/views/use-services.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
@@ -11,7 +11,6 @@ import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { setupDraftKey } from '../../model/storage-keys.ts';
 import common from '../lighting.module.css';
-import { Table } from '../playback/parts.tsx';
 import { useConsole, useShow } from '../use-desk.ts';
 
 /** What is entered outlasts the view, and travels in snapshots. */

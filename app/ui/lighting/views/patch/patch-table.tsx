@@ -9,6 +9,7 @@ import {
   NumberField,
   Panel,
   Row,
+  Table,
   TextField,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
@@ -42,20 +43,11 @@ export function PatchTable() {
   );
   return (
     <Panel title="Patch" tools={search}>
-      <table className={css.table}>
-        <thead>
-          <tr>
-            {columns.map((column) => (
-              <th key={column}>{column}</th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {lights.map(({ fixture, profile }) => (
-            <PatchRow key={fixture.id} fixture={fixture} profile={profile} />
-          ))}
-        </tbody>
-      </table>
+      <Table columns={columns} layout={css.lights}>
+        {lights.map(({ fixture, profile }) => (
+          <PatchRow key={fixture.id} fixture={fixture} profile={profile} />
+        ))}
+      </Table>
       {show.fixtures.length === 0 && (
         <EmptyState title="Nothing is patched">Add your first light on the left.</EmptyState>
       )}

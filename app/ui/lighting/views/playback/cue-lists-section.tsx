@@ -7,6 +7,7 @@ import {
   Panel,
   Row,
   Select,
+  Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
 import { newLightId } from '../../engine/light-id.ts';
@@ -20,7 +21,7 @@ import {
 import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { CueRow } from './cue-row.tsx';
-import { NameField, SceneSelect, Table } from './parts.tsx';
+import { NameField, SceneSelect } from './parts.tsx';
 import css from './playback.module.css';
 import { useChosenList, useControls, useEngineEnabled, useForm } from './use-playback.ts';
 

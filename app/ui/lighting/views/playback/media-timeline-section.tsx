@@ -12,6 +12,7 @@ import {
   NumberField,
   Panel,
   Row,
+  Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -23,7 +24,7 @@ import { changeEntry, withoutEntry } from '../../model/playback/entries.ts';
 import { exactSeconds } from '../../model/timecode/readings.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk } from '../use-desk.ts';
-import { SceneColors, SceneSelect, Table } from './parts.tsx';
+import { SceneColors, SceneSelect } from './parts.tsx';
 import css from './playback.module.css';
 import { useControls, useEngineEnabled, useForm } from './use-playback.ts';
 

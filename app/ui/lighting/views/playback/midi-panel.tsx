@@ -9,6 +9,7 @@ import {
   Panel,
   Row,
   Select,
+  Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -18,7 +19,6 @@ import { changeEntry, withoutEntry } from '../../model/playback/entries.ts';
 import { actionChoices, actionValueOf } from '../../model/playback/midi-mappings.ts';
 import common from '../lighting.module.css';
 import { useConsole, useShow } from '../use-desk.ts';
-import { Table } from './parts.tsx';
 import css from './playback.module.css';
 import { MonitorSwitch, TimecodeDrawer } from './timecode-drawer.tsx';
 import { useControls, useEngineEnabled, useForm } from './use-playback.ts';

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useMemo, useState } from 'react';
+import { type ComponentProps, useMemo, useState } from 'react';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
 import type { LightingLook } from '../../../../shared/lighting/show.ts';
 import { Select, TextField } from '../../../kit/index.ts';
@@ -10,21 +10,6 @@ import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { useConsole, useDesk } from '../use-desk.ts';
 import css from './playback.module.css';
 import { useControls, useForm } from './use-playback.ts';
-
-export function Table({ columns, children }: { readonly columns: readonly string[]; readonly children: ReactNode }) {
-  return (
-    <table className={css.table}>
-      <thead>
-        <tr>
-          {columns.map((column) => (
-            <th key={column}>{column}</th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>{children}</tbody>
-    </table>
-  );
-}
 
 export function LookColors({ look }: { readonly look: LightingLook }) {
   return (

@@ -1,9 +1,8 @@
 import { useMemo } from 'react';
-import { Badge, Button, Panel } from '../../../kit/index.ts';
+import { Badge, Button, Panel, Table } from '../../../kit/index.ts';
 import { downloadJson } from '../../../shell/engine/download.ts';
 import { runOfflineShowChecks } from '../../model/playback/show-checks.ts';
 import { useConsole, useShow } from '../use-desk.ts';
-import { Table } from './parts.tsx';
 
 const REPORT_FILE_NAME = 'corvellan-lighting-rehearsal.json';
 

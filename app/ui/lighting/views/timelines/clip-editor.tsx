@@ -11,6 +11,7 @@ import {
   NumberField,
   Row,
   Select,
+  Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
 import type { Selection } from '../../../shell/views/manage-selection.ts';
@@ -26,7 +27,7 @@ import {
 } from '../../model/playback/cue-edits.ts';
 import { changeEntry, swapped } from '../../model/playback/entries.ts';
 import common from '../lighting.module.css';
-import { SceneSelect, Table } from '../playback/parts.tsx';
+import { SceneSelect } from '../playback/parts.tsx';
 import { useConsole, useDesk } from '../use-desk.ts';
 
 type ClipsProps = { readonly list: LightingCueList; readonly selection: Selection };
