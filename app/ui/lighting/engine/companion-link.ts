@@ -2,6 +2,7 @@ import { keep } from '../../../shared/keep.ts';
 import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
 import {
@@ -51,8 +52,7 @@ export class CompanionLink {
   readonly #desk: Desk;
   readonly #services: Services;
   readonly #account: string;
-  /** Whatever was begun under an earlier number is void. */
-  #generation = 0;
+  readonly #pairings = new Turns();
   #pending: CompanionClient | undefined;
   #arming: CompanionArmController | undefined;
   #userDisconnected = false;
@@ -69,15 +69,15 @@ export class CompanionLink {
   async connectCompanion(): Promise<void> {
     const { client, busy } = this.state.get();
     if (client || busy || this.#userDisconnected) return;
-    const generation = this.#generation;
+    const isCurrent = this.#pairings.watch();
     clearTimeout(this.#nextSearch);
     this.#change({ busy: true, message: 'Finding local DMX interfaces…' });
     try {
       const address = await askHelperAddress(this.#services.fetch, 'lighting');
       const pairing = await discoverCompanion(this.#savedPairing(), address, this.#services.fetch);
-      if (generation === this.#generation) await this.pair(pairing);
+      if (isCurrent()) await this.pair(pairing);
     } catch (problem) {
-      if (generation === this.#generation) this.#failed(problem);
+      if (isCurrent()) this.#failed(problem);
     }
   }
 
@@ -85,8 +85,7 @@ export class CompanionLink {
   readonly pair = async (pairing: CompanionPairing): Promise<void> => {
     if (this.state.get().client) this.#desk.stopEngine();
     this.drop();
-    const generation = this.#generation;
-    const isCurrent = () => generation === this.#generation;
+    const isCurrent = this.#pairings.watch();
     this.#change({ busy: true, message: 'Connecting to local lighting companion…' });
     const client = new CompanionClient(
       pairing,
@@ -162,7 +161,7 @@ export class CompanionLink {
 
   /** Ends what is paired or pairing. The companion goes dark when its console leaves. */
   readonly drop = (): void => {
-    this.#generation += 1;
+    this.#pairings.take();
     clearTimeout(this.#nextSearch);
     this.#arming?.stop();
     this.#pending?.disconnect();

@@ -1,6 +1,7 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
@@ -44,7 +45,7 @@ export class MixerEngine implements Mixer {
   /** By channel id: the input that it was last given. */
   #patched = new Map<string, string>();
   /** Only the newest start installs anything, and none after a stop. */
-  #startGeneration = 0;
+  readonly #starts = new Turns();
 
   constructor(shell: Shell, world: World) {
     this.#shell = shell;
@@ -71,8 +72,7 @@ export class MixerEngine implements Mixer {
   }
 
   async startMixer(deviceId = this.#shell.state.mixer.inputDeviceId, how = { silent: false }): Promise<boolean> {
-    const own = how.silent ? this.#startGeneration : ++this.#startGeneration;
-    const isNewest = () => own === this.#startGeneration;
+    const isNewest = how.silent ? this.#starts.watch() : this.#starts.take();
     try {
       if (how.silent) this.#run();
       else if (isNativeInput(deviceId)) await this.#startNative(deviceId, isNewest);
@@ -92,10 +92,10 @@ export class MixerEngine implements Mixer {
   /** Nothing comes back afterwards until the operator starts it. */
   async stopMixer(): Promise<void> {
     const { prefs } = this.#world;
-    const own = ++this.#startGeneration;
+    const isNewest = this.#starts.take();
     prefs.remember('audio', prefs.get('audio').deviceId, false);
     if (this.#graph) await Promise.allSettled([...this.#beforeStop].map((finish) => finish()));
-    if (own !== this.#startGeneration) return;
+    if (!isNewest()) return;
     const closing = this.#closeGraph();
     this.#tell({ running: false, native: false, status: 'Audio engine stopped' });
     this.revision.set(this.revision.get() + 1);
@@ -155,7 +155,7 @@ export class MixerEngine implements Mixer {
   }
 
   close(): void {
-    this.#startGeneration += 1;
+    this.#starts.take();
     this.#stopFollowingRack();
     this.stereo.close();
     void this.#closeGraph();

@@ -1,5 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import { isUsualOutput } from '../model/devices.ts';
 import type { MonitorSource } from '../model/monitor-sources.ts';
 import { asRefusal } from './audio-devices.ts';
@@ -22,14 +23,13 @@ async function chooseOutput(player: object, outputId: string, without: string): 
 }
 
 /** An output is chosen by one request at a time, and only the newest one counts. */
-class Turns {
-  #newest = 0;
+class OutputRequests {
+  readonly #turns = new Turns();
   #last: Promise<unknown> = Promise.resolve();
 
   /** `false` when a newer request has overtaken it. */
   take(work: (isNewest: () => boolean) => Promise<void>): Promise<boolean> {
-    const own = ++this.#newest;
-    const isNewest = () => own === this.#newest;
+    const isNewest = this.#turns.take();
     return this.after(async () => {
       try {
         if (isNewest()) await work(isNewest);
@@ -47,19 +47,19 @@ class Turns {
   }
 
   overtake(): void {
-    this.#newest += 1;
+    this.#turns.take();
   }
 }
 
 /** Plays a stream on a chosen output, through an audio element. */
 export class SinkRouter {
-  readonly #turns = new Turns();
+  readonly #requests = new OutputRequests();
   #element: HTMLAudioElement | undefined;
 
   /** Whether it plays afterwards: not when a newer request came. */
   route(stream: MediaStream, outputId: string, level: number): Promise<boolean> {
     this.stop();
-    return this.#turns.take(async (isNewest) => {
+    return this.#requests.take(async (isNewest) => {
       const sounds = stream.getAudioTracks().some(({ readyState, enabled }) => readyState === 'live' && enabled);
       refuseUnless(sounds, 'No live audio is available to monitor.');
       // A new one each time: an element whose output was pulled doesn't open it again under the same id.
@@ -82,7 +82,7 @@ export class SinkRouter {
   }
 
   stop(): void {
-    this.#turns.overtake();
+    this.#requests.overtake();
     this.#element?.pause();
     if (this.#element) this.#element.srcObject = null;
     this.#element = undefined;
@@ -94,7 +94,7 @@ type Route = { readonly outputId: string; readonly output: GainNode; readonly co
 
 /** Plays nodes through their own context's output: sooner than an element, but that context then hangs on the device. */
 export class DirectMonitorRouter {
-  readonly #turns = new Turns();
+  readonly #requests = new OutputRequests();
   readonly #lost: () => void;
   #route: Route | undefined;
   /** The context that was moved to a chosen output. */
@@ -112,7 +112,7 @@ export class DirectMonitorRouter {
     const { context, sources } = feed;
     this.#tearDown();
     if (this.#borrowed !== context) this.#giveBack();
-    return this.#turns.take(async (isNewest) => {
+    return this.#requests.take(async (isNewest) => {
       refuseUnless(context.state !== 'closed', 'The mixer is closed. Start an audio input again.');
       refuseUnless(sources.length > 0, 'Enable MON on an armed source channel first.');
       refuseUnless(
@@ -161,7 +161,7 @@ export class DirectMonitorRouter {
   }
 
   stop(): void {
-    this.#turns.overtake();
+    this.#requests.overtake();
     this.#tearDown();
     this.#giveBack();
   }
@@ -184,7 +184,7 @@ export class DirectMonitorRouter {
     if (!context) return;
     this.#borrowed = undefined;
     context.removeEventListener('error', this.#lost);
-    this.#turns
+    this.#requests
       .after(async () => {
         await sinkOf(context).setSinkId?.('');
         await context.resume();

@@ -1,6 +1,7 @@
 import { keep } from '../../../shared/keep.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -49,7 +50,7 @@ export class OutputMonitor implements Engine {
   readonly #direct = new DirectMonitorRouter(() => this.#pause(OUTPUT_GONE));
   readonly #endings: readonly (() => void)[];
   #playing: MediaStream | undefined;
-  #requests = 0;
+  readonly #requests = new Turns();
 
   constructor(shell: Shell, mixer: MixerEngine, devices: AudioDevices, storage: KeyValueStore) {
     this.#shell = shell;
@@ -176,17 +177,17 @@ export class OutputMonitor implements Engine {
   }
 
   async #start(status: string, onFailure: (problem: unknown) => void): Promise<void> {
-    const own = ++this.#requests;
+    const isNewest = this.#requests.take();
     const { feed, mode, deviceId } = this.#now;
     this.#set({ phase: 'connecting', status: 'Preparing the audio monitor…' });
     try {
       const stream = await this.feeds.prepare(feed);
-      if (own !== this.#requests) return;
+      if (!isNewest()) return;
       (mode === 'direct' ? this.#sink : this.#direct).stop();
       await (mode === 'direct'
         ? this.#direct.route(this.feeds.prepareDirectMonitorFeeds(feed), deviceId, this.#level)
         : this.#sink.route(stream, deviceId, this.#level));
-      if (own !== this.#requests) return;
+      if (!isNewest()) return;
       this.#playing = stream;
       this.#set({ phase: 'on', status });
       this.#prefer({ enabled: true });
@@ -194,7 +195,7 @@ export class OutputMonitor implements Engine {
       this.#sink.level(this.#level);
       this.#followFeed();
     } catch (problem) {
-      if (own === this.#requests) onFailure(problem);
+      if (isNewest()) onFailure(problem);
     }
   }
 
@@ -231,7 +232,7 @@ export class OutputMonitor implements Engine {
 
   /** Silent, and still wanted if it was. */
   #pause(status: string): void {
-    this.#requests += 1;
+    this.#requests.take();
     this.#sink.stop();
     this.#direct.stop();
     this.#set({ phase: 'off', status });

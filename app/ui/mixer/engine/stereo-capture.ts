@@ -2,6 +2,7 @@ import { keep } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { streamAudioContextOptions } from '../../streaming/model/stream-audio.ts';
@@ -26,7 +27,7 @@ export class StereoCapture {
   readonly #devices: AudioDevices;
   readonly #prefs: ConnectionDevicePrefs;
   #release: (() => void) | undefined;
-  #generation = 0;
+  readonly #starts = new Turns();
 
   constructor(shell: Shell, devices: AudioDevices, prefs: ConnectionDevicePrefs) {
     this.#shell = shell;
@@ -49,18 +50,18 @@ export class StereoCapture {
   }
 
   async start(deviceId: string): Promise<boolean> {
-    const own = ++this.#generation;
+    const isNewest = this.#starts.take();
     let stream: MediaStream | undefined;
     try {
       refuseUnless(this.#devices.platform !== undefined, 'Stereo capture is not available in this browser');
       const options = streamAudioContextOptions(this.#shell.state.streaming.settings.audioSampleRate);
       stream = await this.#devices.capture(deviceId, 2, options.sampleRate);
-      if (own === this.#generation) this.#install(stream, deviceId, new AudioContext(options));
+      if (isNewest()) this.#install(stream, deviceId, new AudioContext(options));
       else stopTracks(stream);
-      return own === this.#generation;
+      return isNewest();
     } catch (problem) {
       stopTracks(stream);
-      if (own !== this.#generation) return false;
+      if (!isNewest()) return false;
       const kept = this.#release ? ' / previous input kept' : '';
       this.#shell.run(changeMixer, { stereoStatus: sentenceOf(problem, 'Stereo capture could not start') + kept });
       return false;
@@ -74,7 +75,7 @@ export class StereoCapture {
   }
 
   close(): void {
-    this.#generation += 1;
+    this.#starts.take();
     this.#release?.();
     this.#release = undefined;
     this.stream.set(undefined);

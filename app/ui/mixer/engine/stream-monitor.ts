@@ -1,4 +1,5 @@
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { isUsualOutput } from '../model/devices.ts';
@@ -41,7 +42,7 @@ export class StreamMonitor implements Engine {
   readonly #endings: readonly (() => void)[];
   #playing: MediaStream | undefined;
   #wanted = false;
-  #requests = 0;
+  readonly #requests = new Turns();
 
   constructor(feeds: StreamMonitorFeeds, devices: AudioDevices) {
     this.#feeds = feeds;
@@ -54,16 +55,16 @@ export class StreamMonitor implements Engine {
     this.#set(choice);
     const { source, output } = this.state.get();
     if (!output) return;
-    const own = this.#requests;
+    const isNewest = this.#requests.watch();
     this.#wanted = true;
     this.#set({ phase: 'connecting' });
     try {
       const stream = await this.#feeds.prepare(source);
-      if (own !== this.#requests || !(await this.#router.route(stream, output, this.state.get().level))) return;
+      if (!isNewest() || !(await this.#router.route(stream, output, this.state.get().level))) return;
       this.#playing = stream;
       this.#set({ phase: 'on', status: 'Monitoring on' });
     } catch (problem) {
-      if (own === this.#requests) this.#set({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
+      if (isNewest()) this.#set({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
     }
   }
 
@@ -112,7 +113,7 @@ export class StreamMonitor implements Engine {
   }
 
   #silence(status: string): void {
-    this.#requests += 1;
+    this.#requests.take();
     this.#playing = undefined;
     this.#router.stop();
     this.#set({ phase: 'off', status });

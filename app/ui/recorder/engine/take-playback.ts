@@ -3,6 +3,7 @@ import type { Multitrack } from '../../../shared/multitrack.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import type { OpenTake } from '../../../shared/take-manifest.ts';
 import type { TakePlaybackTarget } from '../../mixer/engine/take-preparation.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import { type TimeRange, wrapToRange } from '../../song/model/time.ts';
 import {
   chosenPass,
@@ -43,7 +44,7 @@ export class TakePlayback {
   readonly #notify: () => void;
   #stage: Stage | undefined;
   #run: Run | undefined;
-  #generation = 0;
+  readonly #starts = new Turns();
 
   constructor(multitrack: Multitrack | undefined, notify: () => void) {
     this.#multitrack = multitrack;
@@ -126,15 +127,15 @@ export class TakePlayback {
     );
     if (this.state === 'playing') return;
     this.#cancel();
-    const own = this.#generation;
+    const isNewest = this.#starts.watch();
     this.#stage = { context, targets, restore };
     this.failure = '';
     try {
       await context.resume();
-      refuseUnless(own === this.#generation, 'Playback start canceled');
+      refuseUnless(isNewest(), 'Playback start canceled');
       await this.#begin(take, context, targets).pump();
     } catch (problem) {
-      if (own === this.#generation) this.fail(messageOf(problem));
+      if (isNewest()) this.fail(messageOf(problem));
       throw problem;
     }
   }
@@ -207,7 +208,7 @@ export class TakePlayback {
   }
 
   #cancel(): void {
-    this.#generation += 1;
+    this.#starts.take();
     clearInterval(this.#run?.ticking);
     this.#run?.player.cancel();
     this.#run = undefined;

@@ -3,6 +3,7 @@ import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { isTrackList, type LoopCapture, type OpenTake } from '../../../shared/take-manifest.ts';
 import type { CaptureReport } from '../../audio/multitrack/block-cutter.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import { Signal } from '../../shell/signal.ts';
 import { TakeWaveform } from '../model/take-waveform.ts';
 import { BlockQueue } from './block-queue.ts';
@@ -58,7 +59,7 @@ export class TakeRecorder {
   #stopping: Promise<OpenTake | undefined> | undefined;
   #progress: ReturnType<typeof setTimeout> | undefined;
   /** A start gives up when another start or a stop has come since. */
-  #generation = 0;
+  readonly #starts = new Turns();
 
   constructor(multitrack: Multitrack | undefined) {
     this.multitrack = multitrack;
@@ -101,7 +102,7 @@ export class TakeRecorder {
   ): Promise<void> {
     this.playback.stop();
     refuseUnless(this.status.state === 'idle', 'Stop the current take first');
-    const own = ++this.#generation;
+    const isNewest = this.#starts.take();
     const host = this.#host;
     refuseUnless(isTrackList(sources), 'Choose 1–128 tracks');
     const latency = alignmentOf(sources);
@@ -119,11 +120,11 @@ export class TakeRecorder {
     this.tracks = sources;
     this.#stopping = undefined;
     try {
-      refuseUnless(own === this.#generation, CANCELED);
+      refuseUnless(isNewest(), CANCELED);
       this.#capture = this.#listen(context, sources);
       // The delay lines fill meanwhile.
       if (latency > 0) await wait(Math.ceil(latency * 1000) + 30);
-      refuseUnless(own === this.#generation, CANCELED);
+      refuseUnless(isNewest(), CANCELED);
     } catch (problem) {
       await (this.#stopping ?? host({ op: 'stop' }).catch(console.error));
       this.#cleanup();
@@ -149,7 +150,7 @@ export class TakeRecorder {
 
   /** Never fails. Answers with the take that was completed, and with the same again until the next start. */
   stop(): Promise<OpenTake | undefined> {
-    this.#generation += 1;
+    this.#starts.take();
     // Before anybody hears of it: a listener may ask for a stop as well.
     this.#stopping ??= Promise.resolve().then(() => this.#finish());
     return this.#stopping;

@@ -2,6 +2,7 @@ import { clamp } from '../../../shared/clamp.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { normalizeOwner } from '../../shell/model/owner.ts';
 import type { Services } from '../../shell/services.ts';
@@ -58,7 +59,7 @@ export class SongEngine implements Engine {
   #bound: { readonly bridge: SongMixerBridge; readonly synth: StudioSynth } | undefined;
   #playback: Playback | undefined;
   /** A start that finds it changed was overtaken by a stop or another start. */
-  #generation = 0;
+  readonly #starts = new Turns();
 
   /** `say` hears of what falls silent by itself: Live may be in front. */
   constructor(owner: string, services: Pick<Services, 'fetch' | 'bridge'>, say: (sentence: string) => void) {
@@ -175,13 +176,13 @@ export class SongEngine implements Engine {
 
   async play(): Promise<void> {
     if (this.#playback) return;
-    const generation = ++this.#generation;
+    const isNewest = this.#starts.take();
     await this.prepare();
     const { loop, loopStart, loopEnd, length, tempo } = this.song;
     const isOutside = loop ? this.position < loopStart || this.position >= loopEnd : this.position >= length;
     const startBeat = isOutside ? (loop ? loopStart : 0) : this.position;
     await this.#prepareAudio(startBeat);
-    if (generation !== this.#generation || !this.#bound) return;
+    if (!isNewest() || !this.#bound) return;
 
     const { bridge } = this.#bound;
     const origin = bridge.context.currentTime + LEAD_IN - (startBeat * 60) / tempo;
@@ -336,7 +337,7 @@ export class SongEngine implements Engine {
   }
 
   #halt(state: 'paused' | 'stopped', position: number): void {
-    this.#generation += 1;
+    this.#starts.take();
     clearInterval(this.#playback?.timer);
     this.#playback = undefined;
     this.#clips.silence();

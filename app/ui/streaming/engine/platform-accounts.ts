@@ -1,5 +1,6 @@
 import { isListOf } from '../../../shared/check.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import {
@@ -32,7 +33,7 @@ export class PlatformAccounts implements Engine {
   readonly #shell: Shell;
   readonly #fetch: typeof fetch;
   /** Raised by a disconnect: what was asked before it would bring the connection back. */
-  readonly #generations = { youtube: 0, facebook: 0, tiktok: 0 };
+  readonly #sessions = { youtube: new Turns(), facebook: new Turns(), tiktok: new Turns() };
   #closed = false;
 
   constructor(shell: Shell, fetch: typeof globalThis.fetch) {
@@ -79,7 +80,7 @@ export class PlatformAccounts implements Engine {
     if (!reply) return;
     // Whatever answers with a page instead of a record is not the service.
     if (reply.ok && reply.body) {
-      this.#generations[platform] += 1;
+      this.#sessions[platform].take();
       this.#shell.run(markDisconnected, platform);
       return;
     }
@@ -89,9 +90,9 @@ export class PlatformAccounts implements Engine {
 
   /** Nothing when the answer has come too late to count. */
   async ask(platform: ConnectablePlatform, path: string, post?: object): Promise<ServiceReply | undefined> {
-    const generation = this.#generations[platform];
+    const isCurrent = this.#sessions[platform].watch();
     const reply = await askService(this.#fetch, `/api/${platform}/${path}`, post);
-    return this.#closed || generation !== this.#generations[platform] ? undefined : reply;
+    return this.#closed || !isCurrent() ? undefined : reply;
   }
 }
 

@@ -5,6 +5,7 @@ import { usualInput } from '../../mixer/model/devices.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { isLiveTrack } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -45,7 +46,7 @@ export class StreamAudio implements Engine {
   #returns: GuestReturnBuses | undefined;
   #connected: StreamAudioSource | undefined;
   #meters: ReturnType<typeof setInterval> | undefined;
-  #switches = 0;
+  readonly #switches = new Turns();
 
   constructor(shell: Shell, mixer: Mixer, rack: Pick<StreamStereoInsertRack, 'attach'>) {
     this.#shell = shell;
@@ -102,19 +103,19 @@ export class StreamAudio implements Engine {
     this.#shell.run(updateStreamingSettings, { audioSource });
     // Starting one that plays would open its input anew, and that is heard.
     if (!this.#playing(audioSource)) return this.switchStreamAudioSource(audioSource);
-    this.#switches += 1;
+    this.#switches.take();
     this.ensureStreamAudioProcessor();
     return true;
   }
 
   /** Starts the source on that device. If it can't, device and choice go back to what still plays. */
   async switchStreamAudioSource(kind: StreamAudioSource, deviceId?: string): Promise<boolean> {
-    const own = ++this.#switches;
+    const isNewest = this.#switches.take();
     const previousDeviceId = this.#shell.state.mixer[deviceFields[kind]];
     this.#tell('Connecting audio input; current feed continues...');
     try {
       const started = await this.#start(kind, deviceId ?? previousDeviceId);
-      if (own !== this.#switches) return false;
+      if (!isNewest()) return false;
       if (!started) {
         throw new Refusal(
           'Audio input could not switch. Check permission and device availability; previous input kept.',
@@ -125,7 +126,7 @@ export class StreamAudio implements Engine {
       if (kind === chosenSource(this.#shell.state)) this.#connect(this.ensureStreamAudioProcessor(), kind, stream);
       return true;
     } catch (problem) {
-      if (own !== this.#switches) return false;
+      if (!isNewest()) return false;
       this.#shell.run(changeMixer, { [deviceFields[kind]]: previousDeviceId });
       if (kind !== chosenSource(this.#shell.state)) return false;
       if (this.#connected) this.#shell.run(updateStreamingSettings, { audioSource: this.#connected });
@@ -167,7 +168,7 @@ export class StreamAudio implements Engine {
 
   close(): void {
     for (const end of this.#endings) end();
-    this.#switches += 1;
+    this.#switches.take();
     clearInterval(this.#meters);
     this.#returns?.close();
     this.#processor?.source?.node.disconnect();
