@@ -30,4 +30,5 @@ export { Table } from './table.tsx';
 export { Tabs } from './tabs.tsx';
 export { Thumbnail } from './thumbnail.tsx';
 export { Tile } from './tile.tsx';
+export { Playhead, TimeMark } from './time-ruler.tsx';
 export { Tooltip } from './tooltip.tsx';

@@ -3,7 +3,7 @@ import { Buttons, Fields } from './controls.tsx';
 import { Drawers, Rows, Tables, Tiles } from './lists.tsx';
 import css from './page.module.css';
 import { Popups, Signs } from './signs.tsx';
-import { SoundControls } from './sound.tsx';
+import { Rulers, SoundControls } from './sound.tsx';
 
 const colors = {
   room: '--bg',
@@ -43,6 +43,7 @@ export function KitPage() {
           <Buttons />
           <Fields />
           <SoundControls />
+          <Rulers />
         </Column>
         <Column gap={10}>
           <Rows />

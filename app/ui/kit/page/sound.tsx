@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { CurveBand } from '../eq-response.ts';
-import { EqCurve, Fader, Meter, Panel, ParameterKnob, Row } from '../index.ts';
+import { EqCurve, Fader, Meter, Panel, ParameterKnob, Playhead, Row, TimeMark } from '../index.ts';
+import css from './page.module.css';
 import { States, states } from './states.tsx';
 
 const steady = (db: number) => ({ get: () => db, subscribe: () => () => {} });
@@ -78,6 +79,22 @@ export function SoundControls() {
         <Meter key={source.get()} aria-label="Peak" lying source={source} level={Number} />
       ))}
       <Equaliser />
+    </Panel>
+  );
+}
+
+export function Rulers() {
+  return (
+    <Panel title="Time ruler">
+      <div className={css.ruler}>
+        {[0, 1, 2, 3, 4].map((quarter) => (
+          <TimeMark key={quarter} at={`${quarter * 25}%`} last={quarter === 4}>
+            {quarter * 10}s
+          </TimeMark>
+        ))}
+        <Playhead style={{ left: '32%' }} />
+        <Playhead recording style={{ left: '68%' }} />
+      </div>
     </Panel>
   );
 }

@@ -1,5 +1,6 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef } from 'react';
 import { MOST_TAKE_TRACKS } from '../../../shared/take-manifest.ts';
+import { Playhead, TimeMark } from '../../kit/index.ts';
 import type { TimeRange } from '../../song/model/time.ts';
 import { chosenPass } from '../model/loop-passes.ts';
 import { armedTracks, passKey, type RecorderChannel } from '../model/recorder-form.ts';
@@ -117,11 +118,7 @@ export function TakeTimeline({ session, channels, scroller }: Props) {
                 </div>
               );
             })}
-          <div
-            className={css.playhead}
-            data-recording={recording || undefined}
-            style={{ translate: HEADING + playhead }}
-          />
+          <Playhead recording={recording} style={{ translate: HEADING + playhead }} />
         </div>
       </div>
     </section>
@@ -174,9 +171,9 @@ function TakeRuler({ session, scale: { width, pixelsPerSecond, step }, seen, pla
   return (
     <div className={css.scale} title="Drag to select loop bars; click to seek">
       {Array.from({ length: Math.max(0, count) }, (_, at) => first + at).map((mark) => (
-        <span key={mark} className={css.mark} style={{ left: mark * pitch }}>
+        <TimeMark key={mark} at={mark * pitch}>
           {mark % Math.ceil(WIDEST_LABEL / pitch) === 0 && rulerLabel(mark * step, tempo)}
-        </span>
+        </TimeMark>
       ))}
       <LoopRangeRuler
         pixels={(pixelsPerSecond * 60) / tempo}
@@ -188,7 +185,7 @@ function TakeRuler({ session, scale: { width, pixelsPerSecond, step }, seen, pla
         onRange={(from, to) => panel.selectLoop(from, to)}
         onSeek={(beat) => playback.seek((beat * 60) / tempo)}
       />
-      <div className={css.playhead} data-recording={recording || undefined} style={{ translate: playhead }} />
+      <Playhead recording={recording} style={{ translate: playhead }} />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { Playhead, TimeMark } from '../../../kit/index.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { inSeconds } from '../../model/timeline.ts';
@@ -45,12 +46,13 @@ export function Ruler({ extent, onPress }: RulerProps) {
         {marks.map((mark) => {
           const seconds = Math.round((extent / 6) * mark);
           return (
-            <span key={mark} className={css.mark} style={{ left: `${Math.min(100, (100 * seconds) / extent)}%` }}>
+            <TimeMark key={mark} at={`${Math.min(100, (100 * seconds) / extent)}%`} last={mark === marks.length - 1}>
               {seconds}s
-            </span>
+            </TimeMark>
           );
         })}
         <div ref={useCarriage(extent)} className={css.carriage}>
+          <Playhead />
           <span className={css.marker}>{inSeconds(time)}</span>
         </div>
       </div>
@@ -59,5 +61,9 @@ export function Ruler({ extent, onPress }: RulerProps) {
 }
 
 export function PlayheadLine({ extent }: { readonly extent: number }) {
-  return <div ref={useCarriage(extent)} className={css.line} />;
+  return (
+    <div ref={useCarriage(extent)} className={css.line}>
+      <Playhead />
+    </div>
+  );
 }

@@ -3,7 +3,7 @@ import { clamp } from '../../../../shared/clamp.ts';
 import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
 import { type CueTimelineEntry, layoutCueTimeline } from '../../../../shared/lighting/cue-timeline.ts';
 import { formatClockMs, formatDurationMs } from '../../../../shared/lighting/durations.ts';
-import { Slider } from '../../../kit/index.ts';
+import { Playhead, Slider, TimeMark } from '../../../kit/index.ts';
 import type { Signal } from '../../../shell/signal.ts';
 import type { Selection } from '../../../shell/views/manage-selection.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -49,9 +49,9 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
             onClick={seekAtPointer}
           >
             {eighths.map((part) => (
-              <span key={part} style={{ left: `${part * 100}%` }}>
+              <TimeMark key={part} at={`${part * 100}%`} last={part === 1}>
                 {formatClockMs(total * part)}
-              </span>
+              </TimeMark>
             ))}
           </button>
           <div className={css.clips}>
@@ -82,7 +82,11 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
 
 function PlayheadLine({ position, total }: { readonly position: Signal<number>; readonly total: number }) {
   const share = Math.min(total, useSignal(position)) / (total || 1);
-  return <div className={css.playhead} style={{ translate: `${share * 100}%` }} />;
+  return (
+    <div className={css.carriage} style={{ translate: `${share * 100}%` }}>
+      <Playhead />
+    </div>
+  );
 }
 
 const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'PageUp', 'PageDown'];

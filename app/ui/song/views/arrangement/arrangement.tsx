@@ -1,6 +1,7 @@
 import { type CSSProperties, type RefObject, type UIEvent, useContext, useEffect, useMemo, useRef } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
 import { remembered, steady } from '../../../../shared/keep.ts';
+import { Playhead, TimeMark } from '../../../kit/index.ts';
 import { HoldingPage } from '../../../kit/own-document.ts';
 import type { AudioChannel } from '../../../mixer/model/channel.ts';
 import { type AudioRouting, channelRole } from '../../../mixer/model/routing.ts';
@@ -67,7 +68,7 @@ export function Arrangement() {
               <SongTrackRow key={row.id} row={row} from={sight.across.start / zoom} to={sight.across.end / zoom} />
             ))}
           <div className={css.afterEnd} style={{ left: HEADER + length * zoom }} />
-          <Playhead area={area} />
+          <SongPlayhead area={area} />
         </div>
         <p className={css.dropHint}>Drop an audio file here to create its mixer track automatically.</p>
       </div>
@@ -104,23 +105,23 @@ function Ruler({ beats, sight }: { readonly beats: number; readonly sight: Sight
       </span>
       <div className={css.bars}>
         {Array.from({ length: count }, (_, index) => (first + index) * step).map((beat) => (
-          <span key={beat} className={css.bar} style={{ left: beat * zoom }}>
+          <TimeMark key={beat} at={beat * zoom}>
             {beat / BEATS_A_BAR + 1}
-          </span>
+          </TimeMark>
         ))}
         <LoopRangeRuler
           {...{ start, end, pixels: zoom, selected: loop, disabled: locked }}
           onRange={(from, to) => studio.edit(setLoopRange(from, to))}
           onSeek={(beat) => studio.seek(beat)}
         />
-        <Playhead />
+        <SongPlayhead />
       </div>
     </div>
   );
 }
 
 /** Moved past React: a tick draws nothing anew. The one that is given the area keeps itself in sight. */
-function Playhead({ area }: { readonly area?: RefObject<HTMLElement | null> }) {
+function SongPlayhead({ area }: { readonly area?: RefObject<HTMLElement | null> }) {
   const studio = useStudio();
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -137,5 +138,5 @@ function Playhead({ area }: { readonly area?: RefObject<HTMLElement | null> }) {
     move();
     return studio.subscribe(move);
   }, [studio, area]);
-  return <div ref={line} className={css.playhead} style={{ left: area ? HEADER : 0 }} />;
+  return <Playhead ref={line} style={{ left: area ? HEADER : 0 }} />;
 }

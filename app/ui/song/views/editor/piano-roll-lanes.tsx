@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { Playhead } from '../../../kit/index.ts';
 import type { Sight } from '../../../recorder/views/use-sight.ts';
 import type { SongClip } from '../../model/arrangement.ts';
 import { pitchName } from '../../model/instruments.ts';
@@ -50,7 +51,7 @@ export function RollLanes({ clip, roll, zoom, keyHeight, sight }: RollLanesProps
             }}
           />
         )}
-        <Playhead start={clip.start} zoom={zoom} />
+        <RollPlayhead start={clip.start} zoom={zoom} />
       </div>
       <span className={css.foot}>Velocity</span>
       <fieldset className={css.velocities} aria-label="Note velocities">
@@ -70,7 +71,7 @@ export function RollLanes({ clip, roll, zoom, keyHeight, sight }: RollLanesProps
   );
 }
 
-function Playhead({ start, zoom }: { readonly start: number; readonly zoom: number }) {
+function RollPlayhead({ start, zoom }: { readonly start: number; readonly zoom: number }) {
   const { engine } = useStudio();
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -78,5 +79,5 @@ function Playhead({ start, zoom }: { readonly start: number; readonly zoom: numb
     move();
     return engine.subscribe(move);
   }, [engine, start, zoom]);
-  return <div ref={line} className={css.playhead} />;
+  return <Playhead ref={line} />;
 }

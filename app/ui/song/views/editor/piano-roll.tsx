@@ -1,6 +1,6 @@
 import { type CSSProperties, memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
-import { Button, NumberField, Row, Slider } from '../../../kit/index.ts';
+import { Button, NumberField, Row, Slider, TimeMark } from '../../../kit/index.ts';
 import { useSight } from '../../../recorder/views/use-sight.ts';
 import { BEATS_A_BAR, type SongClip } from '../../model/arrangement.ts';
 import { isBlackKey, pitchName } from '../../model/instruments.ts';
@@ -87,9 +87,9 @@ export function PianoRoll({ clip }: { readonly clip: SongClip }) {
           <span className={css.corner}>KEY</span>
           <div className={css.ruler}>
             {Array.from({ length: barCount }, (_, index) => firstBar + index).map((index) => (
-              <span key={index} style={{ left: index * bar }}>
+              <TimeMark key={index} at={index * bar}>
                 Bar {index + 1}
-              </span>
+              </TimeMark>
             ))}
           </div>
           <Keys />
