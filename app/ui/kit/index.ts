@@ -19,6 +19,7 @@ export { LongList } from './long-list.tsx';
 export { Menu, MenuItem, MenuLine, MenuNote, PointerMenu } from './menu.tsx';
 export { MenuBar, MenuBarMenu } from './menu-bar.tsx';
 export { Meter, MeterReading, type MeterSource } from './meter.tsx';
+export { NameField } from './name-field.tsx';
 export { NumberField } from './number-field.tsx';
 export { Plot } from './plot.tsx';
 export { Popover } from './popover.tsx';

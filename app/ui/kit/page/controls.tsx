@@ -7,6 +7,7 @@ import {
   ColorField,
   FileButton,
   Icon,
+  NameField,
   NumberField,
   Panel,
   Select,
@@ -76,12 +77,14 @@ export function Buttons() {
 
 export function Fields() {
   const [lines, setLines] = useState(4);
+  const [song, setSong] = useState('Morning');
   return (
     <Panel title="Fields">
       <States
         of={states.field}
         rows={{
           text: (state) => <TextField {...state} aria-label="Name" placeholder="Name" />,
+          name: (state) => <NameField {...state} aria-label="Song" value={song} onValue={setSong} />,
           number: (state) => (
             <NumberField {...state} aria-label="Lines" min={2} max={8} value={lines} onValue={setLines} />
           ),

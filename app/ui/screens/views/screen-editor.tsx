@@ -1,5 +1,5 @@
 import { isWithin } from '../../../shared/check.ts';
-import { CheckBox, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
+import { CheckBox, NameField, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
 import { OwnPictureNotice } from '../../outputs/views/own-picture-notice.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
@@ -13,12 +13,12 @@ import {
   LEAST_WIDTH,
   LONGEST_COUNTDOWN,
   LONGEST_MESSAGE,
+  LONGEST_NAME,
   type StageWidgets,
   type VenueScreen,
 } from '../model/venue.ts';
 import type { ScreenPatch } from '../model/venue-edits.ts';
 import { editScreen } from '../operations/edit-layouts.ts';
-import { NameField } from './name-field.tsx';
 import css from './screens-workspace.module.css';
 import { useVenue } from './use-screens.ts';
 
@@ -50,7 +50,12 @@ export function ScreenEditor({ screen }: EditorProps) {
   return (
     <fieldset className={css.fields} disabled={!editable}>
       <div className={css.pair}>
-        <NameField label="Screen name" name={screen.name} onName={(name) => edit({ name })} />
+        <NameField
+          label="Screen name"
+          maxLength={LONGEST_NAME}
+          value={screen.name}
+          onValue={(name) => edit({ name })}
+        />
         <Select
           label="Facing"
           value={screen.facing}

@@ -1,8 +1,7 @@
-import { Button, Panel, Row, Select, Switch } from '../../kit/index.ts';
+import { Button, NameField, Panel, Row, Select, Switch } from '../../kit/index.ts';
 import { type PresetChoice, presetChoices } from '../model/presets.ts';
-import { MOST_VENUES } from '../model/venue.ts';
+import { LONGEST_NAME, MOST_VENUES } from '../model/venue.ts';
 import { addVenue, applyPreset, chooseVenue, lockVenue, renameVenue } from '../operations/edit-layouts.ts';
-import { NameField } from './name-field.tsx';
 import { useVenue } from './use-screens.ts';
 
 const presetLabels: Readonly<Record<PresetChoice, string>> = {
@@ -48,9 +47,10 @@ export function VenuePanel() {
       </Row>
       <NameField
         label="Venue name"
-        name={venue.name}
+        maxLength={LONGEST_NAME}
+        value={venue.name}
         disabled={!editable}
-        onName={(name) => venues.edit(renameVenue, name)}
+        onValue={(name) => venues.edit(renameVenue, name)}
       />
       <Select
         label="Layout preset"

@@ -21,7 +21,7 @@ import {
 import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { CueRow } from './cue-row.tsx';
-import { NameField, SceneSelect } from './parts.tsx';
+import { NewNameField, SceneSelect } from './parts.tsx';
 import css from './playback.module.css';
 import { useChosenList, useControls, useEngineEnabled, useForm } from './use-playback.ts';
 
@@ -106,7 +106,7 @@ function NewList() {
   };
   return (
     <Column data-context-actions>
-      <NameField label="New list name" field="newName" />
+      <NewNameField label="New list name" field="newName" />
       <Button onClick={create}>Create cue list</Button>
     </Column>
   );

@@ -22,7 +22,7 @@ import { changeEntry } from '../../model/playback/entries.ts';
 import { copyName } from '../../model/show-edits.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport, useSelectedLights } from '../use-desk.ts';
-import { NameField, usePrompts } from './parts.tsx';
+import { NewNameField, usePrompts } from './parts.tsx';
 import css from './playback.module.css';
 import { useControls, useEngineEnabled, useForm } from './use-playback.ts';
 
@@ -120,7 +120,7 @@ function NewEffect() {
   };
   return (
     <Column data-context-actions>
-      <NameField label="Effect name" field="effectName" />
+      <NewNameField label="Effect name" field="effectName" />
       <Select
         label="Attribute"
         value={useForm('effectAttr')}

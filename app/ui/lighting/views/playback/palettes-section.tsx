@@ -15,7 +15,7 @@ import { recordLook } from '../../model/programmer.ts';
 import { copyName } from '../../model/show-edits.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk } from '../use-desk.ts';
-import { LookColors, NameField, SceneSelect, usePrompts } from './parts.tsx';
+import { LookColors, NewNameField, SceneSelect, usePrompts } from './parts.tsx';
 import css from './playback.module.css';
 import { useControls } from './use-playback.ts';
 
@@ -33,7 +33,7 @@ export function PalettesSection() {
     <div className={css.formAndList}>
       <Panel title="New palette">
         <Column data-context-actions>
-          <NameField label="Palette name" field="paletteName" />
+          <NewNameField label="Palette name" field="paletteName" />
           <Button
             disabled={!canRecord}
             onClick={() => addPalette(desk, { name: forms.get().paletteName, look: recorded(desk) })}

@@ -47,9 +47,9 @@ export function SceneSelect({
   );
 }
 
-type NameFieldProps = { readonly label: string; readonly field: 'newName' | 'effectName' | 'paletteName' };
+type NewNameFieldProps = { readonly label: string; readonly field: 'newName' | 'effectName' | 'paletteName' };
 
-export function NameField({ label, field }: NameFieldProps) {
+export function NewNameField({ label, field }: NewNameFieldProps) {
   const { change } = useControls();
   return (
     <TextField

@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
-import { Badge, Button, Disclosure, Icon, Row, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Badge, Button, Disclosure, Icon, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import type { MenuAction } from '../../../shell/model/context-menu.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import type { Selection } from '../../../shell/views/manage-selection.ts';
@@ -108,7 +108,13 @@ export function SceneTimelineRow({
         >
           {isSelected ? 'Selected' : 'Select'}
         </Button>
-        <TimelineName list={list} label={`Timeline ${index + 1} name`} />
+        <NameField
+          aria-label={`Timeline ${index + 1} name`}
+          maxLength={LONGEST_NAME}
+          value={name}
+          style={{ flex: '0 1 260px', minWidth: 80 }}
+          onValue={(name) => desk.saveLightingLibrary(changeCueList(desk.show, list.id, { name }))}
+        />
         <Row style={{ flex: '1 0 auto' }}>
           <Badge tone={statusTones[status]}>{status}</Badge>
         </Row>
@@ -138,25 +144,5 @@ export function SceneTimelineRow({
         {isEditing && <ClipEditor list={list} selection={selection} />}
       </Disclosure>
     </ControlMenuRegion>
-  );
-}
-
-/** A blank name is never stored, but may stand in the field on the way to a new one. */
-function TimelineName({ list, label }: { readonly list: LightingCueList; readonly label: string }) {
-  const desk = useConsole();
-  const [blank, setBlank] = useState<string>();
-  const type = (name: string) => {
-    setBlank(name.trim() ? undefined : name);
-    if (name.trim()) desk.saveLightingLibrary(changeCueList(desk.show, list.id, { name }));
-  };
-  return (
-    <TextField
-      aria-label={label}
-      maxLength={LONGEST_NAME}
-      value={blank ?? list.name}
-      style={{ flex: '0 1 260px', minWidth: 80 }}
-      onChange={({ target }) => type(target.value)}
-      onBlur={() => setBlank(undefined)}
-    />
   );
 }

@@ -1,5 +1,4 @@
-import { useState } from 'react';
-import { Button, Column, Disclosure, Row, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Column, Disclosure, NameField, Row, Select, withDeleteConfirmation } from '../../../kit/index.ts';
 import { activePlaylist } from '../../../queue/model/playlists.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from '../../../queue/operations/playlists.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -24,29 +23,17 @@ export function PlaylistDrawer() {
             </option>
           ))}
         </Select>
-        <PlaylistName key={active?.id} name={active?.name ?? ''} />
+        <NameField
+          key={active?.id}
+          aria-label="Playlist name"
+          value={active?.name ?? ''}
+          onValue={(name) => shell.run(renamePlaylist, name)}
+        />
         <Row>
           <Button onClick={useRun(addPlaylist)}>New</Button>
           <Button onClick={withDeleteConfirmation(remove, 'Delete')}>Delete</Button>
         </Row>
       </Column>
     </Disclosure>
-  );
-}
-
-/** What is typed stands while the field is in focus, or nobody could empty it to type another name. */
-function PlaylistName({ name }: { readonly name: string }) {
-  const shell = useShell();
-  const [typed, setTyped] = useState<string>();
-  return (
-    <TextField
-      aria-label="Playlist name"
-      value={typed ?? name}
-      onChange={({ currentTarget: { value } }) => {
-        setTyped(value);
-        shell.run(renamePlaylist, value);
-      }}
-      onBlur={() => setTyped(undefined)}
-    />
   );
 }
