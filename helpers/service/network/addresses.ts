@@ -23,7 +23,7 @@ export const isInBuilding = (address: string): boolean =>
 const VIRTUAL = /^(docker|br-|veth|virbr|vboxnet|vmnet|lxc|lxd|cni|podman|u?tun|tap|wg|zt)/i;
 
 /** This computer in the building's network. Nothing without one. */
-export function privateAddress(interfaces = networkInterfaces()): string | undefined {
+export function addressInBuilding(interfaces = networkInterfaces()): string | undefined {
   const addresses = Object.entries(interfaces)
     .flatMap(([name, own = []]) => (VIRTUAL.test(name) ? [] : own))
     .map(({ address }) => address)

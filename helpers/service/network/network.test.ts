@@ -8,7 +8,7 @@ import { prepareCertificate } from '../../../app/keeper/certificate.ts';
 import type { NetworkReach } from '../../../app/shared/network-reach.ts';
 import { openRemote, ruth } from '../testing/remote.ts';
 import { closedReach, openService, type TestBrowser } from '../testing/service.ts';
-import { privateAddress } from './addresses.ts';
+import { addressInBuilding } from './addresses.ts';
 
 const [PHONE, CALLER] = ['192.168.1.7', '203.0.113.9'];
 
@@ -143,5 +143,5 @@ test.each([
   [{ lo: '127.0.0.1', eth0: '203.0.113.9', wg0: '10.8.0.2' }, undefined],
 ])('of %o, links name %s', (addresses, chosen) => {
   const interfaces = Object.entries(addresses).map(([name, address]) => [name, [{ address } as NetworkInterfaceInfo]]);
-  expect(privateAddress(Object.fromEntries(interfaces))).toBe(chosen);
+  expect(addressInBuilding(Object.fromEntries(interfaces))).toBe(chosen);
 });

@@ -1,5 +1,5 @@
 import type { NetworkReach } from '../../../app/shared/network-reach.ts';
-import { addressOf, isLoopback, privateAddress } from './addresses.ts';
+import { addressInBuilding, addressOf, isLoopback } from './addresses.ts';
 import type { HttpsListener } from './https-listener.ts';
 
 /** What other devices come for, without an account. */
@@ -69,7 +69,7 @@ export class Network {
   }
 
   get #hostname(): string {
-    return this.#ownName ?? privateAddress() ?? '127.0.0.1';
+    return this.#ownName ?? addressInBuilding() ?? '127.0.0.1';
   }
 
   get #guestOrigin(): string | undefined {
