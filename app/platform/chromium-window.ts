@@ -220,7 +220,7 @@ export class ChromiumWindow implements PlatformWindow {
       awaitPromise: true,
       returnByValue: true,
     });
-    if (exceptionDetails) throw new Error(messageOf(exceptionDetails));
+    if (exceptionDetails) throw new Error(faultOf(exceptionDetails));
     return result.value;
   }
 
@@ -335,7 +335,7 @@ export class ChromiumWindow implements PlatformWindow {
       this.isPageGone = true;
       emit('page-gone');
     });
-    session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => emit('console-error', messageOf(exceptionDetails)));
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => emit('console-error', faultOf(exceptionDetails)));
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       if (type === 'error') emit('console-error', args.map(({ value, description }) => value ?? description).join(' '));
     });
@@ -429,7 +429,7 @@ function isNear(one: Bounds, other: Bounds, distance = 2): boolean {
   return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) <= distance);
 }
 
-function messageOf({ text, exception }: Protocol.Runtime.ExceptionDetails): string {
+function faultOf({ text, exception }: Protocol.Runtime.ExceptionDetails): string {
   const [first = text] = String(exception?.value ?? exception?.description ?? text).split('\n');
   return first.replace(/^(Uncaught )?Error: /, '');
 }

@@ -30,6 +30,11 @@ export const isWholeWithin =
   (value): value is number =>
     Number.isInteger(value) && isWithin(least, most)(value);
 
+export const isByte = isWholeWithin(0, 255);
+
+/** As this program writes them, in small letters. */
+export const isSha256 = isTextLike(/^[0-9a-f]{64}$/);
+
 export const isOneOf =
   <const T>(choices: readonly T[]): Check<T> =>
   (value): value is T =>

@@ -1,4 +1,4 @@
-import { isTextLike } from './check.ts';
+import { isSha256 } from './check.ts';
 import { asRecord, type Loose } from './record.ts';
 
 // A long list of numbers under the key `values`, such as the body of a LUT, is megabytes that never change. It is kept
@@ -9,8 +9,6 @@ export type TableName = { readonly sha256: string; readonly length: number };
 
 /** A shorter list isn't worth a name. */
 const SHORTEST = 300;
-
-export const isSha256 = isTextLike(/^[0-9a-f]{64}$/);
 
 const isTable = (value: unknown): value is Table =>
   Array.isArray(value) && value.length >= SHORTEST && value.every((entry) => typeof entry === 'number');

@@ -17,4 +17,5 @@ export function refuseUnless(sound: boolean, sentence: string): asserts sound {
 }
 
 /** Also of what isn't a refusal: that a disk is full, only the system's own words tell. */
-export const messageOf = (problem: unknown): string => (problem instanceof Error ? problem.message : String(problem));
+export const messageOf = (problem: unknown, otherwise = String(problem)): string =>
+  (problem instanceof Error && problem.message) || otherwise;

@@ -1,4 +1,4 @@
-import { type Check, isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
+import { type Check, isByte, isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo } from './check.ts';
 import { asRecord, isRecord } from './record.ts';
 import { refuseUnless } from './refusal.ts';
 
@@ -27,7 +27,6 @@ export const isVst3Insert: Check<Vst3Insert> = isRecordOf<Omit<Vst3Insert, 'vend
   instrument: isOptional(isFlag),
 });
 
-const isByte = isWholeWithin(0, 255);
 const isStatePart = ([part, bytes]: [string, unknown]): boolean =>
   ['component', 'controller'].includes(part) &&
   Array.isArray(bytes) &&

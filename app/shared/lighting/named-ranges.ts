@@ -1,7 +1,7 @@
-import { isOneOf } from '../check.ts';
+import { isByte, isOneOf } from '../check.ts';
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
-import { isByte, isIntegerInRange, isLabel, isList, isNote, isTextWithin } from './values.ts';
+import { isIntegerInRange, isLabel, isList, isNote, isTextWithin } from './values.ts';
 
 export const rangeCategories = ['unknown', 'static', 'strobe', 'movement', 'reset'] as const;
 const isCategory = isOneOf(rangeCategories);

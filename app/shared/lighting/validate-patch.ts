@@ -1,3 +1,4 @@
+import { isByte } from '../check.ts';
 import { asRecord, isRecord, type Loose } from '../record.ts';
 import { Refusal } from '../refusal.ts';
 import { isFixtureAttribute } from './attributes.ts';
@@ -6,7 +7,6 @@ import { type FixtureProfile, profileHasAttribute } from './profiles.ts';
 import { SLOTS, UNIVERSES } from './show.ts';
 import { isValidStagePlacement } from './stage-placement.ts';
 import {
-  isByte,
   isHexColor,
   isIntegerInRange,
   isLabel,

@@ -1,7 +1,6 @@
 // The small checks that recur in every record of a show.
 
 import { isRecord, type Loose } from '../record.ts';
-import { Refusal } from '../refusal.ts';
 
 export const isNumberInRange = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && value >= least && value <= most;
@@ -10,8 +9,6 @@ export const isIntegerInRange = (value: unknown, least: number, most: number): v
   Number.isInteger(value) && isNumberInRange(value, least, most);
 
 export const isUnitNumber = (value: unknown): value is number => isNumberInRange(value, 0, 1);
-
-export const isByte = (value: unknown): value is number => isIntegerInRange(value, 0, 255);
 
 /** Ids are keys of looks, so the names that every object has are none. */
 export const isSafeId = (value: unknown): value is string =>
@@ -35,15 +32,6 @@ export const isHexColor = (value: unknown): value is string =>
 
 export const isList = (value: unknown, most = Number.POSITIVE_INFINITY): value is readonly unknown[] =>
   Array.isArray(value) && value.length <= most;
-
-/** The reader's own words are the refusal: the operator mends a file by them. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch (problem) {
-    throw problem instanceof SyntaxError ? new Refusal(problem.message) : problem;
-  }
-}
 
 /** A record that holds nothing but these, if not all of them. */
 export const hasOnlyKeys = (value: unknown, keys: readonly string[]): value is Loose =>

@@ -1,10 +1,11 @@
-import { isOneOf } from '../check.ts';
+import { isByte, isOneOf } from '../check.ts';
+import { parseJson } from '../parse-json.ts';
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
 import { type FixtureAttribute, isFixtureAttribute } from './attributes.ts';
 import { type NamedRange, validateNamedRanges } from './named-ranges.ts';
 import { SLOTS } from './show.ts';
-import { isByte, isIntegerInRange, isLabel, isList, isTextWithin, parseJson } from './values.ts';
+import { isIntegerInRange, isLabel, isList, isTextWithin } from './values.ts';
 
 /** `fine` is the low byte of another row, `fixed` always sends its home, and `unsupported` is a slot of named choices. */
 const slotFunctions = ['unknown', 'unused', 'fine', 'fixed', 'unsupported'] as const;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { isByte } from '../../../app/shared/check.ts';
 import { SLOTS } from '../../../app/shared/lighting/show.ts';
-import { isByte, isIntegerInRange, isList } from '../../../app/shared/lighting/values.ts';
+import { isIntegerInRange, isList } from '../../../app/shared/lighting/values.ts';
 import { isWorksheetFootprint } from '../../../app/shared/lighting/worksheet.ts';
 import type { Loose } from '../../../app/shared/record.ts';
 import { refuseUnless } from '../../../app/shared/refusal.ts';

@@ -28,6 +28,3 @@ export async function askAdministration(
 /** None, when the answer can't be read. */
 export const fieldsOf = async (response: Response | undefined): Promise<Loose> =>
   asRecord(await response?.json().catch(() => undefined));
-
-export const messageOf = (problem: unknown, otherwise: string): string =>
-  (problem instanceof Error && problem.message) || otherwise;

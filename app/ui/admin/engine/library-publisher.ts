@@ -1,10 +1,10 @@
 import { MIB } from '../../../shared/background-pack.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { withoutExtension } from '../../library/model/text.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { LUTS_UPDATED } from '../../video/engine/shared-luts.ts';
-import { askAdministration, fieldsOf, messageOf } from './ask-administration.ts';
+import { askAdministration, fieldsOf } from './ask-administration.ts';
 import { makeVideoPoster } from './video-poster.ts';
 
 export type SharedLibraryItem = {

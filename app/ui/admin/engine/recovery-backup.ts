@@ -10,12 +10,12 @@ import {
   type StoredFile,
   VECTOR_BYTES,
 } from '../../../shared/recovery-backup.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { sha256Hex } from '../../shell/engine/bytes.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
-import { askAdministration, messageOf } from './ask-administration.ts';
+import { askAdministration } from './ask-administration.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 type Chooser = Window & { showDirectoryPicker?(options: { mode: 'readwrite' }): Promise<FileSystemDirectoryHandle> };

@@ -1,7 +1,8 @@
 import { useState } from 'react';
+import { messageOf } from '../../../shared/refusal.ts';
 import { Button, Column, Disclosure, Panel, Row, Table, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
-import { askAdministration, messageOf } from '../engine/ask-administration.ts';
+import { askAdministration } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
 

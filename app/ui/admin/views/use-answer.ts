@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
+import { messageOf } from '../../../shared/refusal.ts';
 import { useServices } from '../../shell/views/use-services.ts';
-import { askAdministration, messageOf } from '../engine/ask-administration.ts';
+import { askAdministration } from '../engine/ask-administration.ts';
 
 type Answer<T> = { readonly value?: T; readonly error: string; readonly isLoading: boolean };
 

@@ -1,4 +1,5 @@
 import { isOneOf, isOptional, isRecordOf, isText, isTextLike } from '../../../shared/check.ts';
+import { parseJson } from '../../../shared/parse-json.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { isMidiInputMode, type MidiInputMode, type WorkspaceMidiBinding } from './bindings.ts';
@@ -66,14 +67,6 @@ export function toProjectMidiBinding(binding: WorkspaceMidiBinding): ProjectMidi
 
 export const midiMappingFileText = (bindings: readonly unknown[], indent?: number): string =>
   JSON.stringify({ version: 1, scope: 'project', bindings }, null, indent);
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch (problem) {
-    throw new Refusal(String(asRecord(problem).message));
-  }
-}
 
 export function parseProjectMidiMappings(text: string): readonly ProjectMidiBinding[] {
   refuseUnless(text.length <= LARGEST_MAPPING_FILE, FILE_TOO_LARGE);

@@ -1,4 +1,4 @@
-import { isWholeWithin } from '../../../shared/check.ts';
+import { isByte, isWholeWithin } from '../../../shared/check.ts';
 
 export const NOTE_OFF = 0x80;
 export const NOTE_ON = 0x90;
@@ -18,7 +18,6 @@ export type MidiControlMessage = {
 
 export const isMidiValue = isWholeWithin(0, 127);
 export const isMidiChannel = isWholeWithin(1, 16);
-const isByte = isWholeWithin(0, 255);
 
 /** Nothing for whatever else travels on the wire: pitch bend, program changes, the clock. */
 export function parseMidiMessage(

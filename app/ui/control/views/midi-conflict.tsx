@@ -1,4 +1,5 @@
 import { Button, Column, Notice, Row } from '../../kit/index.ts';
+import { bringIntoSight } from '../../kit/use-in-sight.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { parameterMidiMapper } from '../engine/parameter-midi-mapper.ts';
@@ -7,10 +8,6 @@ import { settleMidiConflict } from '../operations/learn.ts';
 import css from './midi-control-panel.module.css';
 
 /** The learn may have begun far from a panel that is scrolled down. */
-function bringIntoSight(question: HTMLElement | null): void {
-  question?.scrollIntoView({ block: 'nearest' });
-}
-
 /** Asks what becomes of a control that was taught a second target. */
 export function MidiConflict() {
   const shell = useShell();

@@ -1,4 +1,5 @@
 import { gainToDb } from '../../../shared/decibels.ts';
+import { peakOf } from '../../audio/analyser-level.ts';
 import { type InsertGraph, unplug } from './insert-graph.ts';
 
 const SAMPLES = 2048;
@@ -13,12 +14,13 @@ export type InsertLevels = {
   readonly spectrum: readonly number[];
 };
 
+const peakDb = (analyser: AnalyserNode): number => Math.max(METER_FLOOR, gainToDb(peakOf(analyser)));
+
 /** Listens before and behind a chain. It is there only while somebody looks: a strip pays for no meters that nobody sees. */
 export class InsertTap {
   readonly graph: InsertGraph;
   readonly #pre: AnalyserNode;
   readonly #post: AnalyserNode;
-  readonly #samples = new Float32Array(SAMPLES);
   readonly #bins = new Float32Array(SAMPLES / 2);
 
   constructor(graph: InsertGraph) {
@@ -36,16 +38,11 @@ export class InsertTap {
       return this.#bins[Math.round((hertz / this.#post.context.sampleRate) * SAMPLES)] ?? METER_FLOOR;
     });
     const reduction = this.graph.reduction();
-    return { input: this.#peak(this.#pre), output: this.#peak(this.#post), reduction, spectrum };
+    return { input: peakDb(this.#pre), output: peakDb(this.#post), reduction, spectrum };
   }
 
   close(): void {
     unplug(this.graph.input, this.#pre);
     unplug(this.graph.output, this.#post);
-  }
-
-  #peak(analyser: AnalyserNode): number {
-    analyser.getFloatTimeDomainData(this.#samples);
-    return Math.max(METER_FLOOR, gainToDb(this.#samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)));
   }
 }

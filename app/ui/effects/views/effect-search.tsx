@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { clamp } from '../../../shared/clamp.ts';
 import { Button, Icon, Row, Select, TextField } from '../../kit/index.ts';
+import { bringIntoSight } from '../../kit/use-in-sight.ts';
 import {
   type EffectLibraryFilter,
   type EffectLibraryItem,
@@ -71,7 +72,7 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
     // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the keys
     <div
       key={item.id}
-      ref={item === highlighted ? keepInSight : undefined}
+      ref={item === highlighted ? bringIntoSight : undefined}
       id={idOf(item)}
       role="option"
       tabIndex={-1}
@@ -158,5 +159,3 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
     </div>
   );
 }
-
-const keepInSight = (option: HTMLElement | null): void => void option?.scrollIntoView({ block: 'nearest' });

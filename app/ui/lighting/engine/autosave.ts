@@ -1,5 +1,5 @@
+import { messageOf } from '../../../shared/refusal.ts';
 import { Signal } from '../../shell/signal.ts';
-import { messageOf } from './message-of.ts';
 
 /** Writes each change at once. While the disk is at work only the newest one waits: a fader makes sixty a second. */
 export class Autosave {

@@ -1,6 +1,6 @@
 import { keep } from '../../../shared/keep.ts';
 import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
@@ -17,7 +17,6 @@ import { CompanionClient } from './companion/companion-client.ts';
 import { describeCompanionError, discoverCompanion } from './companion/discovery.ts';
 import { sleep } from './companion/requests.ts';
 import { restoreUsbPatches } from './companion/restore-usb-patches.ts';
-import { messageOf } from './message-of.ts';
 
 type LinkState = {
   /** Once it is paired. */

@@ -7,13 +7,13 @@ import type {
   LightingPlaybackState,
   LightingSnapshotData,
 } from '../../../shared/lighting/protocol.ts';
+import { messageOf } from '../../../shared/refusal.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { DeskState } from '../model/desk-state.ts';
 import { manualPreviewOnly } from '../model/programmer.ts';
 import { playbackAfter } from '../model/running-playback.ts';
 import type { CompanionClient } from './companion/companion-client.ts';
 import type { CompanionLink } from './companion-link.ts';
-import { messageOf } from './message-of.ts';
 import { ReportedMasters } from './reported-masters.ts';
 
 export type EngineKind = 'off' | 'simulation' | 'companion';

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/lighting/show.ts';
 import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
-import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { type StoreWriter, storeWriter } from '../../shell/engine/store-writer.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -33,7 +33,6 @@ import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
-import { messageOf } from './message-of.ts';
 import { SavedLightingWorkspace } from './saved-workspace.ts';
 
 export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';

@@ -1,14 +1,13 @@
 import { LARGEST_SHOW, parseLightingShow } from '../../../shared/lighting/parse-show.ts';
 import type { FixtureProfile } from '../../../shared/lighting/profiles.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { downloadJson } from '../../shell/engine/download.ts';
 import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup } from '../model/guided-setup.ts';
 import { autoPatchFixture, duplicateFixture } from '../model/show-edits.ts';
 import { SHOW_FILE_NAME, showFileText } from '../model/show-file.ts';
 import { newLightId } from './light-id.ts';
 import type { LightingConsole } from './lighting-console.ts';
-import { messageOf } from './message-of.ts';
 
 const LONGEST_PROFILE_TEXT = 65_536;
 

@@ -1,9 +1,9 @@
 import type { LightingShow } from '../../../shared/lighting/show.ts';
+import { messageOf } from '../../../shared/refusal.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { Signal } from '../../shell/signal.ts';
 import { RehearsalEngine } from '../model/rehearsal/rehearsal-engine.ts';
-import { messageOf } from './message-of.ts';
 
 const STEP_MS = 50;
 

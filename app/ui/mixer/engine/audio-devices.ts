@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { AsioCapabilities } from '../../../shared/native-capture.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -12,7 +13,6 @@ import {
   usualInput,
 } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
-import { stopTracks } from './mixer-input.ts';
 
 export type PlatformDevices = Pick<
   MediaDevices,

@@ -4,7 +4,7 @@ import { type AudioChannel, widthOf } from '../model/channel.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { glide } from './glide.ts';
 import type { InsertRack } from './insert-rack.ts';
-import { METER_WINDOW, peakOf, rmsOf } from './levels.ts';
+import { METER_WINDOW, peakDbOf, rmsDbOf } from './levels.ts';
 
 const MOST_BANDS = 24;
 /** The node's limit. The record may ask for more. */
@@ -72,7 +72,7 @@ export class ChannelStrip {
 
   /** dBFS, after the compressor: also what a closed gate or fader keeps from the room. */
   get peak(): number {
-    return this.#channel.armed ? peakOf(this.#analyser) : QUIETEST_DB;
+    return this.#channel.armed ? peakDbOf(this.#analyser) : QUIETEST_DB;
   }
 
   apply(channel: AudioChannel, conditions: StripConditions): void {
@@ -96,7 +96,7 @@ export class ChannelStrip {
   runGate(): void {
     const { armed, gate } = this.#channel;
     if (!armed || gate.bypass) return;
-    if (rmsOf(this.#analyser) >= gate.threshold) this.#gateHoldUntil = this.#context.currentTime + gate.hold;
+    if (rmsDbOf(this.#analyser) >= gate.threshold) this.#gateHoldUntil = this.#context.currentTime + gate.hold;
     this.#moveGate();
   }
 

@@ -1,8 +1,9 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import type { AudioChannel } from '../model/channel.ts';
 import { deviceOfSource, guestOfSource } from '../model/devices.ts';
 import { MixMinusReturn } from './mix-minus.ts';
-import { type MixerInput, stopTracks } from './mixer-input.ts';
+import type { MixerInput } from './mixer-input.ts';
 
 type Patch = { readonly input: MixerInput; readonly node: AudioNode; readonly left: number; readonly right: number };
 type Mix = Parameters<MixMinusReturn['update']>;

@@ -2,6 +2,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Refusal } from '../../../shared/refusal.ts';
 import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../../testing/production.ts';
@@ -13,7 +14,7 @@ import { autoReconnectDevices } from './auto-reconnect.ts';
 import { followState } from './follow-state.ts';
 import { inSeries } from './insert-rack.ts';
 import { MixerEngine } from './mixer-engine.ts';
-import { isLive, stopTracks } from './mixer-input.ts';
+import { isLive } from './mixer-input.ts';
 import { OutputMonitor } from './output-monitor.ts';
 import { prepareTakePlayback, prepareTrackRecording } from './take-preparation.ts';
 

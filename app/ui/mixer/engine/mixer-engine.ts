@@ -1,5 +1,6 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -14,7 +15,7 @@ import { patchChannelInputs } from './channel-inputs.ts';
 import { MixerInputRouter } from './input-router.ts';
 import type { InsertRack } from './insert-rack.ts';
 import type { Mixer } from './mixer.ts';
-import { type MixerInput, MOST_BROWSER_INPUTS, stopTracks, streamInput } from './mixer-input.ts';
+import { type MixerInput, MOST_BROWSER_INPUTS, streamInput } from './mixer-input.ts';
 import { RunningMixer, restingMeters } from './running-mixer.ts';
 import { StereoCapture } from './stereo-capture.ts';
 import type { OpenNativeInput } from './windows-input.ts';

@@ -1,4 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 
 /** The browser's splitter has no more outputs. */
 export const MOST_BROWSER_INPUTS = 32;
@@ -36,10 +37,6 @@ export function bankedOutputs(banks: readonly AudioNode[]): Pick<MixerInput, 'co
 
 export const isLive = (stream: MediaStream | undefined): boolean =>
   stream?.getAudioTracks().some(({ readyState }) => readyState === 'live') ?? false;
-
-export function stopTracks(stream: MediaStream | undefined): void {
-  for (const track of stream?.getTracks() ?? []) track.stop();
-}
 
 export const channelCountOf = (stream: MediaStream): number =>
   clamp(stream.getAudioTracks()[0]?.getSettings().channelCount ?? 2, 1, MOST_BROWSER_INPUTS);

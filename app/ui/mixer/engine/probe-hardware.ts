@@ -1,11 +1,12 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { counted, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import type { Mixer } from './mixer.ts';
-import { channelCountOf, MOST_BROWSER_INPUTS, stopTracks } from './mixer-input.ts';
+import { channelCountOf, MOST_BROWSER_INPUTS } from './mixer-input.ts';
 
 type Finding = { readonly count: number; readonly status: string };
 

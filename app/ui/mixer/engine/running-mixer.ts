@@ -1,10 +1,11 @@
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { Desk, type DeskSetup } from './desk.ts';
 import type { MixerInputRouter } from './input-router.ts';
 import type { InsertRack } from './insert-rack.ts';
-import { METER_MS, METER_WINDOW, peakOf } from './levels.ts';
-import { type MixerInput, stopTracks } from './mixer-input.ts';
+import { METER_MS, METER_WINDOW, peakDbOf } from './levels.ts';
+import type { MixerInput } from './mixer-input.ts';
 
 /** A timer, not an animation frame: in a minimised console a closed microphone would stay closed on air. */
 const GATE_MS = 17;
@@ -88,9 +89,9 @@ export class RunningMixer {
 
   #readMeters(): MixerMeters {
     return {
-      inputs: this.#inputMeters?.analysers.map(peakOf) ?? [],
+      inputs: this.#inputMeters?.analysers.map(peakDbOf) ?? [],
       channels: new Map([...this.strips].map(([id, { peak }]) => [id, peak])),
-      master: peakOf(this.desk.master.output),
+      master: peakDbOf(this.desk.master.output),
     };
   }
 }

@@ -1,6 +1,7 @@
 import { keep } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -10,8 +11,8 @@ import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../mo
 import { QUIETEST_DB } from '../model/master.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
-import { METER_MS, METER_WINDOW, peakOf } from './levels.ts';
-import { channelCountOf, stopTracks, streamInput } from './mixer-input.ts';
+import { METER_MS, METER_WINDOW, peakDbOf } from './levels.ts';
+import { channelCountOf, streamInput } from './mixer-input.ts';
 
 /** Peaks in dBFS. */
 export type StereoLevels = { readonly left: number; readonly right: number };
@@ -91,7 +92,7 @@ export class StereoCapture {
       return analyser;
     };
     const [left, right] = [analyserOf(0), analyserOf(1)];
-    const read = () => this.levels.set(keep(this.levels.get(), { left: peakOf(left), right: peakOf(right) }));
+    const read = () => this.levels.set(keep(this.levels.get(), { left: peakDbOf(left), right: peakDbOf(right) }));
     const metering = setInterval(read, METER_MS);
     track?.addEventListener('ended', () =>
       this.#shell.run(changeMixer, { stereoStatus: 'Stereo input disconnected; waiting to reconnect' }),

@@ -1,3 +1,4 @@
+import { arrowKeys } from '../../../shared/arrow-keys.ts';
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from './layer.ts';
 import type { Size } from './layer-media.ts';
@@ -59,16 +60,9 @@ export function dragTimerBox(
   };
 }
 
-const arrows: Readonly<Record<string, Point>> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: -1 },
-  ArrowDown: { x: 0, y: 1 },
-};
-
 /** An arrow key moves a layer by a pixel of the whole picture, or by ten. */
 export function nudged({ x = 0, y = 0 }: CompositeLayer, key: string, far: boolean): LayerPatch | undefined {
-  const arrow = arrows[key];
+  const arrow = arrowKeys[key];
   const step = far ? 1000 : 100;
   return arrow && { x: x + (arrow.x * step) / 1920, y: y + (arrow.y * step) / 1080 };
 }

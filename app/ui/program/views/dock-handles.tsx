@@ -1,4 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { arrowKeys } from '../../../shared/arrow-keys.ts';
 import { holdPointer } from '../../kit/hold-pointer.ts';
 import { type DockEdge, type MonitorDockSize, monitorDockResizeEdges, pulled } from '../model/monitor-dock.ts';
 import css from './monitor-dock.module.css';
@@ -12,13 +13,6 @@ const directions: Readonly<Record<DockEdge, string>> = {
   sw: 'from bottom left',
   w: 'from left',
   nw: 'from top left',
-};
-
-const arrows: Readonly<Record<string, readonly [across: number, down: number]>> = {
-  ArrowRight: [1, 0],
-  ArrowLeft: [-1, 0],
-  ArrowDown: [0, 1],
-  ArrowUp: [0, -1],
 };
 
 type DockHandlesProps = { readonly size: MonitorDockSize; readonly onSize: (size: MonitorDockSize) => void };
@@ -35,11 +29,11 @@ export function DockHandles({ size, onSize }: DockHandlesProps) {
   };
 
   const press = (event: KeyboardEvent) => {
-    const arrow = arrows[event.key];
+    const arrow = arrowKeys[event.key];
     if (!arrow) return;
     event.preventDefault();
     const step = event.shiftKey ? 40 : 10;
-    onSize({ width: size.width + arrow[0] * step, height: size.height + arrow[1] * step });
+    onSize({ width: size.width + arrow.x * step, height: size.height + arrow.y * step });
   };
 
   return monitorDockResizeEdges.map((edge) => (

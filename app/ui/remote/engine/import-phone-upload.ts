@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { RemoteCredentials, RemoteMediaAsset, RemoteMediaFile } from '../../../shared/remote-relay.ts';
+import { sha256Hex } from '../../shell/engine/bytes.ts';
 import type { Services } from '../../shell/services.ts';
 import type { PhoneUploads } from './phone-uploads.ts';
 import { base64ToBytes, remoteControlRequest } from './remote-control-request.ts';
@@ -8,11 +9,6 @@ import { base64ToBytes, remoteControlRequest } from './remote-control-request.ts
 const ENDED = 'Remote session ended';
 
 type World = Pick<Services, 'bridge' | 'fetch'> & { readonly uploads: PhoneUploads };
-
-async function digestOf(bytes: BufferSource): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
 
 /** Brings a phone's file from the service into the host's store, and from there into the production. */
 export async function importPhoneUpload(
@@ -36,7 +32,7 @@ export async function importPhoneUpload(
         signal,
       );
       const bytes = base64ToBytes(data);
-      refuseUnless((await digestOf(bytes)) === sha256, 'Upload checksum failed; try again');
+      refuseUnless((await sha256Hex(bytes)) === sha256, 'Upload checksum failed; try again');
       await store('part', { part, bytes });
     }
     return store('finish');

@@ -2,13 +2,12 @@ import { useState } from 'react';
 import type { RemoteScope } from '../../../shared/remote-command.ts';
 import type { RemoteDevice } from '../../../shared/remote-relay.ts';
 import { Button, Row } from '../../kit/index.ts';
+import { bringIntoSight } from '../../kit/use-in-sight.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { remoteHost } from '../engine/remote-host.ts';
 import { scopesOf } from '../model/pairing.ts';
 import { ScopeBoxes } from './scope-boxes.tsx';
 import css from './setup.module.css';
-
-const bringIntoSight = (row: HTMLElement | null) => void row?.scrollIntoView({ block: 'nearest' });
 
 export function RemoteDeviceRow({ device, busy }: { readonly device: RemoteDevice; readonly busy: boolean }) {
   const host = useEngine(remoteHost);

@@ -1,4 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { utf8Length } from '../../../shared/utf8-length.ts';
 import { isVenueLayoutCollection, type VenueLayoutCollection } from './venue.ts';
 
 export const VENUE_FILE_NAME = 'corvellan-screen-layouts.json';
@@ -6,14 +7,6 @@ export const venueFileByteLimit = 262_144;
 
 export function checkVenueFileSize(bytes: number): void {
   if (bytes > venueFileByteLimit) throw new Refusal('Screen layout file is too large');
-}
-
-function utf8Length(text: string): number {
-  let bytes = 0;
-  for (const character of text) {
-    bytes += character.length > 1 ? 4 : character < '\x80' ? 1 : character < '\u0800' ? 2 : 3;
-  }
-  return bytes;
 }
 
 export function venueLayoutFileText(collection: VenueLayoutCollection): string {

@@ -1,11 +1,10 @@
 import { Button, FileButton, Notice, Panel } from '../../kit/index.ts';
+import { bringIntoSight } from '../../kit/use-in-sight.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import css from './screens-workspace.module.css';
 import { useVenue } from './use-screens.ts';
-
-const bringIntoView = (element: HTMLElement | null): void => void element?.scrollIntoView({ block: 'nearest' });
 
 export function LayoutFilesPanel() {
   const { files } = useEngine(screensDesk);
@@ -22,7 +21,7 @@ export function LayoutFilesPanel() {
         </FileButton>
       </div>
       {review && (
-        <div ref={bringIntoView} className={css.fields}>
+        <div ref={bringIntoSight} className={css.fields}>
           <Notice tone="warn">
             {review.collection.venues.length} imported venues will replace {layouts.collection.venues.length} current
             venues, including unsaved edits. Display assignments will be cleared. Existing saved layouts stay unchanged

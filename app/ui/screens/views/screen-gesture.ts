@@ -1,4 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { arrowKeys } from '../../../shared/arrow-keys.ts';
 import { holdPointer } from '../../kit/hold-pointer.ts';
 import type { VenueEditor } from '../engine/venue-editor.ts';
 import { resizeScreenByGesture, type ScreenGesture } from '../model/screen-box.ts';
@@ -8,13 +9,6 @@ import { editScreen } from '../operations/edit-layouts.ts';
 /** Pixels within which a line of the plan draws a screen to itself. */
 const REACH = 6;
 const STEP = 0.01;
-
-const arrows: Readonly<Record<string, readonly [dx: number, dy: number]>> = {
-  ArrowLeft: [-STEP, 0],
-  ArrowRight: [STEP, 0],
-  ArrowUp: [0, -STEP],
-  ArrowDown: [0, STEP],
-};
 
 /** What pointer and keys do on a tile or one of its handles. Alt lets go of the lines; Escape puts the screen back. */
 export function screenGestureProps(
@@ -46,12 +40,14 @@ export function screenGestureProps(
     },
 
     onKeyDown(event: KeyboardEvent): void {
-      const arrow = arrows[event.key];
+      const arrow = arrowKeys[event.key];
       if (!arrow && event.key !== 'Enter' && event.key !== ' ') return;
       // Also on a locked plan: elsewhere these keys take and turn what the audience sees.
       event.preventDefault();
       select();
-      if (arrow && editable) venues.edit(editScreen, screen.id, resizeScreenByGesture(screen, gesture, ...arrow));
+      if (!arrow || !editable) return;
+      const edited = resizeScreenByGesture(screen, gesture, arrow.x * STEP, arrow.y * STEP);
+      venues.edit(editScreen, screen.id, edited);
     },
   };
 }

@@ -1,3 +1,5 @@
+import { isRecord } from '../../../shared/record.ts';
+
 export type ServiceReply = {
   readonly ok: boolean;
   /** 0 when nobody answered. */
@@ -30,8 +32,6 @@ export async function askService(fetch: typeof globalThis.fetch, path: string, p
     return { ok: false, status: 0, body: undefined };
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /** A sentence from the reply, or the one that stands in for it. */
 export function said(text: unknown, otherwise: string): string {

@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { dbToGain } from '../../../shared/decibels.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { peakDbOf } from '../../mixer/engine/levels.ts';
 import { gainToMeterDb } from '../../mixer/model/master.ts';
 import { isLiveTrack } from '../../shell/engine/live-track.ts';
 import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
@@ -109,11 +110,5 @@ export function setStreamAudioSource(processor: StreamAudioProcessor, stream: Me
 }
 
 export function readLevels({ source, analysers: [left, right] }: StreamAudioProcessor): StereoLevels {
-  return source ? { left: peakDb(left), right: peakDb(right) } : silence;
-}
-
-function peakDb(analyser: AnalyserNode): number {
-  const samples = new Float32Array(analyser.fftSize);
-  analyser.getFloatTimeDomainData(samples);
-  return gainToMeterDb(samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0));
+  return source ? { left: peakDbOf(left), right: peakDbOf(right) } : silence;
 }

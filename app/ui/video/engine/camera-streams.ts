@@ -1,3 +1,4 @@
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { isPtzDeviceId } from '../model/video-device.ts';
 import { type OpenCamera, openNetworkCameraStream } from './network-camera.ts';
 
@@ -54,7 +55,7 @@ export class CameraStreams {
   #close(deviceId: string, shared: Shared, camera?: OpenCamera): void {
     if (this.#shared.get(deviceId) === shared) this.#shared.delete(deviceId);
     camera?.stop?.();
-    for (const track of camera?.stream.getTracks() ?? []) track.stop();
+    stopTracks(camera?.stream);
   }
 }
 

@@ -1,4 +1,5 @@
 import { asRecord } from '../../../shared/record.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { loopbackIceServers } from './loopback-ice.ts';
 
@@ -199,7 +200,7 @@ export class CaptureVideoSharing {
 
   #tearDown(receiver: Receiver): void {
     receiver.pc?.close();
-    for (const track of receiver.stream?.getTracks() ?? []) track.stop();
+    stopTracks(receiver.stream);
     receiver.pc = undefined;
     receiver.ice = [];
     this.#show(receiver, undefined);

@@ -1,4 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { stopTracks } from '../../shell/engine/live-track.ts';
 import { Signal } from '../../shell/signal.ts';
 import { CaptureVideoSharing, type StreamListener } from './capture-sharing.ts';
 
@@ -24,10 +25,6 @@ function failure(problem: unknown): string {
   return ['NotAllowedError', 'AbortError'].includes(problem.name)
     ? 'Capture canceled or permission denied. Click Choose screen/window to try again.'
     : problem.message;
-}
-
-function stopTracks(stream: MediaStream | undefined): void {
-  for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
 /** The screens and windows that this window captures, by capture id. Sound stays with the mixer. */

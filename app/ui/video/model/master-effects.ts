@@ -103,10 +103,6 @@ export function withColorStack(
   return { bypass, items, colorLayers };
 }
 
-/** A row and the one before it change places. */
-export const swapped = <Row>(rows: readonly Row[], index: number): readonly Row[] =>
-  rows.toSpliced(index - 1, 2, ...rows.slice(index - 1, index + 1).reverse());
-
 const hasActiveLayer = (effects: MasterEffects, kind: MasterColorLayer['kind']): boolean =>
   colorStackOf(effects).some((layer) => layer.kind === kind && isMasterColorLayerActive(layer));
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { swapped } from '../../../shared/swapped.ts';
 import {
   Button,
   CheckBox,
@@ -14,7 +15,7 @@ import type { MasterEffects } from '../../program/model/effects.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { hasCanvasFilters } from '../engine/svg-filter.ts';
 import { masterEffectCatalog, masterEffectCategories, newMasterEffect } from '../model/effect-catalog.ts';
-import { MOST_ITEMS, swapped } from '../model/master-effects.ts';
+import { MOST_ITEMS } from '../model/master-effects.ts';
 import css from './editors.module.css';
 import { EffectCard } from './effect-card.tsx';
 
@@ -54,7 +55,7 @@ export function EffectChainPanel({ value, onChange }: ChainProps) {
           key={item.id}
           item={item}
           onChange={(changed) => setItems(items.with(index, changed))}
-          onMoveUp={index > 0 ? () => setItems(swapped(items, index)) : undefined}
+          onMoveUp={index > 0 ? () => setItems(swapped(items, index, -1)) : undefined}
           onRemove={() => setItems(items.toSpliced(index, 1))}
         />
       ))}

@@ -1,10 +1,11 @@
 import { ArrowDown, ArrowUp, Copy, X } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { swapped } from '../../../shared/swapped.ts';
 import { Button, CheckBox, Column, Row, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import type { MasterColorLayer, MasterEffects } from '../../program/model/effects.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { defaultColorGrade } from '../model/color-grade.ts';
-import { colorStackOf, MOST_COLOR_LAYERS, swapped, withColorStack } from '../model/master-effects.ts';
+import { colorStackOf, MOST_COLOR_LAYERS, withColorStack } from '../model/master-effects.ts';
 import { ColorGradeEditor } from './color-grade-editor.tsx';
 import css from './editors.module.css';
 import { LutPickerPanel } from './lut-picker-panel.tsx';
@@ -60,13 +61,13 @@ export function MasterColorStackPanel({ value, onChange, mode }: StackProps) {
                 of={ArrowUp}
                 name={`Move ${name} up`}
                 disabled={index === 0}
-                onClick={() => edit((stack) => swapped(stack, index))}
+                onClick={() => edit((stack) => swapped(stack, index, -1))}
               />
               <RowTool
                 of={ArrowDown}
                 name={`Move ${name} down`}
                 disabled={index === layers.length - 1}
-                onClick={() => edit((stack) => swapped(stack, index + 1))}
+                onClick={() => edit((stack) => swapped(stack, index, 1))}
               />
               <RowTool
                 of={Copy}

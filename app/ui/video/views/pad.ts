@@ -1,4 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { arrowKeys } from '../../../shared/arrow-keys.ts';
 import type { CurvePoint } from '../model/grade-curves.ts';
 
 /** Where the pointer is on a pad: from 0 to 1, to the right and upwards. */
@@ -21,25 +22,18 @@ export function dragProps(move: (event: PointerEvent) => void, press = move) {
   };
 }
 
-const arrows: Readonly<Record<string, CurvePoint>> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: 1 },
-  ArrowDown: { x: 0, y: -1 },
-};
-
 /** Where an arrow key takes a point, further with Shift. Nothing for another key. */
 export function stepped(event: KeyboardEvent, { x, y }: CurvePoint, step: number, far: number): CurvePoint | undefined {
-  const way = arrows[event.key];
+  const way = arrowKeys[event.key];
   if (!way) return undefined;
   event.preventDefault();
   const length = event.shiftKey ? far : step;
-  return { x: x + way.x * length, y: y + way.y * length };
+  return { x: x + way.x * length, y: y - way.y * length };
 }
 
 /** Inside an editor these keys steer its controls, and must not step the song or delete the layer. */
 export function keepEditorKeys(event: KeyboardEvent): void {
-  if (event.key in arrows || event.key === ' ' || event.key === 'Delete') event.stopPropagation();
+  if (event.key in arrowKeys || event.key === ' ' || event.key === 'Delete') event.stopPropagation();
 }
 
 /** The place of a mark on a pad. */

@@ -1,13 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import mdns from 'multicast-dns';
-import { isFlag } from '../../../../app/shared/check.ts';
+import { isByte, isFlag } from '../../../../app/shared/check.ts';
 import {
   isLocalLightId,
   isPrivateIpv4,
   type LocalSmartState,
   MOST_SMART_LIGHTS,
 } from '../../../../app/shared/lighting/smart-lights.ts';
-import { isByte } from '../../../../app/shared/lighting/values.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { refuseUnless } from '../../../../app/shared/refusal.ts';
 import { within } from '../deadline.ts';

@@ -1,6 +1,7 @@
 import { isText } from '../../../../shared/check.ts';
 import { keep } from '../../../../shared/keep.ts';
 import { asRecord, type Loose } from '../../../../shared/record.ts';
+import { messageOf } from '../../../../shared/refusal.ts';
 import { type FaderPull, faderPull } from '../../../control/engine/fader-pull.ts';
 import { type MidiDispatchChain, midiDispatchChain } from '../../../control/engine/midi-dispatch-chain.ts';
 import { MidiInputHub, type NamedMidiInput } from '../../../control/engine/midi-input-hub.ts';
@@ -21,7 +22,6 @@ import {
 import { midiPreferencesKey } from '../../model/storage-keys.ts';
 import { newLightId } from '../light-id.ts';
 import { type LightingConsole, lightingConsole } from '../lighting-console.ts';
-import { messageOf } from '../message-of.ts';
 import { type PlaybackControls, playbackControls } from './playback-controls.ts';
 import { type TimecodeMonitors, timecodeMonitors } from './timecode-monitors.ts';
 

@@ -1,5 +1,5 @@
+import { messageOf } from '../../../../shared/refusal.ts';
 import { analyzeLtcWav } from '../../model/timecode/ltc-wav.ts';
-import { messageOf } from '../message-of.ts';
 
 self.onmessage = async ({ data: { file, rateCode } }: MessageEvent<{ file: Blob; rateCode: number }>) => {
   try {

@@ -1,6 +1,6 @@
 // MIDI Machine Control: what a message says, and what it may do to the composition.
+import { isByte } from '../../../../shared/check.ts';
 import { DAY, timecodeRate, timecodeRateCode } from '../../../../shared/lighting/timecode.ts';
-import { isByte } from '../../../../shared/lighting/values.ts';
 import { labelPosition, type TimecodeLabel, unpackLabel } from './frame.ts';
 
 const commandCodes = [

@@ -1,4 +1,4 @@
-import { isByte } from '../../../../shared/lighting/values.ts';
+import { isByte } from '../../../../shared/check.ts';
 import { type TimecodeFrame, timecodeFrame, unpackLabel } from './frame.ts';
 
 const QUARTER_FRAME = 0xf1;

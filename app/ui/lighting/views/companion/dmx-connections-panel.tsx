@@ -1,9 +1,8 @@
 import { lightingDownloads } from '../../../../shared/desktop-downloads.ts';
 import { showHasDiscreteSlots } from '../../../../shared/lighting/fixtures.ts';
-import { refuseUnless } from '../../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../../shared/refusal.ts';
 import { Badge, Button, Column, Disclosure, FileButton, LinkButton, Notice, Panel, Row } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import { messageOf } from '../../engine/message-of.ts';
 import { LARGEST_PAIRING, parseCompanionPairing } from '../../model/pairing.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus, useConsole, useDesk } from '../use-desk.ts';

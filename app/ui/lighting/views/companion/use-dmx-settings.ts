@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { messageOf } from '../../../../shared/refusal.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import { messageOf } from '../../engine/message-of.ts';
 import { useConsole } from '../use-desk.ts';
 
 export type DmxSettings = {

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { UsbDmxDevice } from '../../../../shared/lighting/companion-status.ts';
+import { messageOf } from '../../../../shared/refusal.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { CompanionClient } from '../../engine/companion/companion-client.ts';
 import { listUsbDevices } from '../../engine/companion/restore-usb-patches.ts';
-import { messageOf } from '../../engine/message-of.ts';
 import { useCompanionStatus, useConsole } from '../use-desk.ts';
 
 const SCAN_MS = 5000;

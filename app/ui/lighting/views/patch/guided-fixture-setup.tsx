@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { messageOf } from '../../../../shared/refusal.ts';
 import { Button, CheckBox, Column, Notice, NumberField, Row, Select, Table, TextField } from '../../../kit/index.ts';
 import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { useServices } from '../../../shell/views/use-services.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
-import { messageOf } from '../../engine/message-of.ts';
 import { addGuidedLights } from '../../engine/patch-edits.ts';
 import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
 import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from '../../model/guided-setup.ts';

@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { type PatchedLight, patchedLights, showGroups } from '../../../../shared/lighting/fixtures.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { refuseUnless } from '../../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../../shared/refusal.ts';
 import { Notice, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
 import { newLightId } from '../../engine/light-id.ts';
-import { messageOf } from '../../engine/message-of.ts';
 import { findFreeAddressRange, LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
 import {
   addManualLight,

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { LightingCue, LightingCueList } from '../../../../shared/lighting/collections.ts';
 import { cueDurationMs, setCueDuration } from '../../../../shared/lighting/cue-timeline.ts';
 import { durationUnitMs, maxCueDurationMs } from '../../../../shared/lighting/durations.ts';
+import { swapped } from '../../../../shared/swapped.ts';
 import {
   Button,
   CheckBox,
@@ -25,7 +26,7 @@ import {
   removeClips,
   renumbered,
 } from '../../model/playback/cue-edits.ts';
-import { changeEntry, swapped } from '../../model/playback/entries.ts';
+import { changeEntry } from '../../model/playback/entries.ts';
 import common from '../lighting.module.css';
 import { SceneSelect } from '../playback/parts.tsx';
 import { useConsole, useDesk } from '../use-desk.ts';

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
+import { swapped } from '../../../../shared/swapped.ts';
 import { Badge, Button, Disclosure, Icon, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import type { MenuAction } from '../../../shell/model/context-menu.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
@@ -9,7 +10,6 @@ import { useControlMenu } from '../../../shell/views/use-control-menu.ts';
 import { newLightId } from '../../engine/light-id.ts';
 import type { Playheads } from '../../engine/playback/playheads.ts';
 import { changeCueList, deleteCueList, MOST_CUE_LISTS, withCueList } from '../../model/playback/cue-edits.ts';
-import { swapped } from '../../model/playback/entries.ts';
 import { copyName, LONGEST_NAME } from '../../model/show-edits.ts';
 import { useEngineEnabled } from '../playback/use-playback.ts';
 import { useConsole } from '../use-desk.ts';

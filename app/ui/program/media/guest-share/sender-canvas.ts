@@ -1,4 +1,5 @@
 import { Refusal } from '../../../../shared/refusal.ts';
+import { stopTracks } from '../../../shell/engine/live-track.ts';
 import { quickToDraw } from '../quick-frames.ts';
 import type { ShareWindow } from './messages.ts';
 
@@ -30,7 +31,7 @@ export class SenderCanvases {
         shared.users -= 1;
         if (shared.users > 0) return;
         clearInterval(shared.timer);
-        for (const track of shared.stream.getTracks()) track.stop();
+        stopTracks(shared.stream);
         this.#canvases.delete(guestId);
       },
     };

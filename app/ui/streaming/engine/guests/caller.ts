@@ -1,6 +1,7 @@
 import { GUEST_GONE_AFTER_MS, type GuestPeerSignal, guestRefusals } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
+import { stopTracks } from '../../../shell/engine/live-track.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { createGuestPeer, type GuestPeer } from './guest-peer.ts';
 import { type GuestInvite, guestRoomRequest } from './guest-room.ts';
@@ -54,10 +55,6 @@ async function openDevices({ devices }: World): Promise<MediaStream | undefined>
     .catch(() => undefined);
 }
 
-function switchOff(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
-}
-
 function presenceOf({ mail, peer, failures }: Call): Presence {
   const line = peer?.pc.connectionState;
   // While the line stands the guest may be seen, and must be told so whatever else is wrong.
@@ -90,7 +87,7 @@ export class Caller {
       this.#show();
       void this.#attend(this.#call);
     } catch (problem) {
-      switchOff(own);
+      stopTracks(own);
       const ending = endingOf(problem);
       const sentence = problem instanceof Refusal ? problem.message : 'No connection to the host. Try again.';
       this.sight.set(ending ? { standing: ending } : { standing: 'invited', problem: sentence });
@@ -170,7 +167,7 @@ export class Caller {
 
   #end(standing: Absence): void {
     this.#call?.peer?.close();
-    if (this.#call) switchOff(this.#call.own);
+    if (this.#call) stopTracks(this.#call.own);
     this.#call = undefined;
     this.sight.set({ standing });
   }

@@ -1,4 +1,5 @@
 import type { GuestPeerSignal } from '../../../../shared/guest-room.ts';
+import { stopTracks } from '../../../shell/engine/live-track.ts';
 
 export type GuestPeer = {
   readonly pc: RTCPeerConnection;
@@ -70,7 +71,7 @@ export function createGuestPeer(
       pc.onicecandidate = null;
       pc.onconnectionstatechange = null;
       pc.close();
-      for (const track of received.getTracks()) track.stop();
+      stopTracks(received);
     },
   };
 }

@@ -1,3 +1,5 @@
+import { stopTracks } from '../../../shell/engine/live-track.ts';
+
 type Return = {
   readonly destination: MediaStreamAudioDestinationNode;
   source?: MediaStreamAudioSourceNode;
@@ -31,7 +33,7 @@ export class GuestReturnBuses {
   remove(guestId: string): void {
     const heard = this.#returns.get(guestId);
     heard?.source?.disconnect();
-    for (const track of heard?.destination.stream.getTracks() ?? []) track.stop();
+    stopTracks(heard?.destination.stream);
     this.#returns.delete(guestId);
   }
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { invitationDraft } from '../../../../shared/guest-room.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Button, LinkButton, Notice, QrCode, Row, TextField } from '../../../kit/index.ts';
+import { bringIntoSight } from '../../../kit/use-in-sight.ts';
 import { ReachNotes } from '../../../shell/views/reach-notes.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useServices } from '../../../shell/views/use-services.ts';
@@ -58,8 +59,6 @@ export function Invitation({ room: { link, reach, relay }, busy }: InvitationPro
     </div>
   );
 }
-
-const bringIntoSight = (figure: HTMLElement | null) => void figure?.scrollIntoView({ block: 'nearest' });
 
 function InvitationQrCode({ link }: { readonly link: string }) {
   return (
