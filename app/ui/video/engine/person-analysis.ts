@@ -19,7 +19,11 @@ export type PersonMaskHandle = {
   release(): void;
 };
 
-export type PersonAnalysisStatus = { readonly ready: boolean; readonly error: string };
+export type PersonAnalysisStatus = {
+  readonly stage: 'idle' | 'loading' | 'ready';
+  /** With one it is idle, until the operator asks. */
+  readonly error: string;
+};
 
 /** Between the windows. `until`: the wall clock before which none begins an analysis. */
 type Word = { readonly until?: number; readonly key?: string; readonly mask?: Uint8Array; readonly retry?: true };
@@ -32,7 +36,7 @@ type Wish = { readonly key: string; readonly picture: LivePicture };
  * closely as by one.
  */
 export class PersonAnalysis {
-  readonly status = new Signal<PersonAnalysisStatus>({ ready: false, error: '' });
+  readonly status = new Signal<PersonAnalysisStatus>({ stage: 'idle', error: '' });
   readonly #newWorker: () => Worker;
   readonly #wishes = new Map<PersonMaskHandle, Wish>();
   readonly #masks = new Map<string, PersonMask>();
@@ -75,13 +79,14 @@ export class PersonAnalysis {
     const running = new AbortController();
     const { signal } = running;
     this.#running = running;
+    this.status.set({ stage: 'loading', error: '' });
     try {
       this.#channel ??= new BroadcastChannel(CHANNEL_NAME);
       this.#channel.onmessage = ({ data }: MessageEvent<Word>) => this.#hear(data);
       const segmenter = new PersonSegmenter(this.#newWorker());
       signal.addEventListener('abort', () => segmenter.close());
       await segmenter.start();
-      this.status.set({ ready: true, error: '' });
+      this.status.set({ stage: 'ready', error: '' });
       const pacer = new PersonAnalysisPacer();
       while (!signal.aborted) {
         await inTurn(signal, () => this.#analyse(segmenter, pacer, signal));
@@ -129,12 +134,11 @@ export class PersonAnalysis {
     if (key && mask && isWanted) this.#masks.set(key, { bytes: mask, ...ANALYSIS_SIZE, at: performance.now() });
   }
 
-  /** With an error, nothing starts again until the operator asks. */
   #stop(error: string): void {
     this.#running?.abort();
     this.#running = undefined;
     this.#masks.clear();
-    this.status.set({ ready: false, error });
+    this.status.set({ stage: 'idle', error });
   }
 }
 

@@ -85,12 +85,18 @@ export function BackgroundRemovalPanel({ value, onChange }: RemovalProps) {
   );
 }
 
+const stages = {
+  idle: 'AI loads when the video is ready',
+  loading: 'Loading local AI model',
+  ready: 'AI active / adaptive shared analysis',
+};
+
 function AnalysisStatus() {
-  const { ready, error } = useSignal(personAnalysis.status);
+  const { stage, error } = useSignal(personAnalysis.status);
   return (
     <Row style={{ justifyContent: 'space-between' }}>
       <p role="status" className={css.status}>
-        {error || (ready ? 'AI active / adaptive shared analysis' : 'AI loads when the video is ready')}
+        {error || stages[stage]}
       </p>
       <Button onClick={() => personAnalysis.resetPersonAnalysis()}>Retry AI</Button>
     </Row>
