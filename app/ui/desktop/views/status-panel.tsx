@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
 import { type DesktopBridge, type HelperStatus, SHOW_STATUS } from '../../../shared/bridge.ts';
 import { Button, Menu, MenuItem, MenuLine } from '../../kit/index.ts';
+import { lightsAtStart } from '../../lighting/engine/lights-at-start.ts';
 import { useSettings } from '../../shell/views/settings.tsx';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import css from './status-panel.module.css';
 
 const STATUS_MS = 3_000;
-const SMALL_PRINT = 'Startup does not broadcast or arm lighting. Account and online services require internet.';
+const ONLINE = 'Account and online services require internet.';
 
 const raise = (event: string) => () => void window.dispatchEvent(new Event(event));
 
@@ -17,6 +19,10 @@ export function StatusPanel({ backgroundCount }: { readonly backgroundCount: num
   const [shown, setShown] = useState(true);
   const [helpers, setHelpers] = useState<HelperStatus>();
   const [problem, setProblem] = useState('');
+  const startup = useSignal(lightsAtStart)
+    ? 'Startup does not broadcast. Lighting output turns on when its interface and show are ready.'
+    : 'Startup does not broadcast or arm lighting.';
+  const print = problem || `${startup} ${ONLINE}`;
 
   useEffect(() => {
     const show = () => setShown(true);
@@ -40,8 +46,8 @@ export function StatusPanel({ backgroundCount }: { readonly backgroundCount: num
       <span>Encoder: {helpers?.encoder.state ?? 'Checking'}</span>
       <span>Lighting: {helpers?.lighting.state ?? 'Checking'}</span>
       <span>{backgroundCount ?? 'Checking'} motion backgrounds installed locally</span>
-      <small className={problem ? css.problem : css.print} title={problem || SMALL_PRINT}>
-        {problem || SMALL_PRINT}
+      <small className={problem ? css.problem : css.print} title={print}>
+        {print}
       </small>
       <div className={css.actions}>
         <Menu tone="quiet" label="Maintenance">

@@ -5,12 +5,14 @@ import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { setLightingActive } from '../operations/runtime-status.ts';
 import { type LightingConsole, lightingConsole } from './lighting-console.ts';
+import { lightsAtStart } from './lights-at-start.ts';
 
 /** What the console does by itself: it looks for the companion, turns output on when all is ready, and saves on leaving. */
 export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): () => void {
   const desk = engines.get(lightingConsole);
   const { link, state } = desk;
-  const isNeeded = () => isTabShown(shell.state.workspace, 'lighting') || state.get().engineEnabled;
+  const isOffered = () => isTabShown(shell.state.workspace, 'lighting');
+  const isNeeded = () => isOffered() || state.get().engineEnabled;
 
   let seen = { needed: false, enabled: false };
   const followNeed = (): void => {
@@ -18,6 +20,7 @@ export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): ()
     seen = { needed: isNeeded(), enabled: state.get().engineEnabled };
     if (before.needed && !seen.needed) link.drop();
     if ((seen.needed && !before.needed) || (seen.enabled && !before.enabled)) void link.connectCompanion();
+    lightsAtStart.set(isOffered() && state.get().outputWanted);
   };
   const tellShell = (): void => {
     const active = state.get().engineEnabled || link.status.get()?.armed === true;
@@ -32,6 +35,7 @@ export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): ()
   document.addEventListener('visibilitychange', desk.autosave.flush, { signal });
   const endings = [
     () => ended.abort(),
+    () => lightsAtStart.set(false),
     shell.watch(({ workspace }) => workspace.hiddenTabs, followNeed),
     state.subscribe(() => {
       followNeed();

@@ -8,6 +8,7 @@ import { changeFixture, changeScene } from '../model/show-edits.ts';
 import { autoOutputKey, setupDraftKey } from '../model/storage-keys.ts';
 import { openLightingConsole, SHOW_KEY, storeWith } from '../testing/console.ts';
 import { smallRig } from '../testing/rig.ts';
+import { lightsAtStart } from './lights-at-start.ts';
 import { deleteFader, saveNewScene } from './programmer-edits.ts';
 import { lightingArea } from './remote-area.ts';
 
@@ -71,9 +72,9 @@ describe('on stage', () => {
 
   test('the rest of the program knows while the lights are active', async () => {
     const { desk, shell, storage } = await playing();
-    expect(shell.state.lighting.active).toBe(true);
+    expect([shell.state.lighting.active, lightsAtStart.get()]).toEqual([true, true]);
     desk.chooseOutput(false);
-    expect(shell.state.lighting.active).toBe(false);
+    expect([shell.state.lighting.active, lightsAtStart.get()]).toEqual([false, false]);
     expect(storage.get(autoOutputKey(OWNER))).toBe('off');
   });
 });
