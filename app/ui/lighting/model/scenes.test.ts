@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { smallRig } from '../testing/rig.ts';
 import { deleteSceneFolder, moveScenesToFolder, sceneFromStageLook, updateSceneFromLook } from './scenes.ts';
-import { deleteScene } from './show-edits.ts';
+import { deleteScene, lostWithScene } from './show-edits.ts';
 
 test('a scene of the stage holds every channel, so that nothing of the one before it stays', () => {
   expect(sceneFromStageLook(smallRig(), { Wash: { red: 0.5 } }, ' Red ', 0, 'red')).toMatchObject({
@@ -33,6 +33,7 @@ test('a deleted scene takes its cues, markers and mappings along', () => {
     timeline: [{ id: 'mark', name: 'Mark', time: 1, sceneId: 'sermon' }],
     midiBindings: [{ ...mapping, action: { kind: 'scene', target: 'sermon' } }],
   });
+  expect(lostWithScene(show, 'sermon')).toBe('cues 1, MIDI mappings 1, timeline markers 1');
   expect(checkedShow(deleteScene(show, 'sermon')).cueLists[0]?.cues.map(({ sceneId }) => sceneId)).toEqual(['dawn']);
 });
 

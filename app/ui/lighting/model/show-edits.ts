@@ -1,3 +1,4 @@
+import type { LightingMidiBinding } from '../../../shared/lighting/collections.ts';
 import { findFreeDmxAddress } from '../../../shared/lighting/fixtures.ts';
 import type { LightingScene, LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
 
@@ -52,11 +53,25 @@ export function setFixtureGroups(show: LightingShow, id: string, names: readonly
   return changeFixture(show, id, { group, groups });
 }
 
+const isMappedTo = ({ action }: LightingMidiBinding, sceneId: string): boolean =>
+  action.kind === 'scene' && action.target === sceneId;
+
 /** With every cue, MIDI mapping and marker that plays it. */
 export const deleteScene = (show: LightingShow, id: string): LightingShow => ({
   ...show,
   scenes: show.scenes.filter((scene) => scene.id !== id),
   cueLists: show.cueLists.map((list) => ({ ...list, cues: list.cues.filter(({ sceneId }) => sceneId !== id) })),
-  midiBindings: show.midiBindings.filter(({ action }) => action.kind !== 'scene' || action.target !== id),
+  midiBindings: show.midiBindings.filter((binding) => !isMappedTo(binding, id)),
   timeline: show.timeline.filter(({ sceneId }) => sceneId !== id),
 });
+
+/** What `deleteScene` takes along, in words; empty where nothing plays the scene. */
+export function lostWithScene({ cueLists, midiBindings, timeline }: LightingShow, id: string): string {
+  const counts = {
+    cues: cueLists.flatMap(({ cues }) => cues).filter(({ sceneId }) => sceneId === id).length,
+    'MIDI mappings': midiBindings.filter((binding) => isMappedTo(binding, id)).length,
+    'timeline markers': timeline.filter(({ sceneId }) => sceneId === id).length,
+  };
+  const lost = Object.entries(counts).filter(([, count]) => count > 0);
+  return lost.map(([what, count]) => `${what} ${count}`).join(', ');
+}

@@ -9,7 +9,7 @@ import { newLightId } from '../../engine/light-id.ts';
 import { loadSceneIntoProgrammer, recallScene } from '../../engine/programmer-edits.ts';
 import { lookColors } from '../../model/look-colors.ts';
 import { fadeCurveLabel, SCENE_GONE, updateSceneFromLook } from '../../model/scenes.ts';
-import { changeScene, copyName, deleteScene, withScenes } from '../../model/show-edits.ts';
+import { changeScene, copyName, deleteScene, lostWithScene, withScenes } from '../../model/show-edits.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { useConsole, useReport, useShow } from '../use-desk.ts';
 import { SceneSettingsDialog } from './scene-dialogs.tsx';
@@ -104,6 +104,11 @@ function useSceneActions(scene: LightingScene, button: () => HTMLElement | null)
     );
     if (saved) desk.report(`Scene "${name}" updated and saved`);
   };
+  const remove = () => {
+    const lost = lostWithScene(desk.show, id);
+    if (desk.saveLightingLibrary(deleteScene(desk.show, id)))
+      desk.report(`Scene "${name}" deleted${lost && ` / with it ${lost}`}. Undo restores it.`);
+  };
   const learn = () => {
     const control = button();
     const action = control && menuAt(control)?.actions.find(({ label }) => label === 'Learn MIDI');
@@ -127,6 +132,6 @@ function useSceneActions(scene: LightingScene, button: () => HTMLElement | null)
       onSelect: () =>
         desk.saveLightingLibrary(withScenes(desk.show, [{ ...scene, id: newLightId(), name: copyName(name) }])),
     },
-    { label: 'Delete scene…', danger: true, onSelect: () => desk.saveLightingLibrary(deleteScene(desk.show, id)) },
+    { label: 'Delete scene…', danger: true, onSelect: remove },
   ];
 }
