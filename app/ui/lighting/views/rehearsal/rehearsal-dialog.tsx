@@ -125,7 +125,8 @@ export default function RehearsalDialog({ onClose }: { readonly onClose: () => v
         <Column>
           <h3>Rehearsal output</h3>
           <Screen program={output} surface="rehearsal-output" otherwise="No cue rehearsed" />
-          <RehearsalStage show={view.show} look={view.look} />
+          {/* Before the first GO the engine has no show yet, and the rig stands dark. */}
+          <RehearsalStage show={view.cueId === undefined ? nextShow : view.show} look={view.look} />
           <Events log={log} />
         </Column>
       </div>
