@@ -81,6 +81,12 @@ export class Page {
     return result.value;
   }
 
+  /** Runs a script before the page's own, from its next load on. */
+  async prepare(script: string): Promise<void> {
+    await this.#send('Page.enable');
+    await this.#send('Page.addScriptToEvaluateOnNewDocument', { source: script });
+  }
+
   async reload(): Promise<void> {
     // Asked for by the page itself: nobody else may take a page away from a service.
     await this.evaluate('window.isOld = true; setTimeout(() => location.reload())');

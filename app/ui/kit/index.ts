@@ -25,6 +25,7 @@ export { Plot } from './plot.tsx';
 export { Popover } from './popover.tsx';
 export { QrCode } from './qr-code.tsx';
 export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
+export { Shown } from './shown.tsx';
 export { SidePopover } from './side-popover.tsx';
 export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
 export { Table } from './table.tsx';

@@ -1,6 +1,7 @@
-import { Activity, type ComponentPropsWithRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react';
+import type { ComponentPropsWithRef, CSSProperties, PointerEvent, ReactNode } from 'react';
 import css from './layout.module.css';
 import { names } from './names.ts';
+import { Shown } from './shown.tsx';
 
 type Box = Omit<ComponentPropsWithRef<'div'>, 'className'> & {
   /** Takes the room that is left. */
@@ -48,9 +49,9 @@ export function Panel({ title, overline, tools, folded, edges, onGrab, children,
         </div>
         {tools}
       </header>
-      <Activity mode={folded ? 'hidden' : 'visible'}>
+      <Shown when={!folded}>
         <div className={css.body}>{children}</div>
-      </Activity>
+      </Shown>
       {edges}
     </section>
   );

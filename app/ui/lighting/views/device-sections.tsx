@@ -1,5 +1,5 @@
-import { Activity, useEffect } from 'react';
-import { Disclosure } from '../../kit/index.ts';
+import { useEffect } from 'react';
+import { Disclosure, Shown } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { DmxConnectionsPanel } from './companion/dmx-connections-panel.tsx';
 import css from './lighting.module.css';
@@ -15,9 +15,9 @@ export function FixtureProfilesSection() {
       open={open}
       onToggle={({ currentTarget }) => desk.setWorkspace({ worksheetOpen: currentTarget.open })}
     >
-      <Activity mode={open ? 'visible' : 'hidden'}>
+      <Shown when={open}>
         <Slot name="lighting-fixture-builder" />
-      </Activity>
+      </Shown>
     </Disclosure>
   );
 }

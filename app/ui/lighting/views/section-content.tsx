@@ -1,6 +1,6 @@
-import { Activity, type ComponentType, useState } from 'react';
+import type { ComponentType } from 'react';
 import { type ConsoleSection, consoleSections } from '../../../shared/lighting/console-workspace.ts';
-import { Tabs } from '../../kit/index.ts';
+import { Shown, Tabs } from '../../kit/index.ts';
 import { useSlotIsFilled } from '../../shell/views/slot.tsx';
 import { ConnectionsSection, FixtureProfilesSection, SmartLightsSection } from './device-sections.tsx';
 import { DiagnosticsSection } from './diagnostics-section.tsx';
@@ -31,7 +31,6 @@ const sectionViews: { readonly [Section in ConsoleSection]?: ComponentType } = {
   'Profile Editor': ProfileEditorSection,
 };
 
-/** A section is built at the first visit. Behind another it keeps what was typed, and hears nothing. */
 export function Sections() {
   const desk = useConsole();
   const isOffered: { readonly [Section in ConsoleSection]?: boolean } = {
@@ -42,8 +41,6 @@ export function Sections() {
   const offered = consoleSections.filter((section) => sectionViews[section] && isOffered[section] !== false);
   const chosen = useWorkspace('section');
   const shown = offered.includes(chosen) ? chosen : 'Live Console';
-  const [visited, setVisited] = useState<readonly ConsoleSection[]>([]);
-  if (!visited.includes(shown)) setVisited([...visited, shown]);
 
   return (
     <>
@@ -55,12 +52,12 @@ export function Sections() {
           onValue={(section) => desk.setWorkspace({ section })}
         />
       </nav>
-      {visited.map((section) => {
+      {offered.map((section) => {
         const View = sectionViews[section];
         return (
-          <Activity key={section} mode={section === shown ? 'visible' : 'hidden'}>
+          <Shown key={section} when={section === shown}>
             <div className={css.section}>{View && <View />}</div>
-          </Activity>
+          </Shown>
         );
       })}
     </>

@@ -1,5 +1,5 @@
-import { Activity, useContext, useEffect, useRef, useState } from 'react';
-import { Button, Row } from '../../kit/index.ts';
+import { useContext, useEffect, useRef, useState } from 'react';
+import { Button, Row, Shown } from '../../kit/index.ts';
 import { HoldingPage } from '../../kit/own-document.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
@@ -23,9 +23,9 @@ export default function MultitrackRecorderPanel() {
   const close = useRun(changeMixer, { songPanelOpen: false });
   return (
     <AudioToolWindow kind="recorder" title="Multitrack Recorder" docked hidden={!isOpen} onClose={close}>
-      <Activity mode={isOpen ? 'visible' : 'hidden'}>
+      <Shown when={isOpen}>
         <RecordingWorkspace />
-      </Activity>
+      </Shown>
     </AudioToolWindow>
   );
 }
@@ -69,12 +69,12 @@ function RecordingWorkspace() {
           ))}
         </Row>
       )}
-      <Activity mode={tab === 'song' ? 'visible' : 'hidden'}>
+      <Shown when={tab === 'song'}>
         <Slot name="recorder-song" />
-      </Activity>
-      <Activity mode={tab === 'takes' ? 'visible' : 'hidden'}>
+      </Shown>
+      <Shown when={tab === 'takes'}>
         <TakesView />
-      </Activity>
+      </Shown>
     </div>
   );
 }

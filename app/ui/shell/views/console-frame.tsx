@@ -1,5 +1,5 @@
-import { Activity, lazy, type ReactNode, Suspense, useMemo } from 'react';
-import { Spinner } from '../../kit/index.ts';
+import { lazy, type ReactNode, Suspense, useMemo } from 'react';
+import { Shown, Spinner } from '../../kit/index.ts';
 import { workspaceTabs } from '../engine/workspace-tabs.ts';
 import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { isDockOnTop } from '../model/panels.ts';
@@ -110,9 +110,4 @@ function Workspaces() {
       )}
     </>
   );
-}
-
-/** Out of sight a view keeps what was typed into it, but hears nothing and draws nothing. */
-function Shown({ when, children }: { readonly when: boolean; readonly children: ReactNode }) {
-  return <Activity mode={when ? 'visible' : 'hidden'}>{children}</Activity>;
 }
