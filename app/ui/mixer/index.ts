@@ -22,11 +22,13 @@ import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
 import { changeMixer } from './operations/change-mixer.ts';
+import { TabNote } from './views/tab-note.tsx';
 
 /** The sound of the room and of the stream. */
 export const mixer: Area = {
   name: 'mixer',
   workspace: { id: 'audio', tab: 'Audio', load: () => import('./views/audio-workspace.tsx') },
+  slots: { 'tab-notes': TabNote },
   spaceMenu: ({ state: { workspace } }, engines) =>
     workspace.active === 'audio' && !workspace.adminOpen ? engines.get(trackMenus).mixerSpaceMenu() : undefined,
   undo: {
