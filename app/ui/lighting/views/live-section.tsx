@@ -1,5 +1,5 @@
 import { Button, EmptyState, Panel } from '../../kit/index.ts';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { Slot } from '../../shell/views/slot.tsx';
 import { GroupMasters } from './group-masters.tsx';
 import css from './lighting.module.css';
 import { NamedStaticChoices } from './named-static-choices.tsx';
@@ -9,7 +9,6 @@ import { useConsole, useDesk } from './use-desk.ts';
 export function LiveSection() {
   const desk = useConsole();
   const isEmpty = useDesk(({ show }) => show.fixtures.length === 0);
-  const hasStageView = useSlotIsFilled('lighting-stage');
   return (
     <>
       {isEmpty && (
@@ -28,11 +27,9 @@ export function LiveSection() {
       <NamedStaticChoices />
       <div className={css.live}>
         <SceneTimelinesPanel />
-        {hasStageView && (
-          <Panel title="3D Stage view">
-            <Slot name="lighting-stage" />
-          </Panel>
-        )}
+        <Panel title="3D Stage view">
+          <Slot name="lighting-stage" />
+        </Panel>
       </div>
     </>
   );

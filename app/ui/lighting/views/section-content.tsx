@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react';
 import { type ConsoleSection, consoleSections } from '../../../shared/lighting/console-workspace.ts';
 import { Shown, Tabs } from '../../kit/index.ts';
-import { useSlotIsFilled } from '../../shell/views/slot.tsx';
 import { ConnectionsSection, FixtureProfilesSection, SmartLightsSection } from './device-sections.tsx';
 import { DiagnosticsSection } from './diagnostics-section.tsx';
 import css from './lighting.module.css';
@@ -15,7 +14,7 @@ import { ProfileEditorSection } from './profile-editor-section.tsx';
 import { ProgrammerSection } from './programmer/programmer-section.tsx';
 import { useConsole, useWorkspace } from './use-desk.ts';
 
-/** A section without a view has no tab. */
+/** Scenes have none of their own: they stand in the Programmer. */
 const sectionViews: { readonly [Section in ConsoleSection]?: ComponentType } = {
   'Live Console': LiveSection,
   'Fixtures / Patch': PatchSection,
@@ -33,12 +32,10 @@ const sectionViews: { readonly [Section in ConsoleSection]?: ComponentType } = {
 
 export function Sections() {
   const desk = useConsole();
-  const isOffered: { readonly [Section in ConsoleSection]?: boolean } = {
-    'Fixture Profiles': useSlotIsFilled('lighting-fixture-builder'),
-    'Smart Lights': useSlotIsFilled('lighting-smart-lights'),
-    'Profile Editor': useWorkspace('advanced'),
-  };
-  const offered = consoleSections.filter((section) => sectionViews[section] && isOffered[section] !== false);
+  const advanced = useWorkspace('advanced');
+  const offered = consoleSections.filter(
+    (section) => sectionViews[section] && (advanced || section !== 'Profile Editor'),
+  );
   const chosen = useWorkspace('section');
   const shown = offered.includes(chosen) ? chosen : 'Live Console';
 

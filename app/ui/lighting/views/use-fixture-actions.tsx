@@ -2,7 +2,7 @@ import { fixtureGroups } from '../../../shared/lighting/fixtures.ts';
 import { removeFixtureFromShow } from '../../../shared/lighting/removal.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
 import type { MenuAction } from '../../shell/model/context-menu.ts';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { Slot } from '../../shell/views/slot.tsx';
 import { cloneFixture } from '../engine/patch-edits.ts';
 import { fixturesInGroups } from '../model/programmer.ts';
 import { FixtureGroupsDialog, RenameFixtureDialog } from './dialogs/fixture-dialogs.tsx';
@@ -13,7 +13,6 @@ import { useConsole } from './use-desk.ts';
 export function useFixtureActions(): (fixture: PatchedFixture) => readonly MenuAction[] {
   const desk = useConsole();
   const openDialog = useOpenDialog();
-  const hasTemplates = useSlotIsFilled('lighting-save-template');
   const select = (selected: readonly string[]) => desk.setWorkspace({ selected });
 
   return function fixtureActions(fixture) {
@@ -37,7 +36,7 @@ export function useFixtureActions(): (fixture: PatchedFixture) => readonly MenuA
         label: 'Rename fixture…',
         onSelect: () => openDialog((close) => <RenameFixtureDialog fixture={fixture} onClose={close} />),
       },
-      ...(hasTemplates ? [{ label: 'Save as template…', onSelect: saveAsTemplate }] : []),
+      { label: 'Save as template…', onSelect: saveAsTemplate },
       {
         label: 'Edit fixture groups…',
         onSelect: () => openDialog((close) => <FixtureGroupsDialog fixture={fixture} onClose={close} />),

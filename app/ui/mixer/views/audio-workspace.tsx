@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Badge, Button, Row } from '../../kit/index.ts';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { Slot } from '../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { isNativeInput } from '../model/devices.ts';
@@ -51,13 +51,12 @@ function ConsoleTools({ onTools }: { readonly onTools: () => void }) {
   const shell = useShell();
   const engine = useSelected(({ mixer }) => engineWord(mixer));
   const shown = useSelected(({ mixer }) => mixer.viewMode);
-  const hasRecorder = useSlotIsFilled('audio-recorder');
   return (
     <Row gap={12}>
       <Badge tone={engine === 'OFF' ? 'plain' : 'ready'}>{engine}</Badge>
       <Row>
         <Button onClick={onTools}>Tools</Button>
-        {hasRecorder && <Button onClick={() => shell.run(changeMixer, { songPanelOpen: true })}>Recorder</Button>}
+        <Button onClick={() => shell.run(changeMixer, { songPanelOpen: true })}>Recorder</Button>
       </Row>
       <Row gap={2} role="group" aria-label="Mixer view">
         {(['compact', 'expanded'] as const).map((viewMode) => (

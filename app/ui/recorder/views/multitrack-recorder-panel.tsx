@@ -3,7 +3,7 @@ import { Button, Row, Shown } from '../../kit/index.ts';
 import { HoldingPage } from '../../kit/own-document.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
-import { Slot, useSlotIsFilled } from '../../shell/views/slot.tsx';
+import { Slot } from '../../shell/views/slot.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected } from '../../shell/views/use-shell.ts';
 import { forwardKeys } from '../engine/forward-keys.ts';
@@ -33,9 +33,7 @@ export default function MultitrackRecorderPanel() {
 function RecordingWorkspace() {
   const recorder = useEngine(takeRecorder);
   const page = useContext(HoldingPage) ?? document;
-  const hasSong = useSlotIsFilled('recorder-song');
-  const [chosen, choose] = useState<'song' | 'takes'>('song');
-  const tab = hasSong ? chosen : 'takes';
+  const [tab, choose] = useState<'song' | 'takes'>('song');
   const root = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
@@ -60,15 +58,13 @@ function RecordingWorkspace() {
   return (
     // The program's Edit menu looks for this class.
     <div ref={root} className={`daw-recorder ${css.panel}`} tabIndex={-1}>
-      {hasSong && (
-        <Row gap={2} role="group" aria-label="Recording workspace">
-          {tabs.map(([id, label]) => (
-            <Button key={id} tone="quiet" pressed={tab === id} onClick={() => choose(id)}>
-              {label}
-            </Button>
-          ))}
-        </Row>
-      )}
+      <Row gap={2} role="group" aria-label="Recording workspace">
+        {tabs.map(([id, label]) => (
+          <Button key={id} tone="quiet" pressed={tab === id} onClick={() => choose(id)}>
+            {label}
+          </Button>
+        ))}
+      </Row>
       <Shown when={tab === 'song'}>
         <Slot name="recorder-song" />
       </Shown>

@@ -56,6 +56,7 @@ async function open() {
   );
   const [production] = found;
   if (!production) throw new Error('The console did not start');
+  await button('Multitrack takes').click();
   await button('Open take…').click();
   await expect.element(button('Voice take 3')).toHaveAttribute('aria-pressed', 'true');
   const panel = production.engines.get(recorderPanel);

@@ -1,24 +1,15 @@
 import { Button } from '../../kit/index.ts';
-import type { SlotName } from '../area.ts';
 import { panelsIn } from '../model/panels.ts';
 import { restorePanel } from '../operations/panels.ts';
 import css from './restore-strip.module.css';
-import { useEngines } from './use-engine.ts';
 import { useSelected, useShell } from './use-shell.ts';
-
-/** Panels that are only there once an area fills their slot. */
-const slotOf: Readonly<Record<string, SlotName>> = { 'live-midi': 'live-panels' };
 
 /** Brings back the panels of this workspace that were put away. */
 export function RestoreStrip() {
   const shell = useShell();
   const active = useSelected((state) => state.workspace.active);
   const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
-  const { areas } = useEngines();
-  const hidden = panelsIn(active).filter(({ id }) => {
-    const slot = slotOf[id];
-    return hiddenWindows.includes(id) && (!slot || areas.some(({ slots }) => slots?.[slot]));
-  });
+  const hidden = panelsIn(active).filter(({ id }) => hiddenWindows.includes(id));
   if (hidden.length === 0) return null;
   return (
     <section className={css.strip} aria-label="Hidden windows">

@@ -2,7 +2,7 @@ import { Suspense, useContext } from 'react';
 import type { SlotName } from '../area.ts';
 import { EnginesContext } from './use-engine.ts';
 
-/** A place in one area's view that other areas fill. Empty while none does. */
+/** A place in one area's view that other areas fill. */
 export function Slot({ name }: { readonly name: SlotName }) {
   return useContext(EnginesContext)?.areas.map(({ name: area, slots }) => {
     const View = slots?.[name];
@@ -14,9 +14,4 @@ export function Slot({ name }: { readonly name: SlotName }) {
       )
     );
   });
-}
-
-/** For a control that leads only to what a slot shows. */
-export function useSlotIsFilled(name: SlotName): boolean {
-  return useContext(EnginesContext)?.areas.some(({ slots }) => slots?.[name]) ?? false;
 }

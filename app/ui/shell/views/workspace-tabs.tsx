@@ -5,7 +5,7 @@ import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { shownTabs, toggleWorkspaceHidden } from '../model/tabs.ts';
 import { workspaceIds } from '../model/workspace.ts';
 import { openAdminControls, openWorkspace } from '../operations/workspace.ts';
-import { Slot, useSlotIsFilled } from './slot.tsx';
+import { Slot } from './slot.tsx';
 import css from './top-bar.module.css';
 import { useEngine } from './use-engine.ts';
 import { useSelected, useShell } from './use-shell.ts';
@@ -15,7 +15,7 @@ export function WorkspaceTabs() {
   const { tabs } = useEngine(workspaceTabs);
   const hidden = useSelected(({ workspace }) => workspace.hiddenTabs);
   const front = useSelected(({ workspace }) => (workspace.adminOpen ? 'admin' : workspace.active));
-  const administers = useSlotIsFilled('admin-panels') && shell.account.id === LOCAL_ADMIN_ID;
+  const administers = shell.account.id === LOCAL_ADMIN_ID;
 
   const open = (chosen: string) => {
     const workspace = tabs.find(({ id }) => id === chosen);

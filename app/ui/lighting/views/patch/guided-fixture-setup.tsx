@@ -2,7 +2,6 @@ import { useEffect, useMemo, useState } from 'react';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
 import { Button, CheckBox, Column, Notice, NumberField, Row, Select, Table, TextField } from '../../../kit/index.ts';
-import { useSlotIsFilled } from '../../../shell/views/slot.tsx';
 import { useServices } from '../../../shell/views/use-services.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { addGuidedLights } from '../../engine/patch-edits.ts';
@@ -100,7 +99,6 @@ type SetupFieldsProps = {
 function SetupFields({ draft, onChange }: SetupFieldsProps) {
   const desk = useConsole();
   const { profiles } = useShow();
-  const hasBuilder = useSlotIsFilled('lighting-fixture-builder');
   const buildFixture = () => {
     desk.setWorkspace({ section: 'Fixture Profiles', worksheetOpen: true });
     desk.report('Fixture Builder opened / existing draft preserved / no output armed');
@@ -134,7 +132,7 @@ function SetupFields({ draft, onChange }: SetupFieldsProps) {
       {draft.profileId === MANUAL_CHANNELS && (
         <NumberField {...whole('manualCount', 64)} label="Manual channels" aria-label="Manual fixture channel count" />
       )}
-      {hasBuilder && <Button onClick={buildFixture}>Build a new fixture</Button>}
+      <Button onClick={buildFixture}>Build a new fixture</Button>
       <Row>
         <TextField {...text('name', LONGEST_BASE_NAME)} grow label="Name" aria-label="Setup light name" />
         <TextField {...text('group', LONGEST_NAME)} grow label="Group" aria-label="Setup light group" />
