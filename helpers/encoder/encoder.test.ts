@@ -5,6 +5,7 @@ import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
 import { RtmpServer } from '../../e2e/peers/rtmp-server.ts';
 import { encoderApp } from './app.ts';
+import { hideKey } from './ffmpeg.ts';
 import type { Tools } from './output.ts';
 import { OutputLog } from './output-log.ts';
 import { Outputs } from './outputs.ts';
@@ -54,6 +55,9 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
   const format = { fps: 5, keyframeInterval: 1, videoBitrate: 1200, audioBitrate: 0, audioSampleRate: 96_000 };
   await ask('/encoder/start', JSON.stringify({ ...format, hardwareAcceleration: true, outputs }));
   expect(await ask('/encoder/chunk', recorded)).toEqual({ ok: true });
+  const commandLines = execFileSync('ps', ['-Ao', 'args'], { encoding: 'utf8' });
+  expect(commandLines).toContain(server.url);
+  expect(commandLines).not.toContain(KEY);
   await ask('/encoder/stop', '{}');
 
   for (const [id, height, bitrate] of [['a', 720, 1200] as const, ['b', 1080, 4500] as const]) {
@@ -115,6 +119,17 @@ test.each(['file:///tmp/live', '/tmp/live', 'http://127.0.0.1/live', 'rtmp://127
     expect(await status()).toEqual([]);
   },
 );
+
+test.each([
+  ['rtmp://a.example/live/', 'se-cret'],
+  ['rtmps://a.example:443/app/', 'se-cret?sig=a/b='],
+  ['rtmp://a.example/live/stage/', 'se/cret'],
+])('behind %s, %s is the key', (address, key) => {
+  expect(hideKey(address + key)).toEqual({
+    target: ['-fpre', '/dev/fd/3', address],
+    preset: `rtmp_playpath=${key}\n`,
+  });
+});
 
 test('without ffmpeg it says so before anybody goes live', async () => {
   const { ask } = await open(() => ({ ffmpeg: 'no-such-program' }));

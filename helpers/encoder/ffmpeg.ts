@@ -32,8 +32,26 @@ export async function findVideoEncoder(ffmpeg: string): Promise<VideoEncoder | u
   return encoders.find((_, at) => works[at]);
 }
 
+/** As ffmpeg divides an address: one name or two lead to the application, and what follows is the key. */
+const ADDRESS_AND_KEY = /^(rtmps?:\/\/[^/]+\/[^/]+\/(?:[^/?:]+\/)?)(.+)$/;
+
+/**
+ * Every user of the computer can read a command line, so the key comes by a file that is open as number 3. Windows has no
+ * such way, and shows a command line to its owner only.
+ */
+export function hideKey(rtmpUrl: string): { readonly target: readonly string[]; readonly preset?: string } {
+  const [, address, key] = (process.platform !== 'win32' && ADDRESS_AND_KEY.exec(rtmpUrl)) || [];
+  if (!address) return { target: [rtmpUrl] };
+  return { target: ['-fpre', '/dev/fd/3', address], preset: `rtmp_playpath=${key}\n` };
+}
+
 /** Always encodes anew: the browser's recorder has the canvas's size, and keeps to no bit rate. */
-export function ffmpegArguments(order: Order, encoder: VideoEncoder, trustedCertificates: string): string[] {
+export function ffmpegArguments(
+  order: Order,
+  encoder: VideoEncoder,
+  trustedCertificates: string,
+  target: readonly string[],
+): string[] {
   const { fps, videoBitrate, rtmpUrl } = order;
   const isSecure = rtmpUrl.startsWith('rtmps:');
   // The recorder writes full range without saying so: left alone, grey 240 would become white.
@@ -58,6 +76,6 @@ export function ffmpegArguments(order: Order, encoder: VideoEncoder, trustedCert
       isSecure && '-tls_verify 1',
     ),
     ...(isSecure && trustedCertificates ? ['-ca_file', trustedCertificates] : []),
-    rtmpUrl,
+    ...target,
   ];
 }

@@ -1,9 +1,11 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
-import type { Readable, Writable } from 'node:stream';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { closeSync } from 'node:fs';
+import type { Writable } from 'node:stream';
 import { within } from '../../app/lifecycle/within.ts';
 import { type EncoderOutputStatus, encoderFailureMessage } from '../../app/shared/encoder-api.ts';
 import { Refusal } from '../../app/shared/refusal.ts';
-import { ffmpegArguments, type VideoEncoder } from './ffmpeg.ts';
+import { ffmpegArguments, hideKey, type VideoEncoder } from './ffmpeg.ts';
+import { namelessFile } from './nameless-file.ts';
 import type { Order } from './order.ts';
 import { OutputLog } from './output-log.ts';
 
@@ -25,7 +27,8 @@ export class Output {
   readonly #order: Order;
   readonly #encoder: VideoEncoder;
   readonly #log: OutputLog;
-  readonly #ffmpeg: ChildProcessByStdio<Writable, null, Readable>;
+  readonly #ffmpeg: ChildProcess;
+  readonly #input: Writable;
   readonly #ended: Promise<void>;
   readonly #admitted: Promise<void>;
   readonly #idle: NodeJS.Timeout;
@@ -37,19 +40,25 @@ export class Output {
     this.#encoder = encoder;
     const log = new OutputLog(order.rtmpUrl);
     this.#log = log;
-    const ffmpeg = spawn(tools.ffmpeg, ffmpegArguments(order, encoder, tools.trustedCertificates), {
-      stdio: ['pipe', 'ignore', 'pipe'],
+    const { target, preset } = hideKey(order.rtmpUrl);
+    const keyFile = preset ? namelessFile(preset) : 'ignore';
+    const ffmpeg = spawn(tools.ffmpeg, ffmpegArguments(order, encoder, tools.trustedCertificates, target), {
+      stdio: ['pipe', 'ignore', 'pipe', keyFile],
       // With this set, it would write its command line into a file.
       env: { ...process.env, FFREPORT: undefined },
       windowsHide: true,
     });
+    if (typeof keyFile === 'number') closeSync(keyFile);
+    const { stdin, stderr } = ffmpeg;
+    if (!stdin || !stderr) throw new Error('ffmpeg has no pipes');
     this.#ffmpeg = ffmpeg;
+    this.#input = stdin;
     this.#idle = setTimeout(() => void this.stop(), tools.idleMs);
     ffmpeg.on('error', () => log.add('Not found: ffmpeg\n'));
     // Whoever wrote hears of it.
-    ffmpeg.stdin.on('error', () => {});
+    stdin.on('error', () => {});
     this.#admitted = new Promise((resolve) => {
-      ffmpeg.stderr.setEncoding('utf8').on('data', (text: string) => {
+      stderr.setEncoding('utf8').on('data', (text: string) => {
         log.add(text);
         if (log.hasProgress) resolve();
       });
@@ -79,10 +88,9 @@ export class Output {
 
   /** Done when ffmpeg has taken the slice, so a slow line holds its sender back. Fails with why the output has ended. */
   async write(slice: Uint8Array): Promise<void> {
-    const { stdin } = this.#ffmpeg;
     const isFirst = this.#bytesReceived === 0;
     if (this.#isRunning) this.#idle.refresh();
-    const isTaken = await new Promise<boolean>((resolve) => stdin.write(slice, (failure) => resolve(!failure)));
+    const isTaken = await new Promise<boolean>((resolve) => this.#input.write(slice, (failure) => resolve(!failure)));
     if (isTaken) this.#bytesReceived += slice.length;
     else await this.stop();
     // A server that refuses us must not count as sending, not even for a second.
@@ -91,7 +99,7 @@ export class Output {
   }
 
   async stop(): Promise<void> {
-    this.#ffmpeg.stdin.end();
+    this.#input.end();
     await within(FLUSH_MS, this.#ended);
     this.kill();
     await this.#ended;
