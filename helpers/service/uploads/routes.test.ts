@@ -78,13 +78,16 @@ test('only its own account lists and deletes an upload', async () => {
   expect([await remove(ruth), await left()]).toEqual([200, []]);
 });
 
-test.each([
-  ['a page', 'index.html', 'file', 100 * GB, 415],
-  ['another field', 'Logo.png', 'picture', 100 * GB, 400],
-  ['what would leave less than a gigabyte', 'Logo.png', 'file', GB + 5, 507],
-])('%s is refused', async (_, name, field, free, status) => {
+type Case = { readonly status: number; readonly content?: string; readonly field?: string; readonly free?: number };
+
+test.each<[string, string, Case]>([
+  ['a page', 'index.html', { status: 415 }],
+  ['another field', 'Logo.png', { field: 'picture', status: 400 }],
+  ['an empty file', 'Logo.png', { content: '', status: 400 }],
+  ['what would leave less than a gigabyte', 'Logo.png', { free: GB + 5, status: 507 }],
+])('%s is refused', async (_, name, { content, field, free = 100 * GB, status }) => {
   const { ruth, left } = await open({ freeBytes: () => free });
-  expect((await upload(ruth, name, undefined, field)).status).toBe(status);
+  expect((await upload(ruth, name, content, field)).status).toBe(status);
   expect(await left()).toEqual([]);
 });
 

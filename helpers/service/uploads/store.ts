@@ -77,6 +77,7 @@ export class UploadStore {
     const closed = new Promise<void>((resolve) => writer.once('close', resolve));
     try {
       await pipeline(this.#whileThereIsRoom(content), writer);
+      if (writer.bytesWritten === 0) throw new Refusal(400, 'This file is empty');
       await rename(file + UNFINISHED, file);
       const row = { key, name, size: writer.bytesWritten, uploaded_at: new Date(this.#now()).toISOString() };
       this.#database

@@ -25,7 +25,7 @@ test.each([
   ['background', 'Sky.png', { kind: 'background', backgroundStyle: 'imported', importedMediaType: 'image', x: 30 }],
 ] as const)('a file goes to the %s that it was chosen for, over the whole composition', async (kind, name, fields) => {
   const { shell, uploads, other, arrive, layers } = open(kind);
-  void importIntoLayer(shell, uploads, 'one', new File([], name));
+  void importIntoLayer(shell, uploads, 'one', new File(['content'], name));
   shell.run(selectCompositeLayer, 'other');
   await arrive(name);
   expect(layers()).toMatchObject([{ ...fields, importedSource: `/uploads/${name}`, start: 0, duration: 40 }, other]);
@@ -33,7 +33,7 @@ test.each([
 
 test('a file whose layer is gone is only saved', async () => {
   const { shell, uploads, other, arrive, layers } = open('image');
-  void importIntoLayer(shell, uploads, 'one', new File([], 'Sky.png'));
+  void importIntoLayer(shell, uploads, 'one', new File(['content'], 'Sky.png'));
   shell.run(deleteCompositeLayer, 'one');
   await arrive('Sky.png');
   expect([layers(), shell.state.library.userAssets.length]).toEqual([[other], 1]);
@@ -41,9 +41,9 @@ test('a file whose layer is gone is only saved', async () => {
 
 test('Quick Edit takes only the layer’s own sort, and finds the layer after a change of workspace', async () => {
   const { shell, service, uploads, layer, arrive, layers } = open('video');
-  await replaceLayerMedia(shell, uploads, layer, new File([], 'Sky.png'));
+  await replaceLayerMedia(shell, uploads, layer, new File(['content'], 'Sky.png'));
   expect(service.asked()).not.toContain('POST /api/user-assets');
-  void replaceLayerMedia(shell, uploads, layer, new File([], 'Film.mp4'));
+  void replaceLayerMedia(shell, uploads, layer, new File(['content'], 'Film.mp4'));
   shell.run(openWorkspace, 'live', 'Live');
   await arrive('Film.mp4');
   expect(layers()[0]).toMatchObject({ importedSource: '/uploads/Film.mp4', start: 10, duration: 5, x: 30 });
@@ -52,7 +52,7 @@ test('Quick Edit takes only the layer’s own sort, and finds the layer after a 
 test('a team takes a picture as its logo, and no film', async () => {
   const { shell, uploads, arrive, layers } = open('scoreboard');
   const give = (name: string) =>
-    Promise.all([uploadTeamLogo(shell, uploads, 'one', 'away', new File([], name)), arrive(name)]);
+    Promise.all([uploadTeamLogo(shell, uploads, 'one', 'away', new File(['content'], name)), arrive(name)]);
   await give('Lions.png');
   await expect(give('Film.mp4')).rejects.toThrow('Choose a supported team logo image');
   expect(layers()[0]?.scoreboard).toMatchObject({ home: { logo: '' }, away: { logo: '/uploads/Lions.png' } });

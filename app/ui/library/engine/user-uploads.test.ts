@@ -31,17 +31,18 @@ test('entering the Compositor loads the list, and a service that fails takes not
 test('a list that is older than an upload doesn’t take it away', async () => {
   const { service, uploads, shown } = await open();
   void uploads.loadUserAssets();
-  void uploads.uploadUserAsset(new File([], logo.name));
+  void uploads.uploadUserAsset(new File(['picture'], logo.name));
   await service.answer('POST', { asset: logo });
   await service.answer('GET', { assets: [film] });
   expect(shown()[0]).toContainEqual(logo);
 });
 
-test('a document isn’t sent, and a refused film isn’t listed', async () => {
+test('a document and an empty file aren’t sent, and a refused film isn’t listed', async () => {
   const { service, uploads, shown } = await open();
   await uploads.uploadUserAsset(new File([], 'Sermon.pdf', { type: 'application/pdf' }));
+  await uploads.uploadUserAsset(new File([], logo.name));
   expect(service.asked()).toEqual([]);
-  void uploads.uploadUserAsset(new File([], 'Long.mkv'));
+  void uploads.uploadUserAsset(new File(['film'], 'Long.mkv'));
   await service.answer('POST', { error: 'Full' }, 507);
   expect(shown()).toEqual([[fromPhone, film], 'Upload failed']);
 });

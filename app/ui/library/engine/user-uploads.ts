@@ -57,6 +57,7 @@ export class UserUploads {
   /** Gives nothing when it fails, and has said why. The browser sends the file from the disk, however long it is. */
   async uploadUserAsset(file: File): Promise<UserAsset | undefined> {
     if (!isImageFile(file) && !isVideoFile(file)) return void this.#shell.say('Choose an image or video file');
+    if (file.size === 0) return void this.#shell.say(`${file.name} is empty`);
     this.uploadStatus.set({ text: `Uploading ${file.name}` });
     const body = new FormData();
     body.set('file', file);
