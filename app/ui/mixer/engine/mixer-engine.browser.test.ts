@@ -7,7 +7,9 @@ import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { defaultAudioChannel } from '../model/channel.ts';
+import { channelOf } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
+import { updateAudioChannel } from '../operations/channels.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import { AudioDevices } from './audio-devices.ts';
 import { autoReconnectDevices } from './auto-reconnect.ts';
@@ -162,6 +164,11 @@ test('a guest gets a channel, is metered backstage, and reaches the master only 
   mixer.connectGuestAudio([]);
   await sounds(spare.id).toBe(false);
   expect(isLive(stream)).toBe(true);
+
+  shell.run(updateAudioChannel, spare.id, { fader: 0.5 });
+  mixer.connectGuestAudio([{ ...ann, id: 'ann-again', stream }]);
+  await sounds(spare.id).toBe(true);
+  expect(channelOf(shell.state.mixer, spare.id)).toMatchObject({ inputSource: 'guest:ann-again', fader: 0.5 });
 });
 
 test('a take is tapped at its latencies, and plays in place of the live input until it is restored', async () => {
