@@ -13,6 +13,8 @@ export type PreviewCurve = {
   readonly labels: readonly string[];
   /** From 0 at the top to 1. */
   readonly line: readonly number[];
+  /** Where the line would run if nothing were changed: its heights at both ends. Only where heights are levels. */
+  readonly reference?: readonly [left: number, right: number];
 };
 
 /** The height at a place across, both from 0 to 1. */
@@ -60,11 +62,13 @@ export function previewCurve(kind: ProcessorKind, values: EffectValues, bypass: 
     const sketch: Sketch = (across) => height(across, levelChange(kind, values, 60 * across - 60));
     const isPlain = kind === 'compressor' || kind === 'gate' || kind === 'limiter';
     const bypassed: Sketch = (across) => (isPlain ? height(across, 0) : 0.5);
-    return drawn('Static input / output', isPlain ? levels : shares, sketch, bypassed);
+    const curve = drawn('Static input / output', isPlain ? levels : shares, sketch, bypassed);
+    return { ...curve, reference: [height(0, 0), height(1, 0)] };
   }
   if (transfers.includes(kind)) {
     const sketch: Sketch = (across) => 0.5 - 0.4 * shaped(kind, values, 2 * across - 1);
-    return drawn('Transfer shape', shares, sketch, (across) => 0.9 - 0.8 * across);
+    const curve = drawn('Transfer shape', shares, sketch, (across) => 0.9 - 0.8 * across);
+    return { ...curve, reference: [0.9, 0.1] };
   }
   if (kind === 'reverb') {
     const tail: Sketch = (across) => 1 - Math.exp((-24 * across) / time) * 0.85 * mix;

@@ -17,7 +17,7 @@ const frequencies = [20, 100, 1000, 10_000, 20_000].map((hertz) => ({
 function curveOf({ kind, values, bypass }: EffectCurveProps) {
   if (kind !== 'filter') {
     const { labels, ...curve } = previewCurve(kind, values, bypass);
-    return { ...curve, columns: labels.map((label, index) => ({ at: index / 4, label })), reference: [1, 0] as const };
+    return { ...curve, columns: labels.map((label, index) => ({ at: index / 4, label })) };
   }
   const { highpass, frequency = 100, q = 0.7 } = values;
   const cut = { enabled: !bypass, type: highpass ? 'highpass' : 'lowpass', frequency, q, gain: 0 } as const;
