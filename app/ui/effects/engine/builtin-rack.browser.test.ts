@@ -52,6 +52,17 @@ test.each<[string, (count: number) => EffectValues]>([
   expect(rms(between(dragged.left, 2, 2.2))).toBeCloseTo(rms(between(set.left, 2, 2.2)), 3);
 });
 
+test('a room whose decay is dragged is made anew once, when the hand rests', async () => {
+  const convolvers = vi.spyOn(ConvolverNode.prototype, 'connect');
+  const steps = drag(30, (rack, count) => turn(rack, 'reverb', { time: 0.2 + count / 100 }));
+  const sound: Rendering = { sound: tone(220), seconds: 2.5 };
+  const dragged = await render([insertOf('reverb', { mix: 1, time: 0.2 })], { ...sound, steps });
+  expect(convolvers).toHaveBeenCalledTimes(2);
+  convolvers.mockRestore();
+  const set = await render([insertOf('reverb', { mix: 1, time: 0.49 })], sound);
+  expect(rms(between(dragged.left, 2.3, 2.5))).toBeCloseTo(rms(between(set.left, 2.3, 2.5)), 3);
+});
+
 test('adding, moving, bypassing and removing are as smooth, also of an effect that is silent at first', async () => {
   // A whole number of periods late, so that the old and the new sound don't cancel while they cross.
   const sound = tone((19 * RATE) / 4096);

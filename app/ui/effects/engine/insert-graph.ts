@@ -8,6 +8,9 @@ const LEAD_SECONDS = 0.02;
 /** A room that is entered anew is empty at first. It gets this long to fill, before the old one goes. */
 const ROOM_SECONDS = 0.3;
 
+/** A room holds the page while it is made: one whose knob is being turned is made when the hand rests. */
+const REST_SECONDS = 0.2;
+
 /** What lies before, between and behind the stages. Its gain is what fades. */
 type Link = { readonly from: AudioNode; readonly gain: GainNode };
 
@@ -25,6 +28,9 @@ export class InsertGraph {
   #wanted: readonly BuiltinInsert[] = [];
   /** While a swap goes on: lets its old run go. Edits wait for that, and only the latest is built. */
   #endSwap: (() => void) | undefined;
+  #restsAt = 0;
+  /** While a new room waits for the hand to rest. */
+  #endRest: (() => void) | undefined;
 
   constructor(input: AudioNode, chain: readonly BuiltinInsert[], listener: StageListener) {
     this.input = input;
@@ -45,10 +51,31 @@ export class InsertGraph {
 
   /** `isUnheard`: nobody has listened yet, so nothing needs to fade. */
   update(chain: readonly BuiltinInsert[], isUnheard = this.output.context.currentTime === 0): void {
-    const wanted = chain.filter(({ bypass }) => !bypass);
-    this.#wanted = wanted;
+    this.#wanted = chain.filter(({ bypass }) => !bypass);
+    this.#restsAt = isUnheard ? 0 : this.output.context.currentTime + REST_SECONDS;
+    this.#follow(isUnheard);
+  }
+
+  dispose(): void {
+    this.#endSwap?.();
+    this.#endRest?.();
+    release(this.#stages, this.#links);
+    this.output.disconnect();
+  }
+
+  #follow(isUnheard = false): void {
+    const wanted = this.#wanted;
     const fitting = wanted.map((insert) => this.#stages.find((stage) => stage.become(insert)));
-    if (this.#endSwap) return;
+    if (this.#endSwap || this.#endRest) return;
+    const turnsRoom = wanted.some(
+      ({ id, kind }, at) => kind === 'reverb' && !fitting[at] && this.#stages.some(({ insert }) => insert.id === id),
+    );
+    if (turnsRoom && this.output.context.currentTime < this.#restsAt) {
+      this.#endRest = this.#afterSilence(this.#restsAt, () => {
+        this.#endRest = undefined;
+      });
+      return;
+    }
 
     const stages = this.#stages;
     const shorter = Math.min(stages.length, wanted.length);
@@ -57,12 +84,6 @@ export class InsertGraph {
     while (before + behind < shorter && fitting.at(-1 - behind) === stages.at(-1 - behind)) behind += 1;
     if (before === stages.length && before === wanted.length) return;
     this.#swap(before, stages.length - behind, wanted.slice(before, wanted.length - behind), isUnheard);
-  }
-
-  dispose(): void {
-    this.#endSwap?.();
-    release(this.#stages, this.#links);
-    this.output.disconnect();
   }
 
   #swap(start: number, end: number, inserts: readonly BuiltinInsert[], isUnheard: boolean): void {
@@ -87,17 +108,29 @@ export class InsertGraph {
     if (stages.length > 0) time = fade(links[0], 0, 1, time) + chainLatency(inserts, context.sampleRate);
     if (hasRoom(stages) && hasRoom(oldStages)) time += ROOM_SECONDS;
     fade(links.at(-1), 0, 1, time);
-    const alarm = silenceUntil(fade(oldLinks.at(-1), 1, 0, time), to);
-    this.#endSwap = () => {
-      this.#endSwap = undefined;
+    this.#endSwap = this.#afterSilence(
+      fade(oldLinks.at(-1), 1, 0, time),
+      () => {
+        this.#endSwap = undefined;
+        release(oldStages, oldLinks);
+      },
+      to,
+    );
+  }
+
+  /** Then, or when the returned function is called, the work is done. At its own time the chain is looked at again. */
+  #afterSilence(time: number, work: () => void, into: AudioNode = this.output): () => void {
+    const alarm = silenceUntil(time, into);
+    const end = () => {
       alarm.onended = null;
       alarm.disconnect();
-      release(oldStages, oldLinks);
+      work();
     };
     alarm.onended = () => {
-      this.#endSwap?.();
-      this.update(this.#wanted);
+      end();
+      this.#follow();
     };
+    return end;
   }
 }
 
