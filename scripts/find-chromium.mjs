@@ -1,19 +1,58 @@
-// Where programs stand on this machine: Chromium, or a browser of its family, and others.
+// Where programs stand on this computer: Chromium, or a browser of its family, and others.
 import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { posix, win32 } from 'node:path';
 
-const browsers = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
+/** What the rules need to know of the system: `process` tells it. @typedef {Pick<NodeJS.Process, 'platform' | 'env'>} System */
 
-/** The path in `CORVELLAN_CHROMIUM`, else the first browser on PATH, else nothing. */
+const onPath = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
+const windowsInstalls = [
+  'Chromium\\Application\\chrome.exe',
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+];
+const macApps = ['Chromium', 'Google Chrome', 'Microsoft Edge'];
+
+/** The path in `CORVELLAN_CHROMIUM`, else the first browser that is installed, else nothing. */
 export function findChromium() {
-  return process.env.CORVELLAN_CHROMIUM || findProgram(...browsers);
+  return process.env.CORVELLAN_CHROMIUM || browserPlaces(process).find(isProgram);
 }
 
 /** The first of the named programs that is on PATH. @param {string[]} names */
 export function findProgram(...names) {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
+  return programPlaces(names, process).find(isProgram);
 }
+
+/** Where browsers would lie, the preferred ones first. Only Linux puts them on PATH. @param {System} system */
+export function browserPlaces(system) {
+  const { platform, env } = system;
+  const places = programPlaces(onPath, system);
+  if (platform === 'win32') {
+    const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA];
+    return [...places, ...inEach(folders, windowsInstalls, win32.join)];
+  }
+  if (platform === 'darwin') {
+    const programs = macApps.map((name) => `${name}.app/Contents/MacOS/${name}`);
+    return [...places, ...inEach(['/Applications', `${env.HOME}/Applications`], programs, posix.join)];
+  }
+  return places;
+}
+
+/** Where the named programs would lie on PATH. @param {string[]} names @param {System} system */
+export function programPlaces(names, { platform, env }) {
+  const isWindows = platform === 'win32';
+  const { delimiter, join } = isWindows ? win32 : posix;
+  // The programs that Windows starts without a shell.
+  const files = isWindows ? names.flatMap((name) => [`${name}.exe`, `${name}.com`]) : names;
+  return inEach((env.PATH ?? '').split(delimiter), files, join);
+}
+
+/**
+ * @param {(string | undefined)[]} folders
+ * @param {string[]} files
+ * @param {(folder: string, file: string) => string} join
+ */
+const inEach = (folders, files, join) =>
+  files.flatMap((file) => folders.flatMap((folder) => (folder ? join(folder, file) : [])));
 
 /** @param {string} path */
 function isProgram(path) {

@@ -1,5 +1,6 @@
 // `npm run try -- NAME`: a separate copy of the program to look at and play with, on a desktop of its own. What it keeps
 // stays for the next time.
+import { fileURLToPath } from 'node:url';
 import { buildChanges } from './build-changes.mjs';
 import { prepare } from './setup.mjs';
 
@@ -12,5 +13,5 @@ if (!/^[\w-]+$/.test(name)) {
 await prepare({ for: 'try' });
 buildChanges();
 const { runnerImport } = await import('vite');
-const { module } = await runnerImport(new URL('../e2e/separate-copy.ts', import.meta.url).pathname);
+const { module } = await runnerImport(fileURLToPath(new URL('../e2e/separate-copy.ts', import.meta.url)));
 await module.openSeparateCopy(name);
