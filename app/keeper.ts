@@ -12,7 +12,7 @@ import { prepareCertificate } from './keeper/certificate.ts';
 import { openDebugDoor } from './keeper/debug-door.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
-import { type Instance, takeInstance } from './keeper/instance.ts';
+import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { settings } from './settings.ts';
@@ -43,7 +43,7 @@ const args = process.argv.slice(2);
 /** npm runs its scripts in the project's folder, and notes here where the person stood. */
 const folder = process.env.INIT_CWD ?? process.cwd();
 const host = new HostRunner();
-instance = await takeInstance(join(dataFolder, 'instance'), { args, folder }, (start) =>
+instance = await takeInstance(instanceAddress(dataFolder), { args, folder }, (start) =>
   host.tell({ type: 'second-start', ...start }),
 );
 if (!instance) {

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { takeInstance } from './instance.ts';
+import { instanceAddress, takeInstance } from './instance.ts';
 
 const first = { args: [], folder: '/home/ada' };
 const second = { args: ['Easter.corvellan-project'], folder: '/media/stick' };
@@ -11,8 +11,20 @@ const second = { args: ['Easter.corvellan-project'], folder: '/media/stick' };
 function socketPath(): string {
   const folder = mkdtempSync(join(tmpdir(), 'instance-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  return join(folder, 'instance');
+  return instanceAddress(folder);
 }
+
+test.each([
+  ['Linux', 'linux', '/home/ada/data', '/home/ada/data/instance'],
+  ['macOS', 'darwin', '/Users/ada/data', '/Users/ada/data/instance'],
+  ['Windows', 'win32', 'C:\\Data', instanceAddress('c:\\data', 'win32')],
+] as const)('programs that work on the same folder of %s meet', (_, platform, folder, address) => {
+  expect(instanceAddress(folder, platform)).toBe(address);
+});
+
+test('on Windows they meet at a pipe, since there no socket has a file', () => {
+  expect(instanceAddress('C:\\Data', 'win32')).toMatch(/^\\\\\.\\pipe\\corvellan-\w{64}$/);
+});
 
 test('a second program hands over how it was started', async () => {
   const path = socketPath();

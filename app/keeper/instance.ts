@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
+import { posix } from 'node:path';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** How somebody started the program: its arguments, and the folder that relative paths start from. */
@@ -14,31 +16,36 @@ const TURN_MS = 20;
 const MOST_TURNS = 250;
 const ENDING_MS = 100;
 
+/** Where the program that works on a data folder hears of others. On Windows no socket has a file, but a pipe a name. */
+export function instanceAddress(folder: string, platform: NodeJS.Platform = process.platform): string {
+  return platform === 'win32' ? `\\\\.\\pipe\\${nameFor(folder.toLowerCase())}` : posix.join(folder, 'instance');
+}
+
 /**
- * Makes this the one program that works on a data folder, by a socket there. When another one holds it, hands over how
- * this one was started and gives nothing. One that is about to end refuses (`onSecondStart` gives `false`), and the new
- * one waits for its place.
+ * Makes this the one program that holds an address. When another one does, hands over how this one was started and
+ * gives nothing. One that is about to end refuses (`onSecondStart` gives `false`), and the new one waits for its place.
  */
 export async function takeInstance(
-  path: string,
+  address: string,
   start: Start,
   onSecondStart: (start: Start) => boolean,
 ): Promise<Instance | undefined> {
-  const server = createServer({ allowHalfOpen: true }, async (socket) => {
+  const server = createServer(async (socket) => {
     socket.on('error', () => {});
     try {
-      socket.end(onSecondStart(JSON.parse(await readAll(socket))) ? 'taken' : 'ending');
+      const answer = onSecondStart(JSON.parse(await readLine(socket))) ? 'taken' : 'ending';
+      socket.end(`${answer}\n`, () => socket.destroy());
     } catch {
       socket.destroy();
     }
   });
-  const turn = await takeTurn(path);
+  const turn = await takeTurn(address);
   try {
-    while (!(await listen(server, path))) {
-      const answer = await handOver(path, start);
+    while (!(await listen(server, address))) {
+      const answer = await handOver(address, start);
       if (answer === 'taken') return;
-      // Nobody listens: left behind by a program that was killed.
-      if (answer === undefined) rmSync(path, { force: true });
+      // Nobody listens: left behind by a program that was killed. A pipe never is.
+      if (answer === undefined && !address.startsWith('\\')) rmSync(address, { force: true });
       else await wait(ENDING_MS);
     }
     return { release: () => server.close() };
@@ -47,19 +54,21 @@ export async function takeInstance(
   }
 }
 
+const nameFor = (place: string) => `corvellan-${createHash('sha256').update(place).digest('hex')}`;
+
 /**
  * Of two programs that start at once, each could take the other's new socket for one left behind. So they take turns,
  * by a socket without a file, which Linux frees however its holder ends.
  */
-async function takeTurn(path: string): Promise<Server> {
+async function takeTurn(address: string): Promise<Server> {
   const turn = createServer();
   if (process.platform !== 'linux') return turn;
-  const name = `\0corvellan-${createHash('sha256').update(path).digest('hex')}`;
+  const name = `\0${nameFor(address)}`;
   for (let tries = 0; tries < MOST_TURNS && !(await listen(turn, name)); tries++) await wait(TURN_MS);
   return turn;
 }
 
-function listen(server: Server, path: string): Promise<boolean> {
+function listen(server: Server, address: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const succeed = () => {
       server.off('error', fail);
@@ -70,22 +79,26 @@ function listen(server: Server, path: string): Promise<boolean> {
       if (error.code === 'EADDRINUSE') resolve(false);
       else reject(error);
     };
-    server.once('error', fail).once('listening', succeed).listen(path);
+    server.once('error', fail).once('listening', succeed).listen(address);
   });
 }
 
-/** What the program behind the socket answers. Nothing when there is none. */
-function handOver(path: string, start: Start): Promise<string | undefined> {
-  const socket = connect(path, () => socket.end(JSON.stringify(start)));
-  return readAll(socket).catch(() => undefined);
+/** What the program behind the address answers. Nothing when there is none. */
+async function handOver(address: string, start: Start): Promise<string | undefined> {
+  const socket = connect(address);
+  try {
+    await once(socket, 'connect');
+  } catch {
+    return undefined;
+  }
+  socket.on('error', () => {}).write(`${JSON.stringify(start)}\n`);
+  const answer = await readLine(socket);
+  socket.destroy();
+  return answer;
 }
 
-/** Unlike a stream's own consumers, this leaves the socket open for an answer. */
-async function readAll(socket: Socket): Promise<string> {
-  let words = '';
-  socket.setEncoding('utf8').on('data', (more) => {
-    words += more;
-  });
-  await once(socket, 'end');
-  return words;
+/** Whoever speaks keeps its side open: a pipe of Windows closes only as a whole. Empty when the other has gone. */
+async function readLine(socket: Socket): Promise<string> {
+  for await (const line of createInterface(socket)) return line;
+  return '';
 }
