@@ -33,7 +33,7 @@ import { Tray } from './platform/bus/tray.ts';
 import { connectChromium } from './platform/chromium.ts';
 import { showLoneBox } from './platform/lone-box.ts';
 import { ChromiumOffscreenPages } from './platform/offscreen/offscreen-pages.ts';
-import { isIntact } from './runtime/integrity.ts';
+import { ffmpegOf } from './runtime/ffmpeg.ts';
 import { RuntimeManager } from './runtime/runtime-manager.ts';
 import { offlineService, SelfCheck } from './self-check/self-check.ts';
 import { settings } from './settings.ts';
@@ -62,7 +62,6 @@ import { reviveWhenBlank } from './windows/revive-when-blank.ts';
 import { ChildWindows, secureWindows } from './windows/window-rules.ts';
 
 const BROWSER_END_MS = 1500;
-const FFMPEG = 'encoder/ffmpeg.exe';
 
 const { dataFolder, isSelfCheck } = settings;
 const { CORVELLAN_PORT = '0', CORVELLAN_TLS = join(dataFolder, 'tls'), CORVELLAN_SWITCHES = '[]' } = process.env;
@@ -173,8 +172,7 @@ const ptzCameras = new PtzCameras({
 });
 const ptzVideo = new PtzVideo({
   cameras: ptzCameras,
-  ffmpeg: join(program, 'runtime', FFMPEG),
-  verify: () => isIntact(join(program, 'runtime'), FFMPEG),
+  ...ffmpegOf(join(program, 'runtime')),
   audit: isSelfCheck,
 });
 const agents = new AgentControl(

@@ -11,7 +11,6 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** @param {string} runtime */
 export async function buildHelpers(runtime) {
   await Promise.all(Object.entries(helpers).map(([name, source]) => buildHelper(join(runtime, name), source)));
-  await writeFile(join(runtime, 'encoder', 'ffmpeg.exe'), '#!/bin/sh\nexec ffmpeg "$@"\n', { mode: 0o755 });
   await copySerialLibrary(runtime);
 }
 

@@ -1,15 +1,13 @@
 import { randomBytes } from 'node:crypto';
+import type { Ffmpeg } from '../runtime/ffmpeg.ts';
 import { isCameraId } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { PtzCameras } from './ptz-cameras.ts';
 import { PtzVideoReader } from './video-reader.ts';
 
-type Options = {
+type Options = Ffmpeg & {
   readonly cameras: Pick<PtzCameras, 'videoSource' | 'onVideoDisconnect'>;
-  readonly ffmpeg: string;
-  /** Whether that program is the one that was installed. */
-  readonly verify: () => Promise<boolean>;
   /** The self-check: no camera is opened. */
   readonly audit?: boolean;
 };

@@ -8,7 +8,7 @@ export type Helper = {
   /** Where it is probed. */
   readonly path: string;
   readonly isHealthy: (body: Loose) => boolean;
-  /** Inside the runtime folder. A script is run by our own Node. */
+  /** Inside the runtime folder. */
   readonly program: string;
   readonly args: readonly string[];
   /** Has a message channel to the host. */

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildHelpers, writeInventory } from '../../scripts/build-runtime.mjs';
 import { freePort } from '../keeper/free-port.ts';
+import { ffmpegOf } from './ffmpeg.ts';
 import { findLeftOver } from './helper-process.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 
@@ -93,8 +94,10 @@ test('a helper that is missing, or still being installed, is tried again', async
   expect(await stateAfterTick(runtime, 'encoder')).toBe('Missing bundled runtime');
   await cp(join(built, ENCODER), program);
   const writer = await open(program, 'r+');
+  await writer.write('#!/bin/sh\n');
   expect(await stateAfterTick(runtime, 'encoder')).toBe('Launch failed · see diagnostics');
   await writer.close();
+  await cp(join(built, ENCODER), program);
   expect(await stateAfterTick(runtime, 'encoder')).toBe('Starting');
   expect(await log()).toContain('encoder launch failed: ETXTBSY');
 });
@@ -148,7 +151,7 @@ const inventory = (files: object, version = 1) =>
 const EMPTY_FILE = 'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855';
 
 test.each([
-  ['one more byte', () => appendFile(join(folder, 'encoder/ffmpeg.exe'), ' ')],
+  ['one more byte', () => appendFile(join(folder, ENCODER), ' ')],
   ['a missing file', () => rm(join(folder, COMPANION))],
   ['no inventory', () => rm(join(folder, 'DESKTOP-INTEGRITY.json'))],
   ['an empty inventory', () => inventory({})],
@@ -173,4 +176,17 @@ test('without a log to write to, helpers are supervised all the same', async () 
   await untilReady(runtime);
   kill(COMPANION);
   await expect.poll(() => runtime.status().lighting).toEqual({ state: 'Restarting', owned: false, restarts: 1 });
+});
+
+test('ffmpeg is the computer’s own, unless one lies in the runtime folder: that one is held to the inventory', async () => {
+  const own = ffmpegOf(folder);
+  expect(own.ffmpeg).toBe('ffmpeg');
+  expect(await own.verify()).toBe(true);
+  const shipped = join(folder, 'encoder', 'ffmpeg.exe');
+  await writeFile(shipped, 'MZ');
+  const { ffmpeg, verify } = ffmpegOf(folder);
+  expect(ffmpeg).toBe(shipped);
+  expect(await verify()).toBe(false);
+  await writeInventory(folder);
+  expect(await verify()).toBe(true);
 });

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ORIGIN } from '../origin/asset-router.ts';
 import type { HelperState, HelperStatus } from '../shared/bridge.ts';
+import { ffmpegOf } from './ffmpeg.ts';
+import { helperCommand } from './helper-command.ts';
 import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';
 import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './helpers.ts';
 import { isIntact } from './integrity.ts';
@@ -133,14 +135,11 @@ export class RuntimeManager {
       this.#runs[key].state = 'Missing bundled runtime';
       return;
     }
-    const isScript = program.endsWith('.js');
-    const child = spawn(isScript ? process.execPath : file, isScript ? [file, ...args] : args, {
+    const child = spawn(...helperCommand(file, args), {
       cwd: dirname(file),
       env: {
         ...process.env,
-        // A program that begins with "#!" finds the Node that runs the host.
-        PATH: `${dirname(process.execPath)}${delimiter}${process.env.PATH}`,
-        FFMPEG_PATH: join(this.#folder, 'encoder', 'ffmpeg.exe'),
+        FFMPEG_PATH: ffmpegOf(this.#folder).ffmpeg,
         CORVELLAN_DESKTOP_DATA: this.#diagnostics,
       },
       stdio: ['ignore', 'ignore', key === 'service' ? 'inherit' : 'ignore', hasChannel ? 'ipc' : 'ignore'],

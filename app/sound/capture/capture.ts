@@ -1,5 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
+import { helperCommand } from '../../runtime/helper-command.ts';
 import { type CaptureBlock, type CaptureSession, INPUT_GONE } from '../../shared/native-capture.ts';
 import { Refusal, refuseUnless } from '../../shared/refusal.ts';
 import { CaptureStream } from './capture-stream.ts';
@@ -23,7 +24,7 @@ export class Capture {
   readonly #helper: ChildProcessWithoutNullStreams;
 
   constructor(exe: string, args: readonly string[], driver?: string) {
-    const helper = spawn(exe, args, { windowsHide: true });
+    const helper = spawn(...helperCommand(exe, args), { windowsHide: true });
     this.#helper = helper;
     this.driver = driver;
     helper.stdin.on('error', () => {});

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { helperCommand } from '../../runtime/helper-command.ts';
 import { isIntact } from '../../runtime/integrity.ts';
 import { isFlag, isWholeWithin } from '../../shared/check.ts';
 import type { AsioCapabilities, CaptureBlock, CaptureSession, NativeInputDevice } from '../../shared/native-capture.ts';
@@ -129,7 +130,7 @@ export class WindowsAudio {
 
   async #call(helper: string, args: readonly string[], timeout: number, maxBuffer: number): Promise<string> {
     const options = { timeout, maxBuffer, signal: this.#calls.signal, windowsHide: true };
-    return (await run(join(this.#integrityRoot, helper), args, options)).stdout;
+    return (await run(...helperCommand(join(this.#integrityRoot, helper), args), options)).stdout;
   }
 
   async #listWindows(): Promise<readonly NativeInputDevice[]> {

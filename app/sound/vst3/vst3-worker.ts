@@ -1,5 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import { helperCommand } from '../../runtime/helper-command.ts';
 import { asRecord } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
@@ -19,7 +20,9 @@ export class Worker {
 
   constructor(exe: string) {
     const close = () => this.close();
-    this.#process = spawn(exe, [], { windowsHide: true }).on('error', close).on('exit', close);
+    this.#process = spawn(...helperCommand(exe, []), { windowsHide: true })
+      .on('error', close)
+      .on('exit', close);
     this.#process.stdin.on('error', close);
     this.#process.stderr.resume();
     createInterface(this.#process.stdout).on('line', (line) => this.#hear(line));
