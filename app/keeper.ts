@@ -85,9 +85,9 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {
     if (endingSince === 0) {
       endingSince = Date.now();
-      if (!host.end('SIGTERM')) browser.kill();
+      if (!host.end()) browser.kill();
     } else if (Date.now() - endingSince > SAME_SIGNAL_MS) {
-      host.end('SIGKILL');
+      host.kill();
       browser.kill('SIGKILL');
     }
   });

@@ -259,8 +259,9 @@ platform.onClosed(() => void ending.quitUnasked());
 // A page that has crashed can't keep its window from being closed, and outputs would be left without a console. The next
 // host opens a new one. When it was the browser's last window, its end is heard before that.
 mainWindow.on('closed', () => setTimeout(() => ending.isCommitted || process.exit(1), BROWSER_END_MS));
-// `disconnect`: the keeper is gone, and nobody else holds the browser.
+// `disconnect`: the keeper wants it so, or is gone, and nobody else holds the browser.
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.on(signal, () => void ending.quitUnasked());
+if (!process.connected) void ending.quitUnasked();
 
 /** Opened from the top down, closed from the bottom up. */
 const isOpen = await modules.open([

@@ -54,10 +54,16 @@ export class HostRunner {
     return true;
   }
 
-  /** Asks it to quit. Gives whether there was a host to ask. */
-  end(signal: 'SIGTERM' | 'SIGKILL'): boolean {
+  /** Has it quit in good order, as without a keeper it does. Gives whether there was a host to hear it. */
+  end(): boolean {
     this.#isEnding = true;
-    return this.#process?.kill(signal) ?? false;
+    if (!this.#process?.connected) return false;
+    this.#process.disconnect();
+    return true;
+  }
+
+  kill(): void {
+    this.#process?.kill('SIGKILL');
   }
 
   async #runOnce(start: HostStart, browser: ChildProcess): Promise<number | null> {
@@ -67,6 +73,7 @@ export class HostRunner {
       cwd: folder,
       env,
       detached: true,
+      windowsHide: true,
       stdio: ['ignore', 'inherit', 'inherit', commands, answers, 'ipc'],
     });
     this.#process = host;

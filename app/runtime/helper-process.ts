@@ -16,11 +16,11 @@ export type HelperProcess = {
   kill(): void;
 };
 
-/** One that this host has started. With a `lastWord`, that message asks it to end. */
-export function ownChild(child: ChildProcess, lastWord?: string): HelperProcess {
+/** One that this host has started. It is asked by a message: what Node calls a signal, Windows ends at once. */
+export function ownChild(child: ChildProcess): HelperProcess {
   return {
     exited: new Promise((resolve) => child.once('exit', (code, signal) => resolve({ code, signal }))),
-    askToEnd: () => void (lastWord && child.connected ? child.send(lastWord) : child.kill()),
+    askToEnd: () => void (child.connected ? child.send('shutdown') : child.kill()),
     kill: () => void child.kill('SIGKILL'),
   };
 }

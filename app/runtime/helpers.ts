@@ -11,10 +11,6 @@ export type Helper = {
   /** Inside the runtime folder. */
   readonly program: string;
   readonly args: readonly string[];
-  /** Has a message channel to the host. */
-  readonly hasChannel: boolean;
-  /** The message that asks it to end. */
-  readonly lastWord?: string;
 };
 
 export type RuntimeOptions = {
@@ -43,7 +39,6 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
       isHealthy: ({ ok, encoderVersion }) => ok === true && typeof encoderVersion === 'string',
       program: 'encoder/corvellan-audio-bridge.exe',
       args: ['--port', String(encoderPort)],
-      hasChannel: false,
     },
     lighting: {
       port: lightingPort,
@@ -61,8 +56,6 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
         ...(usbChannelTest ? ['--usb-channel-test'] : []),
         ...(hueHardware ? ['--hue-hardware'] : []),
       ],
-      hasChannel: true,
-      lastWord: 'shutdown',
     },
     service: {
       port: servicePort,
@@ -71,7 +64,6 @@ export function helperTable(options: RuntimeOptions): Readonly<Record<HelperKey,
       program: 'service/service.js',
       // It reads its port from the settings; this tells a later host which one that was.
       args: ['--port', String(servicePort)],
-      hasChannel: false,
     },
   };
 }

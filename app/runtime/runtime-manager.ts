@@ -129,12 +129,14 @@ export class RuntimeManager {
   }
 
   #launch(key: HelperKey): void {
-    const { program, args, hasChannel, lastWord } = this.#helpers[key];
+    const { program, args } = this.#helpers[key];
     const file = join(this.#folder, program);
     if (!existsSync(file)) {
       this.#runs[key].state = 'Missing bundled runtime';
       return;
     }
+    // What the service complains of stands in the terminal. On Windows a helper that inherits one gets a window for it.
+    const complaints = key === 'service' && process.platform !== 'win32' ? 'inherit' : 'ignore';
     const child = spawn(...helperCommand(file, args), {
       cwd: dirname(file),
       env: {
@@ -142,14 +144,14 @@ export class RuntimeManager {
         FFMPEG_PATH: ffmpegOf(this.#folder).ffmpeg,
         CORVELLAN_DESKTOP_DATA: this.#diagnostics,
       },
-      stdio: ['ignore', 'ignore', key === 'service' ? 'inherit' : 'ignore', hasChannel ? 'ipc' : 'ignore'],
+      stdio: ['ignore', 'ignore', complaints, 'ipc'],
       windowsHide: true,
     });
     child.on('error', (error) => {
       if (!child.pid) this.#fail(key, error);
     });
     if (!child.pid) return;
-    this.#hold(key, ownChild(child, lastWord));
+    this.#hold(key, ownChild(child));
     this.#runs[key].state = 'Starting';
     this.log(`${key} helper started`);
   }

@@ -17,6 +17,7 @@ listenOnLoopback(encoderApp(port, outputs), port);
 
 // A helper that is killed runs neither: its ffmpegs then end with their input.
 process.on('exit', () => outputs.killAll());
-for (const ending of ['SIGINT', 'SIGTERM'] as const) {
+// The host has only one message for it.
+for (const ending of ['SIGINT', 'SIGTERM', 'message'] as const) {
   process.once(ending, () => outputs.stopAll().then(() => process.exit(0)));
 }

@@ -25,7 +25,8 @@ export async function findVideoEncoder(ffmpeg: string): Promise<VideoEncoder | u
     encoders.map((encoder) => {
       const trial = words('-f lavfi -i color=s=640x360 -frames:v 1 -c:v', encoder, videoEncoders[encoder], '-f null -');
       return new Promise<boolean>((resolve) => {
-        execFile(ffmpeg, trial, { timeout: TRIAL_MS, killSignal: 'SIGKILL' }, (failure) => resolve(!failure));
+        const options = { timeout: TRIAL_MS, killSignal: 'SIGKILL', windowsHide: true } as const;
+        execFile(ffmpeg, trial, options, (failure) => resolve(!failure));
       });
     }),
   );

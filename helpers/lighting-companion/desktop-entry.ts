@@ -33,7 +33,7 @@ void loadSerialPorts().then((serial) => {
     server.closeAllConnections();
     void companion.close().finally(() => process.exit(0));
   }
-  process.on('message', (message) => message === 'shutdown' && shutDown());
-  // A host that has taken it over has no channel to say so. A second signal must not cut the dark frames short.
+  process.on('message', shutDown);
+  // A host that has taken it over has no channel to say so, and signals. A second signal must not cut the dark frames short.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, shutDown);
 });

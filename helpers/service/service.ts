@@ -25,6 +25,7 @@ const service = await startService({
 console.log(`Corvellan Halvane: ${service.address}`);
 if (settings.networkAddress) console.log(`For other devices: ${settings.networkAddress}`);
 
-for (const ending of ['SIGINT', 'SIGTERM'] as const) {
+// The host has only one message for it.
+for (const ending of ['SIGINT', 'SIGTERM', 'message'] as const) {
   process.once(ending, () => service.close().then(() => process.exit(0)));
 }
