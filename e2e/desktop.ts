@@ -104,7 +104,8 @@ export class Desktop extends ProgramCopy {
 
   /** Whether the console opens with its workspace, or asks who is there. */
   async isSignedIn(): Promise<boolean> {
-    const opening = /Preview \+ Program|Create Account/;
+    // Whatever workspace it was left in.
+    const opening = /Undo recall|Create Account/;
     const [shown] = await until(
       'the console to open',
       async () => (await this.console.words().catch(() => '')).match(opening) ?? false,

@@ -12,13 +12,15 @@ import { Peer } from './peer.ts';
 /** Debian's nginx as a streaming platform: it takes any key, and keeps what arrives. */
 export class RtmpServer {
   readonly #peer = new Peer('rtmp');
+  readonly #address: string;
   readonly #port: number;
   readonly #folder = join(this.#peer.folder, 'received');
   readonly #inside: Namespace | undefined;
   #secure: Server | undefined;
 
-  private constructor(port: number, inside?: Namespace) {
+  private constructor(address: string, port: number, inside?: Namespace) {
     this.#inside = inside;
+    this.#address = address;
     this.#port = port;
     mkdirSync(this.#folder);
     writeFileSync(
@@ -29,7 +31,7 @@ export class RtmpServer {
       rtmp {
         access_log off;
         server {
-          listen 127.0.0.1:${port};
+          listen ${address}:${port};
           application live { live on; record all; record_path ${this.#folder}; }
         }
       }`,
@@ -38,14 +40,22 @@ export class RtmpServer {
 
   /** `inside`: on the loopback of that namespace. */
   static async open(inside?: Namespace): Promise<RtmpServer> {
-    const server = new RtmpServer(await freePort(), inside);
+    return RtmpServer.#open(new RtmpServer('127.0.0.1', await freePort(), inside));
+  }
+
+  /** At the usual port of an address on this computer's loopback: the same one at every start. */
+  static openAt(address: string): Promise<RtmpServer> {
+    return RtmpServer.#open(new RtmpServer(address, 1935));
+  }
+
+  static async #open(server: RtmpServer): Promise<RtmpServer> {
     await server.start();
     return server;
   }
 
   /** What a destination calls its ingest URL. */
   get url(): string {
-    return `rtmp://127.0.0.1:${this.#port}/live`;
+    return `rtmp://${this.#address}:${this.#port}/live`;
   }
 
   /** Also once more after `stop`. */
@@ -55,7 +65,7 @@ export class RtmpServer {
     await this.#peer.start(this.#inside?.enter(command) ?? command, {
       isReady: async () => {
         if (this.#inside) return (await this.#inside.run('ss', '-Hltn', `sport = :${this.#port}`)) !== '';
-        const caller = connect(this.#port, '127.0.0.1');
+        const caller = connect(this.#port, this.#address);
         const isOpen = await once(caller, 'connect').then(Boolean, () => false);
         caller.destroy();
         return isOpen;
@@ -70,7 +80,7 @@ export class RtmpServer {
     const certificate = join(folder, 'cert.pem');
     const pair = { key: readFileSync(join(folder, 'key.pem')), cert: readFileSync(certificate) };
     this.#secure = createServer(pair, (outer) => {
-      const inner = connect(this.#port, '127.0.0.1');
+      const inner = connect(this.#port, this.#address);
       outer.pipe(inner).pipe(outer);
       outer.on('error', () => inner.destroy());
       inner.on('error', () => outer.destroy());

@@ -87,11 +87,16 @@ export class SoundServer {
     ]);
   }
 
-  /** Until something else is played there. Into a desk, on that `input` alone, counted from 1. `sound` is an input of `ffmpeg`. */
-  play(microphone: string, sound: readonly string[], input?: number): void {
+  /**
+   * Until something else is played there. Into a desk, on those `inputs` alone, counted from 1. `sound` is an input of
+   * `ffmpeg`, with as many channels.
+   */
+  play(microphone: string, sound: readonly string[], ...inputs: readonly number[]): void {
     this.silence(microphone);
-    const raw = ['-f', 'f32le', '-ar', String(SOUND_RATE), '-rematrix_maxval', '1', '-ac', input ? '1' : '2', '-'];
-    const socket = input ? ['--channels=1', `--channel-map=aux${input - 1}`, '--no-remix'] : [];
+    const channels = String(inputs.length || 2);
+    const raw = ['-f', 'f32le', '-ar', String(SOUND_RATE), '-rematrix_maxval', '1', '-ac', channels, '-'];
+    const map = inputs.map((input) => `aux${input - 1}`).join();
+    const socket = map ? [`--channels=${channels}`, `--channel-map=${map}`, '--no-remix'] : [];
     const maker = spawn('ffmpeg', ['-loglevel', 'error', ...sound, ...raw], { stdio: ['ignore', 'pipe', 'ignore'] });
     const player = spawn('pacat', [...FORMAT, ...socket, `--device=${nameOf(microphone)}_room`], {
       env: { ...process.env, ...this.env },
