@@ -31,6 +31,7 @@ type LinkState = {
 type Desk = {
   report(text: string): void;
   stopEngine(): void;
+  interruptEngine(): void;
 };
 
 /** The companion starts beside the page, and on a busy morning long after it. */
@@ -192,17 +193,24 @@ export class CompanionLink {
     if (status.error) this.#desk.report(status.error);
   }
 
+  /** Nobody may be looking at the lights' tab: the companion is looked for at once, as at the start. */
   #lose(loss: string): void {
-    this.#desk.stopEngine();
+    this.#desk.interruptEngine();
     this.drop();
     this.#change({ message: describeCompanionError(loss) });
     this.#desk.report('Companion connection lost / lighting engine disabled');
+    this.#searchesLeft = FIRST_SEARCHES;
+    this.#searchSoon();
   }
 
   #failed(problem: unknown): void {
     this.#change({ busy: false, message: describeCompanionError(problem) });
     this.#searchesLeft -= 1;
-    if (this.#searchesLeft > 0) this.#nextSearch = setTimeout(() => void this.connectCompanion(), SEARCH_PAUSE_MS);
+    if (this.#searchesLeft > 0) this.#searchSoon();
+  }
+
+  #searchSoon(): void {
+    this.#nextSearch = setTimeout(() => void this.connectCompanion(), SEARCH_PAUSE_MS);
   }
 
   #change(change: Partial<LinkState>): void {

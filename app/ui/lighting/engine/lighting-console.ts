@@ -1,7 +1,11 @@
 import { keep, remembered, sameContent } from '../../../shared/keep.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
 import { seekTimelinePlayback } from '../../../shared/lighting/cue-timeline.ts';
-import type { LightingEngineCommand, LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
+import type {
+  LightingEngineCommand,
+  LightingPlaybackState,
+  LightingSnapshotData,
+} from '../../../shared/lighting/protocol.ts';
 import {
   type LightingLook,
   type LightingScene,
@@ -26,7 +30,7 @@ import {
   withStep,
 } from '../model/desk-state.ts';
 import { stageLookOf } from '../model/programmer.ts';
-import { carryPlayback } from '../model/running-playback.ts';
+import { carryPlayback, playbackAfter } from '../model/running-playback.ts';
 import { withScenes } from '../model/show-edits.ts';
 import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../model/show-labels.ts';
 import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
@@ -48,6 +52,9 @@ export class LightingConsole implements Engine {
   readonly #writer: StoreWriter;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
+  #interrupted:
+    | { readonly show: LightingShow; readonly playback: LightingPlaybackState; readonly at: number }
+    | undefined;
 
   constructor(account: string, services: Services, writer: StoreWriter) {
     this.#writer = writer;
@@ -155,7 +162,12 @@ export class LightingConsole implements Engine {
   };
 
   startEngine(): void {
-    this.#change({ engineEnabled: true });
+    const { show, workspace } = this;
+    const before = this.#interrupted;
+    this.#interrupted = undefined;
+    const playback =
+      before?.show === show ? playbackAfter(show, before.playback, performance.now() - before.at) : undefined;
+    this.#change({ engineEnabled: true }, playback && { show, workspace, playback });
   }
 
   /** While output is wanted, the companion's next status starts it again. */
@@ -163,8 +175,16 @@ export class LightingConsole implements Engine {
     this.#change({ engineEnabled: false });
   }
 
+  /** The companion is lost in the middle of a service. When it is back, the show goes on as if it had never been away. */
+  interruptEngine(): void {
+    const { playback } = this.engine;
+    this.#interrupted = playback && { show: this.show, playback, at: performance.now() };
+    this.stopEngine();
+  }
+
   readonly chooseOutput = (outputWanted: boolean): void => {
     this.#storeOutput(outputWanted);
+    this.#interrupted = undefined;
     this.#change({ outputWanted, ...(!outputWanted && { engineEnabled: false }) });
     if (!outputWanted) this.report('DMX output off');
   };

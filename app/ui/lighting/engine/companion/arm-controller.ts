@@ -1,13 +1,15 @@
 import type { CompanionClient } from './companion-client.ts';
-import { CompanionHttpError } from './requests.ts';
+import { CompanionHttpError, CompanionTransportError } from './requests.ts';
 
 const ATTEMPTS = 3;
 const PAUSE_MS = 650;
 
+/** A busy computer answers late; to arm twice does no harm. */
 const willPass = (problem: unknown): boolean =>
-  problem instanceof CompanionHttpError &&
-  (problem.status === 400 || problem.status === 409) &&
-  /fresh engine frames|Another lighting change is pending/.test(problem.message);
+  problem instanceof CompanionTransportError ||
+  (problem instanceof CompanionHttpError &&
+    (problem.status === 400 || problem.status === 409) &&
+    /fresh engine frames|Another lighting change is pending/.test(problem.message));
 
 /** Turns output on as soon as it is wanted and everything is ready. Arming and disarming never overtake each other. */
 export class CompanionArmController {

@@ -104,7 +104,7 @@ describe('arming', () => {
   }
 
   test.each<[Mishap[], string[], string]>([
-    [[early, early], ['/arm', '/arm', '/arm'], 'DMX output on'],
+    [[early, 'lost'], ['/arm', '/arm', '/arm'], 'DMX output on'],
     [
       [early, early, early],
       ['/arm', '/arm', '/arm', '/disarm'],
