@@ -5,6 +5,7 @@ import { basename, dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { helpers, nativePackages } from './build-lists.mjs';
+import { noteBundled } from './notices.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -30,6 +31,7 @@ async function buildHelper(file, source) {
     configFile: false,
     logLevel: 'warn',
     root,
+    plugins: [noteBundled()],
     build: {
       ssr: root + source,
       outDir: dirname(file),

@@ -10,6 +10,7 @@ import { buildHelpers, writeInventory } from './build-runtime.mjs';
 import { installFixtureCatalog } from './fixtures/install.mjs';
 import { installVision } from './install-vision.mjs';
 import { installLuts } from './luts/install.mjs';
+import { noteBundled, writeNotices } from './notices.mjs';
 import { installSongPack } from './song-pack/install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -18,7 +19,13 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 process.env.NODE_ENV = 'production';
 
 /** @type {import('vite').InlineConfig} */
-const quiet = { configFile: false, logLevel: 'warn', root };
+const quiet = {
+  configFile: false,
+  logLevel: 'warn',
+  root,
+  plugins: [noteBundled()],
+  worker: { plugins: () => [noteBundled()] },
+};
 
 /** One script without imports, under a name that stays. @param {string} entry @param {string} file in `build/` */
 const buildScript = (entry, file) =>
@@ -45,7 +52,7 @@ await Promise.all([
   build({
     ...quiet,
     root: `${root}app/ui`,
-    plugins: [react()],
+    plugins: [react(), noteBundled()],
     build: {
       outDir: `${root}build/ui`,
       target: 'chrome140',
@@ -53,7 +60,6 @@ await Promise.all([
       // The 3D stage is one library of this size, and loads only with its view.
       chunkSizeWarningLimit: 700,
       emptyOutDir: false,
-      license: { fileName: 'assets/licenses.txt' },
       rollupOptions: { input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
@@ -76,5 +82,6 @@ await Promise.all([
   buildScript('app/bridge/desktop-bridge.ts', 'desktop-bridge.js'),
   ...processors.map((name) => buildScript(`app/ui/audio/${name}-worklet.ts`, `ui/audio/${name}-worklet.js`)),
 ]);
+await writeNotices(`${root}build/ui`);
 await writeInventory(`${root}build/runtime`);
 noteBuilt();
