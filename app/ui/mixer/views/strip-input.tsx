@@ -1,11 +1,11 @@
-import { clamp } from '../../../shared/clamp.ts';
 import { Select } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
-import { type AudioChannel, type ChannelInput, widthOf } from '../model/channel.ts';
+import type { AudioChannel, ChannelInput } from '../model/channel.ts';
 import { deviceOfSource, guestOfSource, sourceWidth } from '../model/devices.ts';
+import { InputSelects } from './input-selects.tsx';
 
 type Props = { readonly channel: AudioChannel };
 
@@ -18,7 +18,7 @@ function useSockets(channel: AudioChannel) {
 
 /** Which source a channel listens to, and which of its inputs. */
 export function StripInput({ channel }: Props) {
-  const { id, name, inputSource, inputIndex, mode } = channel;
+  const { id, name, inputSource, mode } = channel;
   const shell = useShell();
   const mixer = useEngine(mixerEngine);
   const devices = useSelected(({ mixer }) => mixer.inputDevices);
@@ -26,10 +26,6 @@ export function StripInput({ channel }: Props) {
   const { count, first } = useSockets(channel);
   const change = (fields: Partial<ChannelInput>) => void changeChannelInput(shell, mixer, id, fields);
   const [deviceId, guestId] = [deviceOfSource(inputSource), guestOfSource(inputSource)];
-  const stereo = mode === 'stereo';
-
-  const changeMode = (wanted: AudioChannel['mode']) =>
-    change({ mode: wanted, inputIndex: clamp(inputIndex, 0, Math.max(0, count - widthOf({ mode: wanted }))) });
   return (
     <>
       <Select
@@ -56,32 +52,13 @@ export function StripInput({ channel }: Props) {
           <option value={inputSource}>Guest disconnected</option>
         )}
       </Select>
-      <Select
-        aria-label={`${name} source mode`}
-        value={mode}
-        onChange={({ target }) => changeMode(target.value === 'stereo' ? 'stereo' : 'mono')}
-      >
-        <option value="mono">Mono</option>
-        <option value="stereo">Stereo</option>
-      </Select>
-      <Select
-        aria-label={`${name} input patch`}
-        disabled={inputSource === 'none'}
-        value={first}
-        onChange={({ target }) => change({ inputIndex: Number(target.value) })}
-      >
-        {Array.from({ length: count }, (_, index) => index).map((index) => (
-          <option key={index} value={index} disabled={stereo && index >= count - 1}>
-            {stereo ? `Inputs ${index + 1}–${Math.min(index + 2, count)}` : `Input ${index + 1}`}
-          </option>
-        ))}
-        {/* It is silent, and must not look as if it had the first input. */}
-        {first >= count && (
-          <option value={first} disabled>
-            {inputSource === 'none' ? 'No input' : `No input ${first + 1}`}
-          </option>
-        )}
-      </Select>
+      <InputSelects
+        channel={{ mode, inputSource, inputIndex: first }}
+        count={count}
+        widthName={`${name} source mode`}
+        inputName={`${name} input patch`}
+        onChange={change}
+      />
     </>
   );
 }

@@ -1,9 +1,8 @@
-import { clamp } from '../../../shared/clamp.ts';
 import { Select } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackInputPatch } from '../../mixer/engine/song-bridge.ts';
-import { widthOf } from '../../mixer/model/channel.ts';
 import { sourceWidth } from '../../mixer/model/devices.ts';
+import { InputSelects } from '../../mixer/views/input-selects.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 
@@ -15,9 +14,8 @@ export function RecordingInputPatch({ channelId }: { readonly channelId: string 
   const patch = trackInputPatch(shell, useEngine(mixerEngine), channelId);
   if (!patch) return null;
   const { channel, devices, guests, primaryInputs, disabled, change } = patch;
-  const { name, inputSource, inputIndex, mode } = channel;
+  const { name, inputSource } = channel;
   const count = Math.max(1, sourceWidth(channel, devices, primaryInputs));
-  const stereo = mode === 'stereo';
   const sources = new Map([
     ['none', 'No live input'],
     ['primary', 'Main input device'],
@@ -29,9 +27,6 @@ export function RecordingInputPatch({ channelId }: { readonly channelId: string 
   if (!sources.has(inputSource)) {
     sources.set(inputSource, inputSource.startsWith('guest:') ? 'Guest disconnected' : 'Device unavailable');
   }
-
-  const changeMode = (wanted: typeof mode) =>
-    change({ mode: wanted, inputIndex: clamp(inputIndex, 0, Math.max(0, count - widthOf({ mode: wanted }))) });
   return (
     // biome-ignore lint/a11y: it only keeps the lists' clicks from the row around it
     <div style={{ display: 'contents' }} onClick={(click) => click.stopPropagation()}>
@@ -47,33 +42,14 @@ export function RecordingInputPatch({ channelId }: { readonly channelId: string 
           </option>
         ))}
       </Select>
-      <Select
-        aria-label={`Recording input width ${name}`}
+      <InputSelects
+        channel={channel}
+        count={count}
+        widthName={`Recording input width ${name}`}
+        inputName={`Recording input channel ${name}`}
         disabled={disabled}
-        value={mode}
-        onChange={({ target }) => changeMode(target.value === 'stereo' ? 'stereo' : 'mono')}
-      >
-        <option value="mono">Mono</option>
-        <option value="stereo">Stereo</option>
-      </Select>
-      <Select
-        aria-label={`Recording input channel ${name}`}
-        disabled={disabled || inputSource === 'none'}
-        value={inputIndex}
-        onChange={({ target }) => change({ inputIndex: Number(target.value), armed: true })}
-      >
-        {Array.from({ length: count }, (_, index) => index).map((index) => (
-          <option key={index} value={index} disabled={stereo && index >= count - 1}>
-            {stereo ? `Inputs ${index + 1}–${index + 2}` : `Input ${index + 1}`}
-          </option>
-        ))}
-        {/* It is silent, and must not look as if it had the first input. */}
-        {inputIndex >= count && (
-          <option value={inputIndex} disabled>
-            No input {inputIndex + 1}
-          </option>
-        )}
-      </Select>
+        onChange={(fields) => change(fields.mode ? fields : { ...fields, armed: true })}
+      />
     </div>
   );
 }
