@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import css from './list-row.module.css';
 import { List } from './list-row.tsx';
+import { watchScroller } from './watch-scroller.ts';
 
 /** A `ListRow` of one line and the gap below it, in pixels. */
 const ROW = 32;
@@ -27,13 +28,7 @@ export function LongList<T>({ items, children, ...rest }: LongListProps<T>) {
       setTop(Math.floor(element.scrollTop / ROW));
       setRows(Math.ceil(element.clientHeight / ROW));
     };
-    const sizes = new ResizeObserver(measure);
-    sizes.observe(element);
-    element.addEventListener('scroll', measure);
-    return () => {
-      sizes.disconnect();
-      element.removeEventListener('scroll', measure);
-    };
+    return watchScroller(element, measure);
   }, []);
 
   const first = Math.max(0, Math.min(top, items.length - rows) - SPARE_ROWS);

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { keep, remembered, steady } from '../../../shared/keep.ts';
+import { watchScroller } from '../../kit/watch-scroller.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import type { AudioChannel } from '../model/channel.ts';
 import css from './mixer-strip.module.css';
@@ -38,13 +39,7 @@ export function StripRow() {
       );
       setFitting(Math.ceil(element.clientWidth / STRIP_PITCH));
     };
-    const sizes = new ResizeObserver(measure);
-    sizes.observe(element);
-    element.addEventListener('scroll', measure);
-    return () => {
-      sizes.disconnect();
-      element.removeEventListener('scroll', measure);
-    };
+    return watchScroller(element, measure);
   }, []);
 
   // A new track, or one that a controller has selected, may be far away.

@@ -1,6 +1,7 @@
 import { type RefObject, useContext, useLayoutEffect, useState } from 'react';
 import { keep } from '../../../shared/keep.ts';
 import { HoldingPage } from '../../kit/own-document.ts';
+import { watchScroller } from '../../kit/watch-scroller.ts';
 import type { TimeRange } from '../../song/model/time.ts';
 
 /** Pixels of a scroller's content, across and down. */
@@ -17,8 +18,8 @@ const nothing = { start: 0, end: 0 };
 /** What has to be drawn of a content that is far larger than its scroller, and how wide that is. */
 export function useSight(scroller: RefObject<HTMLElement | null>): Sight & { readonly width: number } {
   const [sight, setSight] = useState({ across: nothing, down: nothing, width: 0 });
-  // An observer works with the frames of the window that made it.
-  const view = useContext(HoldingPage)?.defaultView ?? window;
+  const page = useContext(HoldingPage);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another window it is watched anew
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
@@ -27,13 +28,7 @@ export function useSight(scroller: RefObject<HTMLElement | null>): Sight & { rea
       const down = around(element.scrollTop, element.clientHeight, 200);
       setSight((before) => keep(before, { across, down, width: element.clientWidth }));
     };
-    const sizes = new view.ResizeObserver(measure);
-    sizes.observe(element);
-    element.addEventListener('scroll', measure);
-    return () => {
-      sizes.disconnect();
-      element.removeEventListener('scroll', measure);
-    };
-  }, [scroller, view]);
+    return watchScroller(element, measure);
+  }, [scroller, page]);
   return sight;
 }
