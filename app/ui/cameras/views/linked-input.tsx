@@ -1,6 +1,7 @@
 import type { PtzCameraInfo } from '../../../shared/ptz.ts';
-import { Button, Disclosure, Row, Select } from '../../kit/index.ts';
+import { Button, Disclosure, Row } from '../../kit/index.ts';
 import { videoDevices } from '../../program/engine/video-devices.ts';
+import { CameraSelect } from '../../program/views/camera-select.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { isPtzDeviceId, type VideoDevice } from '../../video/model/video-device.ts';
@@ -8,33 +9,30 @@ import { usePtzDesk } from './use-ptz-desk.ts';
 
 type LinkProps = { readonly camera: PtzCameraInfo; readonly onLoad: (device: VideoDevice) => void };
 
+const isNoNetworkCamera = (deviceId: string): boolean => deviceId !== '' && !isPtzDeviceId(deviceId);
+
 /** The same camera through a capture card: sharper, and sooner. */
 export function LinkedInput({ camera: { id, videoDeviceId }, onLoad }: LinkProps) {
   const { desk, demo, busy } = usePtzDesk();
   const devices = useEngine(videoDevices);
-  const inputs = useSignal(devices.devices).filter(({ deviceId }) => deviceId && !isPtzDeviceId(deviceId));
-  const linked = inputs.find(({ deviceId }) => deviceId === videoDeviceId);
+  const linked = useSignal(devices.devices).find(
+    ({ deviceId }) => deviceId === videoDeviceId && isNoNetworkCamera(deviceId),
+  );
   const detect = async () => {
     if (!(await devices.detectVideoDevices(false))) desk.set({ status: 'Video inputs could not be refreshed.' });
   };
   return (
     <Disclosure title="Use USB or HDMI instead (optional)" state={linked?.label}>
       <Row style={{ alignItems: 'flex-end' }}>
-        <Select
-          grow
+        <CameraSelect
           label="Video input"
-          aria-label="PTZ video input"
+          name="PTZ video input"
+          none="Choose a video input (optional)"
+          unnamed="Video input"
+          offers={isNoNetworkCamera}
           value={videoDeviceId}
-          onChange={({ target }) => void desk.runPtzAction({ op: 'video', id, deviceId: target.value })}
-        >
-          <option value="">Choose a video input (optional)</option>
-          {videoDeviceId && !linked && <option value={videoDeviceId}>Saved camera</option>}
-          {inputs.map(({ deviceId, label }, index) => (
-            <option key={deviceId} value={deviceId}>
-              {label || `Video input ${index + 1}`}
-            </option>
-          ))}
-        </Select>
+          onChoose={(deviceId) => void desk.runPtzAction({ op: 'video', id, deviceId })}
+        />
         <Button disabled={busy} onClick={detect}>
           Find video inputs
         </Button>

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PtzCameraInfo } from '../../../shared/ptz.ts';
 import type { Loose } from '../../../shared/record.ts';
-import { CameraSelect } from '../../compositor/views/camera-select.tsx';
+import { CameraSelect } from '../../program/views/camera-select.tsx';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { demoCamera } from '../model/demo-camera.ts';
 import { noCameras } from '../model/ptz-dialog.ts';

@@ -1,10 +1,9 @@
 import { useEffect } from 'react';
-import { Button, Row, Select } from '../../kit/index.ts';
+import { Button, Row } from '../../kit/index.ts';
 import { videoDevices } from '../../program/engine/video-devices.ts';
+import { CameraSelect } from '../../program/views/camera-select.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
-import { useSignal } from '../../shell/views/use-signal.ts';
-import { cameraName } from '../../video/model/video-device.ts';
 import { CaptureColorPanels } from '../../video/views/capture-color-panels.tsx';
 import { updateStreamingSettings } from '../operations/change-streaming.ts';
 
@@ -12,7 +11,6 @@ import { updateStreamingSettings } from '../operations/change-streaming.ts';
 export function StreamingCamera() {
   const shell = useShell();
   const engine = useEngine(videoDevices);
-  const cameras = useSignal(engine.devices).filter(({ deviceId }) => deviceId);
   const {
     cameraDeviceId = '',
     cameraGrade,
@@ -31,14 +29,13 @@ export function StreamingCamera() {
   return (
     <>
       <Row style={{ alignItems: 'flex-end' }}>
-        <Select grow label="Streaming camera" value={cameraDeviceId} onChange={({ target }) => choose(target.value)}>
-          <option value="">Choose camera</option>
-          {cameras.map((camera, index) => (
-            <option key={camera.deviceId} value={camera.deviceId}>
-              {cameraName(camera, index)}
-            </option>
-          ))}
-        </Select>
+        <CameraSelect
+          label="Streaming camera"
+          name="Streaming camera"
+          none="Choose camera"
+          value={cameraDeviceId}
+          onChoose={choose}
+        />
         <Button onClick={detect}>Detect cameras</Button>
       </Row>
       <CaptureColorPanels

@@ -2,6 +2,7 @@ import { Badge, Button, Row, TextArea } from '../../../kit/index.ts';
 import { names } from '../../../kit/names.ts';
 import { changeRequest } from '../../../library/operations/change-request.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
+import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { PublishScopeControl } from '../../../project/views/publish-scope-control.tsx';
 import { useSettings } from '../../../shell/views/settings.tsx';
 import { Slot } from '../../../shell/views/slot.tsx';
@@ -11,7 +12,6 @@ import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { timelineExtent } from '../../model/timeline.ts';
 import { buildLayerFromPrompt } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
-import { CameraSelect } from '../camera-select.tsx';
 import css from '../compositor.module.css';
 import { GeneratorButtons } from './generator-buttons.tsx';
 import { KindPicker } from './kind-picker.tsx';
@@ -68,6 +68,7 @@ function Cameras() {
         <CameraSelect
           name="Default camera for new layers"
           none="Default camera for new layers"
+          unnamed="Video device"
           value={useSelected((state) => state.compositor.activeDeviceId)}
           onChoose={(activeDeviceId) => shell.run(changeCompositor, { activeDeviceId })}
         />

@@ -4,6 +4,7 @@ import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { imageBlends, imageFits, imageMasks } from '../../../program/model/layer-choices.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
+import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -12,7 +13,6 @@ import { useSignal } from '../../../shell/views/use-signal.ts';
 import { formatTrimTime, withSource, withSourceIn, withSourceOut } from '../../model/clip.ts';
 import { quickEditLayer } from '../../operations/layers.ts';
 import { trimVideoFrom } from '../../operations/timeline.ts';
-import { CameraSelect } from '../camera-select.tsx';
 import css from '../compositor.module.css';
 import type { LayerFieldsProps } from '../layer-fields.tsx';
 import { ImportFile } from '../uploads/import-file.tsx';
@@ -68,6 +68,7 @@ function VideoSource({ layer, onChange }: FieldsProps) {
         <CameraSelect
           name="Video Source"
           none="Use default camera"
+          unnamed="Video device"
           value={layer.deviceId ?? ''}
           onChoose={(deviceId) => onChange({ deviceId })}
         />

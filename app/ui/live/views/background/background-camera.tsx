@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
-import { Button, Column, Row, Select } from '../../../kit/index.ts';
+import { Button, Column, Row } from '../../../kit/index.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { chooseCameraBackground } from '../../../program/operations/background.ts';
+import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import { cameraName } from '../../../video/model/video-device.ts';
 import css from '../parts.module.css';
 
 export function BackgroundCamera() {
@@ -30,23 +30,14 @@ export function BackgroundCamera() {
   return (
     <Column gap={8}>
       <Row style={{ alignItems: 'flex-end' }}>
-        <Select
-          grow
+        <CameraSelect
           label="Camera"
-          aria-label="Background camera"
+          name="Background camera"
+          none="Choose camera"
+          missing={`${deviceLabel || 'Saved camera'} (not connected)`}
           value={chosen}
-          onChange={({ target }) => choose(target.value)}
-        >
-          <option value="">Choose camera</option>
-          {chosen && !cameras.some((one) => one.deviceId === chosen) && (
-            <option value={chosen}>{`${deviceLabel || 'Saved camera'} (not connected)`}</option>
-          )}
-          {cameras.map((camera, index) => (
-            <option key={camera.deviceId} value={camera.deviceId}>
-              {cameraName(camera, index)}
-            </option>
-          ))}
-        </Select>
+          onChoose={choose}
+        />
         <Button busy={looking} onClick={refresh}>
           Refresh cameras
         </Button>

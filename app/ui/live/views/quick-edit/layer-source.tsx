@@ -1,5 +1,4 @@
 import { withSource, withSourceIn, withSourceOut } from '../../../compositor/model/clip.ts';
-import { CameraSelect } from '../../../compositor/views/camera-select.tsx';
 import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
 import { Button, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
@@ -7,6 +6,7 @@ import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { backgroundStyles, imageFits } from '../../../program/model/layer-choices.ts';
 import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
+import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
 import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
