@@ -27,7 +27,7 @@ export { QrCode } from './qr-code.tsx';
 export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
 export { Shown } from './shown.tsx';
 export { SidePopover } from './side-popover.tsx';
-export { Badge, EmptyState, Notice, Progress, Spinner } from './signs.tsx';
+export { Badge, EmptyState, Notice, Progress, Said, Spinner } from './signs.tsx';
 export { Table } from './table.tsx';
 export { Tabs } from './tabs.tsx';
 export { Thumbnail } from './thumbnail.tsx';

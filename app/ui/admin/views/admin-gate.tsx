@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { BuildBadge } from '../../entrance/views/build-badge.tsx';
 import { Entrance } from '../../entrance/views/entrance.tsx';
-import { Button, Column, Notice, Row, TextField } from '../../kit/index.ts';
+import { Button, Column, Row, Said, TextField } from '../../kit/index.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import { type Account, localAdminAccount } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/views/use-services.ts';
@@ -62,7 +62,7 @@ export function AdminGate({ children }: AdminGateProps) {
       </Row>
       <h1 className={css.heading}>{loading ? 'Loading admin workspace' : 'Administrator login'}</h1>
       <div className={css.status}>
-        {problem ? <Notice tone="error">{problem}</Notice> : <p role="status">{status}</p>}
+        <Said failed={problem !== ''}>{problem || status}</Said>
       </div>
       {!loading && (
         <form

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { messageOf } from '../../../shared/refusal.ts';
-import { Button, CheckBox, Panel, Row, Select, TextField } from '../../kit/index.ts';
+import { Button, CheckBox, Panel, Row, Said, Select, TextField } from '../../kit/index.ts';
 import { said } from '../../shell/engine/ask-service.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { askAdministration, fieldsOf } from '../engine/ask-administration.ts';
@@ -23,10 +23,12 @@ export function AdminCustomerPasswordsPanel() {
   );
   const [form, setForm] = useState({ email: '', ...unproved });
   const [link, setLink] = useState('');
-  const [status, setStatus] = useState('');
+  const [news, setNews] = useState({ text: '', hasFailed: false });
   const [isSending, setSending] = useState(false);
   const accounts = value?.accounts ?? [];
   const isComplete = form.email && form.password && form.verified && form.verificationNote.trim().length >= 10;
+
+  const tell = (text: string, hasFailed = false) => setNews({ text, hasFailed });
 
   async function issue(): Promise<void> {
     setSending(true);
@@ -36,10 +38,10 @@ export function AdminCustomerPasswordsPanel() {
         await askAdministration(fetch, 'customer-auth', 'Setup link could not be issued.', { body: form }),
       );
       setLink(said(setupUrl, ''));
-      setStatus(said(message, 'Setup link unavailable.'));
+      tell(said(message, 'Setup link unavailable.'));
       setForm({ ...form, ...unproved });
     } catch (problem) {
-      setStatus(messageOf(problem, 'Setup link unavailable.'));
+      tell(messageOf(problem, 'Setup link unavailable.'), true);
     } finally {
       setSending(false);
     }
@@ -48,9 +50,9 @@ export function AdminCustomerPasswordsPanel() {
   async function copy(): Promise<void> {
     try {
       await navigator.clipboard.writeText(link);
-      setStatus('Setup link copied. Send only to the verified account owner.');
+      tell('Setup link copied. Send only to the verified account owner.');
     } catch {
-      setStatus('Clipboard access denied. Copy the link from the field.');
+      tell('Clipboard access denied. Copy the link from the field.', true);
     }
   }
 
@@ -108,7 +110,7 @@ export function AdminCustomerPasswordsPanel() {
           <Button onClick={() => void copy()}>Copy Setup Link</Button>
         </Row>
       )}
-      <p role="status">{error || status}</p>
+      <Said failed={error !== '' || news.hasFailed}>{error || news.text}</Said>
       <p className={css.note}>
         Links expire after 30 minutes and can be used once. Automatic verification emails are not configured.
       </p>

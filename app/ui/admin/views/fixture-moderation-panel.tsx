@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { messageOf } from '../../../shared/refusal.ts';
-import { Button, Column, Disclosure, Panel, Row, Table, TextField } from '../../kit/index.ts';
+import { Button, Column, Disclosure, Panel, Row, Said, Table, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { askAdministration } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
@@ -44,25 +44,31 @@ export function AdminFixtureModerationPanel() {
   );
   const [decided, setDecided] = useState<readonly string[]>([]);
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
-  const [news, setNews] = useState({ text: '', isBusy: false });
+  const [news, setNews] = useState({ text: '', isBusy: false, hasFailed: false });
   const items: readonly FixtureSubmissionReview[] | undefined = Array.isArray(value?.items) ? value.items : undefined;
   const pending = items?.filter(({ id }) => !decided.includes(id));
   const loaded = pending ? `${pending.length} fixture submissions awaiting review` : UNLOADED;
 
   async function decide(id: string, decision: keyof typeof decisions): Promise<void> {
-    setNews({ text: decisions[decision].during, isBusy: true });
+    setNews({ text: decisions[decision].during, isBusy: true, hasFailed: false });
     try {
       await askAdministration(fetch, 'fixture-community', FAILED, { body: { id, decision, note: notes[id] ?? '' } });
       setDecided([...decided, id]);
-      setNews({ text: `${decisions[decision].done} / no physical verification claimed`, isBusy: false });
+      setNews({
+        text: `${decisions[decision].done} / no physical verification claimed`,
+        isBusy: false,
+        hasFailed: false,
+      });
     } catch (problem) {
-      setNews({ text: messageOf(problem, FAILED), isBusy: false });
+      setNews({ text: messageOf(problem, FAILED), isBusy: false, hasFailed: true });
     }
   }
 
   return (
     <Panel title="Community fixture moderation">
-      <p role="status">{error || news.text || (value ? loaded : 'Loading pending fixture submissions')}</p>
+      <Said failed={error !== '' || news.hasFailed}>
+        {error || news.text || (value ? loaded : 'Loading pending fixture submissions')}
+      </Said>
       <p className={css.note}>
         Review channel names, functions, home/blackout bytes, ranges, evidence and source. Approval only permits
         community listing; it does not certify hardware compatibility or safe output.

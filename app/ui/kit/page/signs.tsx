@@ -21,6 +21,7 @@ import {
   Progress,
   QrCode,
   Row,
+  Said,
   SidePopover,
   Spinner,
   TextField,
@@ -47,6 +48,8 @@ export function Signs() {
       <Notice tone="error" action={<Button>Try again</Button>}>
         The file could not be read.
       </Notice>
+      <Said>3 songs imported</Said>
+      <Said failed>The song is locked by another window.</Said>
       <QrCode text="https://example.org" label="Scan to open an example" size={116} />
       <EmptyState title="No songs yet" action={<Button tone="primary">Add a song</Button>}>
         Write one or bring in a file.

@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useRef } from 'react';
 import { studioStarterPack } from '../../../shared/starter-pack.ts';
-import { Button, Disclosure, Row } from '../../kit/index.ts';
+import { Button, Disclosure, Row, Said } from '../../kit/index.ts';
 import type { Studio } from '../engine/studio.ts';
 import { AddBar, RecordingOptions } from './add-bar.tsx';
 import { Arrangement } from './arrangement/arrangement.tsx';
@@ -102,9 +102,9 @@ function StatusLine() {
   const [error, status] = [useView('error'), useOfStudio(statusOf)];
   const isBusy = useOfStudio((studio) => studio.isBusy);
   return (
-    <p role="status" className={css.status} data-failed={error !== '' || undefined}>
-      {error || status}
+    <div className={css.status}>
+      <Said failed={error !== ''}>{error || status}</Said>
       {isBusy && <span className={css.working}>Working…</span>}
-    </p>
+    </div>
   );
 }

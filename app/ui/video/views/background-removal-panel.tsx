@@ -1,4 +1,4 @@
-import { Button, ColorField, Row, Select, Slider } from '../../kit/index.ts';
+import { Button, ColorField, Row, Said, Select, Slider } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { personAnalysis } from '../engine/person-analysis.ts';
 import {
@@ -95,9 +95,7 @@ function AnalysisStatus() {
   const { stage, error } = useSignal(personAnalysis.status);
   return (
     <Row style={{ justifyContent: 'space-between' }}>
-      <p role="status" className={css.status}>
-        {error || stages[stage]}
-      </p>
+      <Said failed={error !== ''}>{error || stages[stage]}</Said>
       <Button onClick={() => personAnalysis.resetPersonAnalysis()}>Retry AI</Button>
     </Row>
   );

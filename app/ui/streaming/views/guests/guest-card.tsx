@@ -1,5 +1,5 @@
 import type { GuestMember } from '../../../../shared/guest-room.ts';
-import { Badge, Button, Column, Disclosure, Row } from '../../../kit/index.ts';
+import { Badge, Button, Column, Disclosure, Notice, Row } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { CaptureColorPanels } from '../../../video/views/capture-color-panels.tsx';
 import { guestHost } from '../../engine/guests/guest-host.ts';
@@ -40,9 +40,7 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
         </Button>
       </Row>
       {call?.state === 'failed' && (
-        <p role="alert" className={streaming.warning}>
-          Connection failed. Ask the guest to retry; restrictive networks require a relay.
-        </p>
+        <Notice tone="error">Connection failed. Ask the guest to retry; restrictive networks require a relay.</Notice>
       )}
       {call?.stream && (
         <Disclosure title="Picture and sound">

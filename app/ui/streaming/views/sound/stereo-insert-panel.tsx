@@ -1,13 +1,12 @@
 import { TrackEffects } from '../../../effects/views/track-effects.tsx';
 import { usePlugins } from '../../../effects/views/use-rack.ts';
-import { Row } from '../../../kit/index.ts';
+import { Row, Said } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { streamStereoRack } from '../../engine/stereo-rack.ts';
 import { streamStereoRackId } from '../../model/stereo-inserts.ts';
 import { streamAudioSourceOf } from '../../model/stream-audio.ts';
-import css from '../streaming.module.css';
 
 export function StreamStereoInsertPanel() {
   const { builtin, vst } = useEngine(streamStereoRack);
@@ -19,9 +18,9 @@ export function StreamStereoInsertPanel() {
       <div style={{ flex: 'none' }}>
         <TrackEffects rack={builtin} plugins={vst} stripId={streamStereoRackId} label="Stereo input" effectsOnly />
       </div>
-      <p role="status" className={message ? css.warning : css.hint}>
+      <Said failed={message !== ''}>
         {message || (active ? 'Stereo audio FX' : 'Stereo inserts are bypassed while using the multitrack master bus.')}
-      </p>
+      </Said>
     </Row>
   );
 }
