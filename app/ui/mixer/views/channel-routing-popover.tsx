@@ -1,11 +1,11 @@
 import { CheckBox, Column, Notice, Popover, Select, Slider } from '../../kit/index.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import type { MixerState } from '../model/mixer-state.ts';
+import { decibels } from '../model/readings.ts';
 import { type AudioRouting, channelRole, channelRouteOf, type Send } from '../model/routing.ts';
 import { changeRoute, fullReceive, setReceive } from '../model/routing-edits.ts';
 import { goesToMaster } from '../model/signal-flow.ts';
 import css from './mixer-strip.module.css';
-import { decibels } from './readings.ts';
 import { useRouting } from './use-routing.ts';
 
 type Props = { readonly id: string; readonly label: string };

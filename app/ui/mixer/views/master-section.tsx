@@ -19,12 +19,12 @@ import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { recallAudioScene } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import type { MixerMeters } from '../engine/running-mixer.ts';
+import { decibels, faderScale, MOST_FADER } from '../model/readings.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { updateAudioMaster } from '../operations/channels.ts';
 import { deleteAudioScene, saveAudioScene } from '../operations/scenes.ts';
 import { AudioOutputMonitor } from './audio-output-monitor.tsx';
 import css from './master-section.module.css';
-import { decibels, faderScale, MOST_FADER } from './readings.ts';
 import { StripEffects } from './strip-effects.tsx';
 
 const masterPeak = ({ master }: MixerMeters) => master;

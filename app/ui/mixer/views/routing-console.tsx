@@ -7,12 +7,12 @@ import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { trackMenus } from '../engine/track-menus.ts';
 import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { MOST_CHANNELS } from '../model/channel.ts';
+import { decibels, MOST_FADER } from '../model/readings.ts';
 import { MOST_BUSES, MOST_GROUPS, type TrackRole } from '../model/routing.ts';
 import { changeBus } from '../model/routing-edits.ts';
 import { removeAudioBus } from '../operations/routing.ts';
 import { addMixerTrack, growChannelList } from '../operations/tracks.ts';
 import css from './audio-tools.module.css';
-import { decibels, MOST_FADER } from './readings.ts';
 import { useRouting } from './use-routing.ts';
 
 /** Makes bus channels, and shows the buses and groups that have no strip: a project can bring such. */

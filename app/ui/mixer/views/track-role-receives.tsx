@@ -3,11 +3,11 @@ import { Button, CheckBox, Column, Notice, Row, Select, Slider, withDeleteConfir
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { decibels, MOST_FADER } from '../model/readings.ts';
 import { channelRole, isTrackRole, receivesOf, type Send, trackRoleLabels } from '../model/routing.ts';
 import { fullReceive, setReceive } from '../model/routing-edits.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import css from './mixer-strip.module.css';
-import { decibels, MOST_FADER } from './readings.ts';
 import { useRouting } from './use-routing.ts';
 
 /** Where a send starts when it is switched on. */

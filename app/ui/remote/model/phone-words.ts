@@ -20,11 +20,5 @@ export const programOf = ({ mode, programText, lyrics }: RemoteAreaView): Words 
     ? { title: 'Layers', lines: ['Program shows the layers as they were last taken.'] }
     : wordsOf(programText, lyrics);
 
-export const decibels = (level: number): string =>
-  level > 0 ? `${level > 1 ? '+' : ''}${(20 * Math.log10(level)).toFixed(1)} dB` : '-∞ dB';
-
-export const panReading = (pan: number): string =>
-  Math.round(pan * 100) === 0 ? 'C' : `${pan < 0 ? 'L' : 'R'} ${Math.round(Math.abs(pan) * 100)}`;
-
 export const minutesAndSeconds = (ms: number): string =>
   `${Math.floor(ms / 60_000)}:${String(Math.floor(ms / 1000) % 60).padStart(2, '0')}`;

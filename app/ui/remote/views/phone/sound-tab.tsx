@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { RemoteItem } from '../../../../shared/remote-state.ts';
-import { decibels, panReading } from '../../model/phone-words.ts';
+import { decibels, panReading } from '../../../mixer/model/readings.ts';
 import { Sections, Sheet, Strip } from './parts.tsx';
 import { Press } from './press.tsx';
 import { ThumbFader } from './thumb-fader.tsx';

@@ -1,4 +1,4 @@
-import { gainToMeterDb } from '../model/master.ts';
+import { gainToMeterDb } from './master.ts';
 
 export const MOST_FADER = 1.25;
 
