@@ -7,9 +7,9 @@ import css from './song-studio.module.css';
 import { useLocked, useOfStudio, useSong, useStudio, useView } from './use-studio.ts';
 
 type MainToolbarProps = {
-  /** The field behind "Import audio…", which a key opens too. */
-  readonly chooser: RefObject<HTMLInputElement | null>;
-  readonly onFiles: (files: FileList | null) => void;
+  /** "Import audio…", which a key presses too. */
+  readonly chooser: RefObject<HTMLButtonElement | null>;
+  readonly onFiles: (files: readonly File[]) => void;
 };
 
 export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
@@ -43,20 +43,15 @@ export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
         >
           Open song…
         </FileButton>
-        <Button disabled={locked} title="Import audio  Ctrl+I" onClick={() => chooser.current?.click()}>
-          Import audio…
-        </Button>
-        <input
+        <FileButton
           ref={chooser}
-          type="file"
-          hidden
-          multiple
+          disabled={locked}
+          title="Import audio  Ctrl+I"
           accept="audio/*,.wav,.mp3,.flac,.m4a,.ogg"
-          onChange={({ target }) => {
-            onFiles(target.files);
-            target.value = '';
-          }}
-        />
+          onFiles={onFiles}
+        >
+          Import audio…
+        </FileButton>
       </Row>
       <Row>
         <Button disabled={locked || !canUndo} title="Undo  Ctrl+Z" onClick={() => engine.step('undo')}>

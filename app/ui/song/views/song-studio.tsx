@@ -18,10 +18,9 @@ export default function SongStudio() {
   const studio = useStudio();
   const focus = useStudioFocus();
   const root = useRef<HTMLElement>(null);
-  const chooser = useRef<HTMLInputElement>(null);
+  const chooser = useRef<HTMLButtonElement>(null);
   const [helpShown, wanted] = [useView('helpShown'), useView('wanted')];
-  const importAudio = (list: FileList | null) => {
-    const files = [...(list ?? [])];
+  const importAudio = (files: readonly File[]) => {
     if (files.length > 0 && !studio.studioLocked) studio.run(() => studio.files.importAudioFiles(files));
   };
 
@@ -49,7 +48,7 @@ export default function SongStudio() {
         if (!carriesFiles(drop)) return;
         drop.preventDefault();
         drop.stopPropagation();
-        importAudio(drop.dataTransfer.files);
+        importAudio([...drop.dataTransfer.files]);
       }}
     >
       <MainToolbar chooser={chooser} onFiles={importAudio} />
