@@ -8,20 +8,14 @@ import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { streamAudioContextOptions } from '../../streaming/model/stream-audio.ts';
 import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../model/devices.ts';
-import { QUIETEST_DB } from '../model/master.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
-import { METER_MS, METER_WINDOW, peakDbOf } from './levels.ts';
+import { METER_MS, METER_WINDOW, peakDbOf, silentLevels } from './levels.ts';
 import { channelCountOf, streamInput } from './mixer-input.ts';
-
-/** Peaks in dBFS. */
-export type StereoLevels = { readonly left: number; readonly right: number };
-
-const silence: StereoLevels = { left: QUIETEST_DB, right: QUIETEST_DB };
 
 /** The two sides of a desk that does the mixing itself. It runs whatever the mixer does. */
 export class StereoCapture {
-  readonly levels = new Signal(silence);
+  readonly levels = new Signal(silentLevels);
   /** Another one after every change of device. It is told before the last one ends. */
   readonly stream = new Signal<MediaStream | undefined>(undefined);
   readonly #shell: Shell;
@@ -80,7 +74,7 @@ export class StereoCapture {
     this.#release?.();
     this.#release = undefined;
     this.stream.set(undefined);
-    this.levels.set(silence);
+    this.levels.set(silentLevels);
   }
 
   #install(stream: MediaStream, stereoDeviceId: string, context: AudioContext): void {

@@ -1,8 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { dbToGain } from '../../../shared/decibels.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { peakDbOf } from '../../mixer/engine/levels.ts';
-import { gainToMeterDb } from '../../mixer/model/master.ts';
+import { peakDbOf, type StereoLevels, silentLevels } from '../../mixer/engine/levels.ts';
 import { isLiveTrack } from '../../shell/engine/live-track.ts';
 import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
 
@@ -31,11 +30,6 @@ export type StreamAudioProcessor = {
     readonly tracks: readonly MediaStreamTrack[];
   };
 };
-
-/** Peaks in dBFS. */
-export type StereoLevels = { readonly left: number; readonly right: number };
-
-export const silence: StereoLevels = { left: gainToMeterDb(0), right: gainToMeterDb(0) };
 
 export function createStreamAudioProcessor(context: AudioContext): StreamAudioProcessor {
   const band = (type: BiquadFilterType, frequency: number) =>
@@ -110,5 +104,5 @@ export function setStreamAudioSource(processor: StreamAudioProcessor, stream: Me
 }
 
 export function readLevels({ source, analysers: [left, right] }: StreamAudioProcessor): StereoLevels {
-  return source ? { left: peakDbOf(left), right: peakDbOf(right) } : silence;
+  return source ? { left: peakDbOf(left), right: peakDbOf(right) } : silentLevels;
 }

@@ -1,5 +1,6 @@
 import { keep } from '../../../shared/keep.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { silentLevels } from '../../mixer/engine/levels.ts';
 import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
 import { usualInput } from '../../mixer/model/devices.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
@@ -21,7 +22,6 @@ import {
   readLevels,
   type StreamAudioProcessor,
   setStreamAudioSource,
-  silence,
 } from './stream-audio-processor.ts';
 
 const METER_MS = 100;
@@ -37,7 +37,7 @@ const chosenSource = ({ streaming }: State): StreamAudioSource => streamAudioSou
 
 /** Keeps the stream's sound on the chosen source. Until that one plays, the one before it goes on. */
 export class StreamAudio implements Engine {
-  readonly levels = new Signal(silence);
+  readonly levels = new Signal(silentLevels);
   readonly #shell: Shell;
   readonly #mixer: Mixer;
   readonly #rack: Pick<StreamStereoInsertRack, 'attach'>;
@@ -216,7 +216,7 @@ export class StreamAudio implements Engine {
   #runMeters(): void {
     clearInterval(this.#meters);
     const processor = this.#processor;
-    if (!processor || !streamPipelineInUse(this.#shell.state)) this.levels.set(silence);
+    if (!processor || !streamPipelineInUse(this.#shell.state)) this.levels.set(silentLevels);
     else this.#meters = setInterval(() => this.levels.set(keep(this.levels.get(), readLevels(processor))), METER_MS);
   }
 

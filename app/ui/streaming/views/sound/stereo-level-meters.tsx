@@ -1,9 +1,9 @@
 import { Fragment } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
 import { Meter } from '../../../kit/index.ts';
+import type { StereoLevels } from '../../../mixer/engine/levels.ts';
 import type { Signal } from '../../../shell/signal.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import type { StereoLevels } from '../../engine/stream-audio-processor.ts';
 import css from './stereo-level-meters.module.css';
 
 const sides = [
