@@ -1,3 +1,4 @@
+import { inTurn } from '../shared/in-turn.ts';
 import type { PtzPreset } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
@@ -21,7 +22,7 @@ export class PtzSession {
   warning: string;
   /** A move or a stop has failed: nobody knows where the camera points until it is connected again. */
   failed = false;
-  #tail: Promise<unknown> = Promise.resolve();
+  readonly #queue = inTurn();
   /** The gesture that may move the camera. */
   #motion: string | undefined;
   #movePending = false;
@@ -108,11 +109,5 @@ export class PtzSession {
       ...(capabilities.panTilt && { panTilt: { x, y, space: node?.panTilt?.uri } }),
       ...(capabilities.zoom && { zoom: { x: zoom, space: node?.zoom?.uri } }),
     };
-  }
-
-  #queue<T>(command: () => Promise<T>): Promise<T> {
-    const outcome = this.#tail.then(command);
-    this.#tail = outcome.catch(() => {});
-    return outcome;
   }
 }

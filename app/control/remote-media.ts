@@ -2,6 +2,7 @@ import { createHash, type Hash } from 'node:crypto';
 import { type FileHandle, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from '../shared/check.ts';
+import { inTurn } from '../shared/in-turn.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import {
@@ -46,7 +47,7 @@ export class RemoteMedia {
   readonly #folder: string;
   readonly #origin: string;
   readonly #uploads = new Map<string, Upload>();
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
 
   constructor(folder: string, origin: string) {
     this.#folder = folder;
@@ -63,9 +64,7 @@ export class RemoteMedia {
 
   /** One request after the other: a part must not overtake the one before it on its way to the disk. */
   handle(request: Loose): Promise<unknown> {
-    const reply = this.#turn.then(() => this.#handle(request));
-    this.#turn = reply.catch(() => {});
-    return reply;
+    return this.#inTurn(() => this.#handle(request));
   }
 
   async fileForUrl(address: string): Promise<string | undefined> {

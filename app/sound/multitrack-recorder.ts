@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { inTurn } from '../shared/in-turn.ts';
 import type { MultitrackStatus, MultitrackStop, PlaybackBlock } from '../shared/multitrack.ts';
 import type { Loose } from '../shared/record.ts';
 import { messageOf, refuseUnless } from '../shared/refusal.ts';
@@ -20,7 +21,7 @@ export class MultitrackRecorder {
   outcome?: Promise<unknown>;
   #settleOutcome: ((finishing: Promise<unknown>) => void) | undefined;
   /** Starts, writes and the end of a take, one after the other. */
-  #queue: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
   #pending = 0;
   /** Outlives its take, until the next one starts. */
   #error = '';
@@ -108,11 +109,5 @@ export class MultitrackRecorder {
     this.#settleOutcome?.(completing);
     this.#playback = await completing;
     return { ...this.status(), completed: this.#playback };
-  }
-
-  #inTurn<T>(task: () => Promise<T>): Promise<T> {
-    const done = this.#queue.then(task);
-    this.#queue = done.catch(() => {});
-    return done;
   }
 }

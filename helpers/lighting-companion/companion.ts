@@ -1,3 +1,4 @@
+import { inTurn } from '../../app/shared/in-turn.ts';
 import type { CompanionStatus } from '../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../app/shared/lighting/dmx.ts';
 import { showHasDiscreteSlots } from '../../app/shared/lighting/fixtures.ts';
@@ -47,7 +48,8 @@ export class Companion {
   #frameAt = Number.NEGATIVE_INFINITY;
   #armed = false;
   #test: ChannelTest | undefined;
-  #lastChange: Promise<unknown> = Promise.resolve();
+  /** A console's requests overlap. Those that open or close something wait for each other. */
+  readonly #inTurn = inTurn();
 
   constructor({ folder, oscPort, serial, simulation, bench = false, hueHardware, cloud }: CompanionOptions) {
     this.#bench = bench;
@@ -190,12 +192,5 @@ export class Companion {
     run();
     this.#engine = engine;
     return engine;
-  }
-
-  /** A console's requests overlap. Those that open or close something wait for each other. */
-  #inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const done = this.#lastChange.then(change);
-    this.#lastChange = done.catch(() => {});
-    return done;
   }
 }

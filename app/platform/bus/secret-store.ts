@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { inTurn } from '../../shared/in-turn.ts';
 import type { SecretStore } from '../platform.ts';
 import { Keyring, Locked, SECRET_SERVICE } from './keyring.ts';
 import { SessionBus } from './session-bus.ts';
@@ -12,7 +13,7 @@ export class DesktopSecretStore implements SecretStore {
   #isSecure = false;
   #key: Buffer | undefined;
   /** One talk at a time: two would ask the person twice, or make two keys. */
-  #talks: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
 
   constructor(address?: string) {
     this.#address = address;
@@ -46,13 +47,11 @@ export class DesktopSecretStore implements SecretStore {
   }
 
   #keyBy(fetch: (keyring: Keyring) => Promise<Buffer | undefined>): Promise<Buffer> {
-    const fetched = this.#talks.then(async () => {
+    return this.#inTurn(async () => {
       this.#key ??= await this.#onBus((bus) => fetch(new Keyring(bus)));
       if (!this.#key) throw new Error('The keyring holds no key of ours');
       return this.#key;
     });
-    this.#talks = fetched.catch(() => {});
-    return fetched;
   }
 
   async #onBus<T>(talk: (bus: SessionBus) => Promise<T>): Promise<T> {

@@ -1,6 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { networkInterfaces } from 'node:os';
+import { inTurn } from '../../../app/shared/in-turn.ts';
 
 /** The IPv4 addresses of this computer, as they are now. */
 export function ownAddresses(): string[] {
@@ -33,7 +34,7 @@ export const codeOf = (problem: unknown): string => (problem as NodeJS.ErrnoExce
 export class Listener {
   readonly #open: () => Promise<Socket>;
   #socket: Socket | undefined;
-  #lastWish: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
 
   constructor(open: () => Promise<Socket>) {
     this.#open = open;
@@ -45,14 +46,12 @@ export class Listener {
 
   /** Fails when the port can't be had. */
   listen(wanted: boolean): Promise<void> {
-    const done = this.#lastWish.then(async () => {
+    return this.#inTurn(async () => {
       if (wanted) this.#socket ??= await this.#open();
       else {
         this.#socket?.close();
         this.#socket = undefined;
       }
     });
-    this.#lastWish = done.catch(() => {});
-    return done;
   }
 }

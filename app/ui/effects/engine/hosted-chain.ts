@@ -1,3 +1,4 @@
+import { inTurn } from '../../../shared/in-turn.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
@@ -38,7 +39,7 @@ export class HostedChain {
   /** The path that sends its blocks to the present process. */
   #played: Vst3Path | undefined;
   /** One step at a time, each on the state that it finds. */
-  #steps: Promise<unknown> = Promise.resolve();
+  readonly #step = inTurn();
 
   constructor(id: string, bridge: Vst3Bridge, around: Surroundings) {
     this.#id = id;
@@ -84,12 +85,6 @@ export class HostedChain {
   /** Stores what has been turned in the plug-ins. */
   capture(): Promise<void> {
     return this.#step(() => this.#capture());
-  }
-
-  #step(work: () => Promise<void>): Promise<void> {
-    const done = this.#steps.then(work);
-    this.#steps = done.catch(() => {});
-    return done;
   }
 
   #sampleRate(): number {

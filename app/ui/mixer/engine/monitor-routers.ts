@@ -1,4 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
+import { inTurn } from '../../../shared/in-turn.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import { isUsualOutput } from '../model/devices.ts';
@@ -25,7 +26,7 @@ async function chooseOutput(player: object, outputId: string, without: string): 
 /** An output is chosen by one request at a time, and only the newest one counts. */
 class OutputRequests {
   readonly #turns = new Turns();
-  #last: Promise<unknown> = Promise.resolve();
+  readonly after = inTurn();
 
   /** `false` when a newer request has overtaken it. */
   take(work: (isNewest: () => boolean) => Promise<void>): Promise<boolean> {
@@ -38,12 +39,6 @@ class OutputRequests {
       }
       return isNewest();
     });
-  }
-
-  after<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.#last.then(work);
-    this.#last = turn.catch(() => {});
-    return turn;
   }
 
   overtake(): void {

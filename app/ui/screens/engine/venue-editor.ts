@@ -1,3 +1,4 @@
+import { inTurn } from '../../../shared/in-turn.ts';
 import { keep, sameContent } from '../../../shared/keep.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -42,7 +43,7 @@ export class VenueEditor {
   #saved: VenueLayoutCollection | null;
   /** What the last recall added. Left as it came, it goes with the next: its snapshot or file still has it. */
   #borrowed: readonly VenueLayout[] = [];
-  #saving: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = inTurn();
 
   constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: MessageLine) {
     this.#store = store;
@@ -115,7 +116,7 @@ export class VenueEditor {
 
   /** One after the other: a second press must not take the first for another window's. */
   store(): Promise<Saving> {
-    const saving = this.#saving.then(async () => {
+    return this.#inTurn(async () => {
       const { collection } = this.layouts.get();
       const result = await saveVenueCollection(this.#store, this.#key, collection, this.#saved);
       if (!result.ok) return result;
@@ -123,8 +124,6 @@ export class VenueEditor {
       if (this.layouts.get().collection === collection) this.change({ dirty: false });
       return result;
     });
-    this.#saving = saving;
-    return saving;
   }
 
   async save(): Promise<void> {
