@@ -1,4 +1,4 @@
-import { Badge, Button, FileButton, Notice, Row, Switch, TextField } from '../../kit/index.ts';
+import { Badge, Button, FileButton, NameField, Notice, Row, Switch } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { exportShow, importShow } from '../engine/patch-edits.ts';
 import { LONGEST_NAME } from '../model/show-edits.ts';
@@ -85,12 +85,12 @@ function ShowBar() {
   const name = useDesk(({ show }) => show.name);
   return (
     <Row role="group" aria-label="Lighting show actions" data-context-actions style={{ flex: 'none' }}>
-      <TextField
+      <NameField
         aria-label="Lighting show name"
-        value={name}
         maxLength={LONGEST_NAME}
+        value={name}
         style={{ width: 190 }}
-        onChange={({ target }) => desk.commitShow({ ...desk.show, name: target.value })}
+        onValue={(typed) => desk.commitShow({ ...desk.show, name: typed })}
       />
       <Button disabled={useDesk(({ recoveryNeeded }) => recoveryNeeded)} onClick={() => void desk.save()}>
         Save
