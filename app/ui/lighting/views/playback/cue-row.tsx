@@ -63,7 +63,7 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
     ],
     `Cue ${number}`,
   );
-  const seconds = { min: 0, max: 60, step: 0.001, style: { width: 72 } };
+  const seconds = { min: 0, max: 60, step: 0.001, style: { width: 'clamp(56px, 5vw, 72px)' } };
 
   return (
     <tr ref={row} aria-current={isActive} onContextMenu={openMenu}>
@@ -79,7 +79,7 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
         <Select
           aria-label={`${name} fade curve`}
           value={fadeCurve}
-          style={{ width: 108 }}
+          style={{ width: 'clamp(96px, 7.5vw, 108px)' }}
           onChange={({ target: { value } }) =>
             isFadeCurve(value) && change({ fadeCurve: writtenFadeCurve(value).fadeCurve })
           }
@@ -110,7 +110,7 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
           max={DAY}
           step={0.001}
           value={followMs === null ? null : followMs / 1000}
-          style={{ width: 108 }}
+          style={{ width: 'clamp(80px, 7.5vw, 108px)' }}
           onValue={(typed) => change({ followMs: inMs(typed) })}
           onClear={() => change({ followMs: null })}
         />
