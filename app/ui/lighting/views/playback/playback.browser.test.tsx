@@ -11,7 +11,7 @@ import { lighting } from '../../index.ts';
 import { storeWith } from '../../testing/console.ts';
 import recording from '../../testing/ltc/25.wav?url';
 import { smallRig, threeCues } from '../../testing/rig.ts';
-import { mmc, mmcLocate, timecodeFrom } from '../../testing/timecode.ts';
+import { mmc, mmcLocate, quarterFrames } from '../../testing/timecode.ts';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
@@ -170,7 +170,12 @@ test('an operator ticks the monitors, and machine control, clock and timecode do
 
   await field('Monitor MTC').click();
   await field('Enable simulation-only MTC timeline chase').click();
-  for (const bytes of timecodeFrom(11 * 25, 8)) deck.play(...bytes);
+  let frame = 11 * 25;
+  const running = setInterval(() => {
+    for (const bytes of quarterFrames(frame)) deck.play(...bytes);
+    frame += 2;
+  }, 80);
+  onTestFinished(() => clearInterval(running));
   await seesSlot(1, 255);
 });
 
