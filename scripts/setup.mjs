@@ -59,28 +59,55 @@ const peerServices = {
   'gnome-keyring': ['--global', 'gnome-keyring-daemon.service', 'gnome-keyring-daemon.socket'],
   pulseaudio: ['--global', 'pulseaudio.service', 'pulseaudio.socket'],
 };
-const needs = {
+const onLinux = {
   serve: {},
   start: desktop,
   try: { ...desktop, ...virtualDesktop, ...peers },
   test: { ...desktop, ...virtualDesktop, ...peers },
 };
+/** All that Windows and macOS have a use for. */
+const elsewhere = { chromium: 'a browser (Chrome, Chromium or Edge)', ffmpeg: 'ffmpeg' };
 
 /**
  * Ends the process, with one sentence, when the command can't work here. Only `start` goes on without its system
  * packages: a browser elsewhere can show the console too.
- * @param {{ for: keyof typeof needs }} purpose
+ * @param {{ for: keyof typeof onLinux }} purpose
  */
 export async function prepare({ for: command }) {
   checkNode();
   installNpmPackages();
-  const missing = missingSystemPackages(needs[command]);
+  const { platform } = process;
+  const needed = needsOf(command, platform);
+  if (!needed) {
+    console.error(`npm run ${command} works on Linux only.`);
+    process.exit(1);
+  }
+  const missing = missingSystemPackages(needed);
   if (missing.length === 0 || (await installSystemPackages(missing))) return;
-  const debian = findProgram('apt-get');
-  console.error(
-    debian ? `Please run: sudo apt-get install ${missing.join(' ')}` : `Please install ${sentenceList(missing)}.`,
-  );
+  console.error(adviceOn(missing, { platform, isDebian: Boolean(findProgram('apt-get')) }));
   if (command !== 'start') process.exit(1);
+}
+
+/**
+ * By their Debian packages. Nothing where the command can't work.
+ * @param {keyof typeof onLinux} command @param {NodeJS.Platform} platform
+ * @returns {Record<string, string> | undefined}
+ */
+export function needsOf(command, platform) {
+  if (platform === 'linux' || command === 'serve') return onLinux[command];
+  return command === 'start' ? { chromium: 'chromium', ffmpeg: 'ffmpeg' } : undefined;
+}
+
+/**
+ * What to install by hand, as it is called on this system.
+ * @param {string[]} missing @param {{ platform: NodeJS.Platform, isDebian: boolean }} system
+ */
+export function adviceOn(missing, { platform, isDebian }) {
+  if (isDebian) return `Please run: sudo apt-get install ${missing.join(' ')}`;
+  const bibles = Object.entries(bibleTexts).map(([name, module]) => [name, `the SWORD Bible ${module.slice(3)}`]);
+  /** @type {Record<string, string>} */
+  const names = platform === 'linux' ? { ...onLinux.test, ...Object.fromEntries(bibles) } : elsewhere;
+  return `Please install ${sentenceList(missing.map((name) => names[name] || name))}.`;
 }
 
 function checkNode() {

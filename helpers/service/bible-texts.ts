@@ -51,7 +51,7 @@ export class BibleTexts {
     throw new Refusal(
       404,
       this.#modules.length === 0
-        ? 'No Bible text is installed on this computer: install diatheke with sword-text-web or sword-text-kjv.'
+        ? 'No Bible text is installed on this computer: install diatheke and a Bible for it, such as the SWORD module KJV.'
         : `The Bible version ${translation.toUpperCase()} is not installed on this computer: choose ${either.format(this.#modules.map(codeOf))}.`,
     );
   }
