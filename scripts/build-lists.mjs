@@ -26,14 +26,22 @@ export const programs = {
   'runtime/service/service': 'helpers/service/service.ts',
 };
 
-/** Each becomes one script that can be executed, by its place in `build/runtime`. */
-export const helpers = {
+/**
+ * Each becomes one script that can be executed, by its place in `build/runtime`. What isn't built for a system is in no
+ * inventory there, and the program says that it isn't included.
+ * @param {NodeJS.Platform} platform
+ * @returns {Readonly<Record<string, string>>}
+ */
+export const helpersFor = (platform) => ({
   'agent/mcp-stdio.js': 'helpers/agent/mcp-stdio.ts',
-  'audio/corvellan-windows-audio.exe': 'helpers/capture/capture.ts',
   'encoder/corvellan-audio-bridge.exe': 'helpers/encoder/encoder.ts',
   'lighting/desktop-entry.js': 'helpers/lighting-companion/desktop-entry.ts',
-  'vst3/corvellan-vst3-host.exe': 'helpers/vst3-host/vst3-host.ts',
-};
+  // They need PulseAudio, and Linux's own way to load a library.
+  ...(platform === 'linux' && {
+    'audio/corvellan-windows-audio.exe': 'helpers/capture/capture.ts',
+    'vst3/corvellan-vst3-host.exe': 'helpers/vst3-host/vst3-host.ts',
+  }),
+});
 
 /** Native libraries stay outside the bundles. */
 export const nativePackages = ['libsql', 'abstract-socket', 'koffi'];

@@ -4,14 +4,16 @@ import { chmod, cp, readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
-import { helpers, nativePackages } from './build-lists.mjs';
+import { helpersFor, nativePackages } from './build-lists.mjs';
 import { noteBundled } from './notices.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** @param {string} runtime */
 export async function buildHelpers(runtime) {
-  await Promise.all(Object.entries(helpers).map(([name, source]) => buildHelper(join(runtime, name), source)));
+  await Promise.all(
+    Object.entries(helpersFor(process.platform)).map(([name, source]) => buildHelper(join(runtime, name), source)),
+  );
   await copySerialLibrary(runtime);
 }
 
