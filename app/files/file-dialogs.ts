@@ -6,6 +6,7 @@ import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
+import { usualPlaces } from './usual-places.ts';
 
 type Start = { readonly folder: string; readonly name: string };
 
@@ -34,7 +35,7 @@ export class FileDialogs {
     this.#isOpen = true;
     try {
       const { suggestion = '' } = wish;
-      const folder = this.#lastFolder ?? (await usualPlaces())[0]?.path ?? homedir();
+      const folder = this.#lastFolder ?? (await existingPlaces())[0]?.path ?? homedir();
       const start = isAbsolute(suggestion) ? startAt(suggestion) : { folder, name: suggestion };
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
@@ -59,7 +60,7 @@ export class FileDialogs {
     const { purpose, title, filter } = wish;
     this.#wish = wish;
     const answer = await this.#options.page
-      .ask('choose-file', { purpose, title, filter, ...start, places: await usualPlaces() })
+      .ask('choose-file', { purpose, title, filter, ...start, places: await existingPlaces() })
       .finally(() => {
         this.#wish = undefined;
       });
@@ -107,19 +108,9 @@ async function listFolder(path: string, { filter }: FileWish): Promise<FolderLis
   return { path, parent: dirname(path) === path ? undefined : dirname(path), entries };
 }
 
-/** Those that exist; a dialog opens at the first. */
-async function usualPlaces(): Promise<readonly FolderEntry[]> {
-  const home = homedir();
-  const username = basename(home);
-  const places = [
-    { name: 'Documents', path: join(home, 'Documents') },
-    { name: 'Home', path: home },
-    { name: 'Desktop', path: join(home, 'Desktop') },
-    { name: 'Downloads', path: join(home, 'Downloads') },
-    { name: 'Drives', path: join('/media', username) },
-    { name: 'Drives', path: join('/run/media', username) },
-    { name: 'Computer', path: '/' },
-  ];
+/** A dialog opens at the first. */
+async function existingPlaces(): Promise<readonly FolderEntry[]> {
+  const places = usualPlaces(process.platform, homedir());
   const found = await Promise.all(places.map(({ path }) => examine(path)));
   return places.filter((_, index) => found[index]?.isDirectory()).map((place) => ({ ...place, isFolder: true }));
 }

@@ -4,6 +4,7 @@ import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { FileChoice, FolderEntry, FolderListing } from '../../../shared/host-dialogs.ts';
 import { Button, Column, Dialog, Icon, Notice, Row, TextField } from '../../kit/index.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { splitPath, typedPath } from '../model/typed-path.ts';
 import css from './file-dialog.module.css';
 import { FolderEntries } from './folder-entries.tsx';
 
@@ -43,22 +44,19 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
   );
   useEffect(() => void visit(choice.folder), [visit, choice.folder]);
 
-  const pathOf = (typed: string) => (typed.startsWith('/') ? typed : `${listing.path}/${typed}`);
-
   const look = (path: string) => folders({ op: 'list', path }).catch(() => undefined);
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     if (purpose === 'folder') return onAnswer(listing.path);
-    const typed = pathOf(name.trim());
+    const typed = typedPath(name.trim(), listing.path);
     if (await look(typed)) {
       setName(choice.name);
       return visit(typed);
     }
     const ending = filter ? `.${filter.extension}` : '';
     const path = typed.toLowerCase().endsWith(ending) ? typed : typed + ending;
-    const cut = path.lastIndexOf('/') + 1;
-    const [folder, file] = [path.slice(0, cut), path.slice(cut)];
+    const [folder, file] = splitPath(path);
     // A slip of the finger is mended here, where everything else is still typed in.
     const around = await look(folder);
     if (!around) setProblem(`There is no folder ${folder}`);
@@ -69,7 +67,7 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
   function create(event: FormEvent): void {
     event.preventDefault();
     if (!newFolder?.trim()) return;
-    void visit(pathOf(newFolder.trim()), 'create');
+    void visit(typedPath(newFolder.trim(), listing.path), 'create');
     mainControl.current?.focus();
   }
 
@@ -169,4 +167,4 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
 }
 
 /** Typing replaces the name and keeps its extension. */
-const stemLength = (name: string) => name.replace(/\.[^./]*$/, '').length;
+const stemLength = (name: string) => name.replace(/\.[^./\\]*$/, '').length;
