@@ -1,6 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -76,6 +85,21 @@ export class ProgramCopy {
   /** Before the start: it finds the plug-ins of these folders. On a busy machine they may be late, and stay. */
   installPlugins(...folders: readonly string[]): void {
     Object.assign(this.#env, { CORVELLAN_VST3_PATH: folders.join(':'), CORVELLAN_VST3_BLOCK_MS: '10000' });
+  }
+
+  /** Before the start: the computer has neither a message bus nor these programs, and can't install any. */
+  takeAway(...programs: readonly string[]): void {
+    const folder = join(this.folder, 'programs');
+    mkdirSync(folder);
+    const hidden = new Set([...programs, 'apt-get', 'dbus-launch', 'dbus-daemon']);
+    for (const place of (this.#env.PATH ?? '').split(':').filter(existsSync)) {
+      for (const name of readdirSync(place)) {
+        if (hidden.has(name)) continue;
+        hidden.add(name);
+        symlinkSync(join(place, name), join(folder, name));
+      }
+    }
+    Object.assign(this.#env, { PATH: folder, DBUS_SESSION_BUS_ADDRESS: 'disabled:' });
   }
 
   /** Before the start: the person's own folder, where browsers find the certificates that they trust. */

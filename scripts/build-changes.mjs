@@ -33,7 +33,7 @@ function readStamp() {
 /** Changes with every name, size and time. */
 function describeSources() {
   // What was built without ffmpeg lacks its backgrounds.
-  const hash = createHash('sha256').update(findProgram('ffmpeg') ?? '');
+  const hash = createHash('sha256').update(findProgram('ffmpeg') ? 'with ffmpeg' : '');
   const folders = ['app', 'helpers', 'scripts', 'fixture-library']
     .filter((folder) => existsSync(root + folder))
     .flatMap((folder) =>
