@@ -4,7 +4,7 @@ import { desktopForTests } from './fixture.ts';
 import { Film } from './peers/film.ts';
 import { RtmpServer } from './peers/rtmp-server.ts';
 import { openBoothSound } from './peers/sound-server.ts';
-import { difference, goLive, STREAM_KEY, storedDestinations } from './stream-booth.ts';
+import { difference, STREAM_KEY, storedDestinations } from './stream-booth.ts';
 
 const [sound, server] = await Promise.all([openBoothSound(), RtmpServer.open()]);
 afterAll(async () => void (await Promise.all([sound.close(), server.close()])));
@@ -33,12 +33,28 @@ test('a song gets to the projector', async () => {
   await expect.poll(() => desktop.disturbances()).toBe(0);
 });
 
+test('what such a system can’t do says so in a sentence', async () => {
+  const { console } = desktop;
+  await console.open('Library');
+  await console.fill('Bible reference', 'jn 3:35');
+  await console.key('Enter');
+  await console.reads('No Bible text is installed on this computer');
+  await console.open('Audio');
+  await console.press('Detect');
+  await console.press('Allow');
+  await console.reads('On this computer each gives two channels at most');
+});
+
 test('the stream starts, and follows Program while the console is closed', async () => {
-  await goLive(desktop);
+  const { console } = desktop;
+  await console.open('Streaming');
+  await console.press('Follow Main Program');
+  await console.press('Go Live');
+  await console.reads('Sending Program');
   await desktop.photograph('lesser-system-live');
   await desktop.closeConsole();
-  await desktop.console.press('Hide window');
-  await desktop.console.open('Live');
+  await console.press('Hide window');
+  await console.open('Live');
   await desktop.choose('Psalm 23:1-3');
   await desktop.take();
   await desktop.projector.reads('Yahweh is my shepherd');

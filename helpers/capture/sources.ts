@@ -16,10 +16,12 @@ export type Source = {
 /** The server's tools speak English then, and write numbers as JSON wants them. */
 export const toolEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' };
 
-/** Without the monitors of outputs. None, where no server runs. */
+/** Without the monitors of outputs. None, where no server runs. Fails where its tools are missing. */
 export async function listSources(): Promise<readonly Source[]> {
   const options = { env: toolEnvironment, maxBuffer: 16 * 2 ** 20, timeout: 8000 };
-  const listed = await promisify(execFile)('pactl', ['-f', 'json', 'list', 'sources'], options).catch(() => undefined);
+  const listed = await promisify(execFile)('pactl', ['-f', 'json', 'list', 'sources'], options).catch(({ code }) => {
+    if (code === 'ENOENT') throw new Error('Native capture needs pactl and parec: install the tools of PulseAudio');
+  });
   const all: readonly unknown[] = JSON.parse(listed?.stdout || '[]');
   return all.map(asRecord).flatMap(({ index, name, description, sample_specification, channel_map, properties }) => {
     const [, channels, sampleRate] = /(\d+)ch (\d+)Hz/.exec(String(sample_specification)) ?? [];

@@ -34,6 +34,8 @@ export class AudioDevices implements Engine {
   readonly platform: PlatformDevices | undefined;
   readonly #shell: Shell;
   readonly #bridge: DesktopBridge | undefined;
+  /** The host can't capture on this computer. The browser takes two channels of a device. */
+  #isStereoOnly = false;
 
   constructor(shell: Shell, platform: PlatformDevices | undefined, bridge?: DesktopBridge) {
     this.#shell = shell;
@@ -92,13 +94,14 @@ export class AudioDevices implements Engine {
     if (!inputs) return tell('Allow microphone/audio permission, then click Detect again');
     const { inputDeviceId, hardwareOutputs } = this.#shell.state.mixer;
     const outputs = this.outputs.get().length;
+    const limit = this.#isStereoOnly ? '. On this computer each gives two channels at most' : '';
     this.#shell.run(changeMixer, {
       inputDeviceId: inputDeviceId || (usualInput(inputs) ?? ''),
       hardwareOutputs: Math.max(hardwareOutputs, outputs, 2),
       status:
         inputs.length === 0
           ? 'No audio inputs detected'
-          : `${counted(inputs.length, 'audio input device')} and ${counted(outputs, 'output device')} detected`,
+          : `${counted(inputs.length, 'audio input device')} and ${counted(outputs, 'output device')} detected${limit}`,
     });
     return inputs;
   }
@@ -113,8 +116,10 @@ export class AudioDevices implements Engine {
   async #nativeInputs(): Promise<readonly AudioInputDevice[]> {
     try {
       const listed = await this.#bridge?.windowsAudio({ op: 'list' });
+      this.#isStereoOnly = false;
       return Array.isArray(listed) ? listed.filter(isAudioInputDevice) : [];
     } catch {
+      this.#isStereoOnly = true;
       return [];
     }
   }
