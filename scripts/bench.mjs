@@ -15,7 +15,7 @@ if (!words.every((word) => areas.some(({ name }) => name === word))) {
 }
 
 await prepare({ for: 'test' });
-buildChanges();
+await buildChanges();
 const { runnerImport } = await import('vite');
 for (const { name, base, ext } of areas) {
   if (words.length > 0 && !words.includes(name)) continue;

@@ -5,12 +5,21 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findProgram } from './find-chromium.mjs';
+import { enterFolder } from './folder-use.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const stamp = `${root}build/sources`;
 
-export function buildChanges() {
-  if (describeSources() === readStamp()) return;
+export async function buildChanges() {
+  const { isFirst, letOthersIn } = await enterFolder();
+  if (describeSources() !== readStamp()) {
+    if (isFirst) build();
+    else console.log('The program runs from this folder already. What has changed since comes once it was closed.');
+  }
+  letOthersIn();
+}
+
+function build() {
   console.log('Building ...');
   const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
   if (status !== 0) process.exit(1);

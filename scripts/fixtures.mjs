@@ -1,9 +1,11 @@
 // `npm run fixtures`: fetches the Open Fixture Library for the included catalog. With a file name it takes that ZIP.
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { enterFolder } from './folder-use.mjs';
 import { prepare } from './setup.mjs';
 
 await prepare({ for: 'serve' });
+(await enterFolder()).letOthersIn();
 const { runnerImport } = await import('vite');
 const { libraryFolder } = await import('./fixtures/install.mjs');
 const { module } = await runnerImport(fileURLToPath(new URL('fixtures/fetch-library.ts', import.meta.url)));

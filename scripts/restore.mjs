@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { Writable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
+import { enterFolder } from './folder-use.mjs';
 import { prepare } from './setup.mjs';
 
 // npm runs this in the project's folder, wherever it was typed.
@@ -13,6 +14,7 @@ if (!manifest || !folder) {
 }
 
 await prepare({ for: 'serve' });
+(await enterFolder()).letOthersIn();
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(fileURLToPath(new URL('../helpers/service/owner/restore.ts', import.meta.url)));
 

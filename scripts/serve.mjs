@@ -3,5 +3,5 @@ import { buildChanges } from './build-changes.mjs';
 import { prepare } from './setup.mjs';
 
 await prepare({ for: 'serve' });
-buildChanges();
+await buildChanges();
 await import(new URL('../build/runtime/service/service.js', import.meta.url).href);

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, lstatSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { findChromium, findProgram } from './find-chromium.mjs';
+import { enterFolder } from './folder-use.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -75,7 +76,7 @@ const elsewhere = { chromium: 'a browser (Chrome, Chromium or Edge)', ffmpeg: 'f
  */
 export async function prepare({ for: command }) {
   checkNode();
-  installNpmPackages();
+  if ((await enterFolder()).isFirst) installNpmPackages();
   const { platform } = process;
   const needed = needsOf(command, platform);
   if (!needed) {

@@ -6,7 +6,7 @@ import { prepare } from './setup.mjs';
 const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 await prepare({ for: hasScreen ? 'start' : 'serve' });
-buildChanges();
+await buildChanges();
 
 const opensWindows = hasScreen && findChromium();
 if (!opensWindows) {

@@ -1,30 +1,39 @@
 // `npm test`: sets up, builds, checks and proves the program. The last line reads "N passed, N failed".
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import { enterFolder } from './folder-use.mjs';
 import { prepare } from './setup.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const report = `${root}build/test-report.json`;
 
 await prepare({ for: 'test' });
+const { isFirst, letOthersIn } = await enterFolder();
+if (!isFirst) {
+  console.error('The program runs from this folder, and would lose its files. Close it first.');
+  process.exit(1);
+}
 
 /** @param {string} title @param {string[]} command */
-function step(title, command) {
+async function step(title, command) {
   console.log(`\n== ${title}`);
   const started = Date.now();
-  const { status } = spawnSync(process.execPath, command, { cwd: root, stdio: 'inherit' });
+  // Programs that tests start ask this process whether the build stands.
+  const [status] = await once(spawn(process.execPath, command, { cwd: root, stdio: 'inherit' }), 'exit');
   console.log(`${title}: ${status === 0 ? 'done' : 'FAILED'} in ${((Date.now() - started) / 1000).toFixed(1)} s`);
   return status === 0;
 }
 
 mkdirSync(`${root}build`, { recursive: true });
 rmSync(report, { force: true });
-const failedSteps = [
-  step('Build', ['scripts/build.mjs']),
-  step('Format, lint and types', ['scripts/check.mjs']),
-].filter((isDone) => !isDone).length;
-const testsAreDone = step('Tests', [
+const isBuilt = await step('Build', ['scripts/build.mjs']);
+letOthersIn();
+const failedSteps = [isBuilt, await step('Format, lint and types', ['scripts/check.mjs'])].filter(
+  (isDone) => !isDone,
+).length;
+const testsAreDone = await step('Tests', [
   'node_modules/vitest/vitest.mjs',
   'run',
   '--reporter=default',

@@ -11,7 +11,7 @@ if (!/^[\w-]+$/.test(name)) {
 }
 
 await prepare({ for: 'try' });
-buildChanges();
+await buildChanges();
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(fileURLToPath(new URL('../e2e/separate-copy.ts', import.meta.url)));
 await module.openSeparateCopy(name);
