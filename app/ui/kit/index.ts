@@ -13,7 +13,7 @@ export { CheckBox, ColorField, Select, Slider, Switch, TextArea, TextField } fro
 export { FileButton } from './file-button.tsx';
 export { Icon } from './icon.tsx';
 export { ParameterKnob } from './knob.tsx';
-export { Column, Grid, Panel, Row } from './layout.tsx';
+export { Column, Grid, Group, Panel, Row } from './layout.tsx';
 export { List, ListRow } from './list-row.tsx';
 export { LongList } from './long-list.tsx';
 export { Menu, MenuItem, MenuLine, MenuNote, PointerMenu } from './menu.tsx';

@@ -24,6 +24,18 @@ export function Grid({ grow, gap, least, style, ...rest }: Box & { readonly leas
   return <div {...rest} style={columns} className={names(css.grid, grow && css.grow)} />;
 }
 
+type GroupProps = Omit<ComponentPropsWithRef<'fieldset'>, 'className' | 'title'> & { readonly title?: ReactNode };
+
+/** Fields that belong together, in a box under their name. `disabled` holds for all of them. */
+export function Group({ title, children, ...rest }: GroupProps) {
+  return (
+    <fieldset {...rest} className={css.group}>
+      {title !== undefined && <legend>{title}</legend>}
+      {children}
+    </fieldset>
+  );
+}
+
 type PanelProps = Omit<ComponentPropsWithRef<'section'>, 'className' | 'title'> & {
   readonly title: ReactNode;
   /** What kind of panel it is, where the title names its content. */

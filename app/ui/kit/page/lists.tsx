@@ -5,6 +5,7 @@ import {
   CheckBox,
   Disclosure,
   Grid,
+  Group,
   Icon,
   List,
   ListRow,
@@ -171,6 +172,9 @@ export function Drawers() {
         />
       </Disclosure>
       <Disclosure title="Closed" state="Off" />
+      <Group title="A group of fields">
+        <CheckBox label="Loop" />
+      </Group>
     </Panel>
   );
 }

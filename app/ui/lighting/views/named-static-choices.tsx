@@ -1,7 +1,7 @@
 import { discreteAttribute } from '../../../shared/lighting/attributes.ts';
 import type { DiscreteSlot } from '../../../shared/lighting/named-ranges.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
-import { Column, Grid, Notice, Select } from '../../kit/index.ts';
+import { Column, Grid, Group, Notice, Select } from '../../kit/index.ts';
 import { setNamedChoice } from '../engine/programmer-edits.ts';
 import css from './lighting.module.css';
 import { useConsole, useDesk, useSelectedLights } from './use-desk.ts';
@@ -14,8 +14,7 @@ export function NamedStaticChoices() {
   if (slots.length === 0) return null;
   const quarantined = slots.reduce((sum, { slot }) => sum + (slot.quarantinedRanges?.length ?? 0), 0);
   return (
-    <fieldset className={css.group}>
-      <legend>Named static choices / simulation only</legend>
+    <Group title="Named static choices / simulation only">
       <p className={css.note}>
         Choices switch at the end of a scene fade. Home and blackout use the explicitly documented bytes. These profiles
         cannot arm USB or network show output.
@@ -31,7 +30,7 @@ export function NamedStaticChoices() {
           <Choice key={`${fixture.id} ${slot.slot}`} fixture={fixture} slot={slot} />
         ))}
       </Grid>
-    </fieldset>
+    </Group>
   );
 }
 

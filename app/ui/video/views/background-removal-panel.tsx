@@ -1,4 +1,4 @@
-import { Button, ColorField, Row, Said, Select, Slider } from '../../kit/index.ts';
+import { Button, ColorField, Group, Row, Said, Select, Slider } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { personAnalysis } from '../engine/person-analysis.ts';
 import {
@@ -36,8 +36,7 @@ export function BackgroundRemovalPanel({ value, onChange }: RemovalProps) {
     />
   );
   return (
-    <fieldset className={css.group}>
-      <legend>Background removal</legend>
+    <Group title="Background removal">
       <Select
         label="Method"
         aria-label="Background removal method"
@@ -81,7 +80,7 @@ export function BackgroundRemovalPanel({ value, onChange }: RemovalProps) {
         <p className={css.note}>Transparent cutout reveals the background or layers underneath.</p>
         <Button onClick={() => onChange(defaultBackgroundRemoval())}>Reset removal</Button>
       </Row>
-    </fieldset>
+    </Group>
   );
 }
 

@@ -6,6 +6,7 @@ import {
   ColorField,
   Column,
   Disclosure,
+  Group,
   Row,
   Slider,
   withDeleteConfirmation,
@@ -37,7 +38,7 @@ export function EffectCard({ item, onChange, onMoveUp, onRemove }: EffectCardPro
   const { kind, enabled, amount, speed, color } = item;
   const label = masterEffectLabel(kind);
   return (
-    <section aria-label={label} className={css.group}>
+    <Group aria-label={label}>
       <Row gap={2}>
         <CheckBox
           grow
@@ -83,7 +84,7 @@ export function EffectCard({ item, onChange, onMoveUp, onRemove }: EffectCardPro
       <Disclosure title="Customize">
         <Parameters item={item} onChange={onChange} />
       </Disclosure>
-    </section>
+    </Group>
   );
 }
 

@@ -3,6 +3,7 @@ import {
   Button,
   CheckBox,
   FileButton,
+  Group,
   Notice,
   Row,
   Select,
@@ -102,8 +103,7 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
   };
 
   return (
-    <fieldset className={css.group}>
-      <legend>{title}</legend>
+    <Group title={title}>
       <p role="status" className={css.status}>
         {lut ? `${lut.name} / ${lut.enabled ? 'Enabled' : 'Disabled'} / ${percentOf(lut)}%` : 'No LUT loaded'}
       </p>
@@ -186,6 +186,6 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
           <Button onClick={withDeleteConfirmation(remove, 'Remove LUT')}>Remove LUT</Button>
         </Row>
       )}
-    </fieldset>
+    </Group>
   );
 }

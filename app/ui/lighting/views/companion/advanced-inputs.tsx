@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ArtTimecodeStatus } from '../../../../shared/lighting/companion-status.ts';
 import { previewTimecodeMapping } from '../../../../shared/lighting/timecode.ts';
 import { playheadAt } from '../../../compositor/model/timeline.ts';
-import { Button, CheckBox, Notice, NumberField, Row, Switch } from '../../../kit/index.ts';
+import { Button, CheckBox, Group, Notice, NumberField, Row, Switch } from '../../../kit/index.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import common from '../lighting.module.css';
@@ -16,8 +16,7 @@ export function AdvancedInputs({ settings: { applyDmxSetting } }: { readonly set
   if (!status) return null;
   const { oscEnabled = false, oscApply = false, artTimecodeEnabled = false, artTimecode, artnetNodes } = status;
   return (
-    <fieldset className={common.group}>
-      <legend>Inputs</legend>
+    <Group title="Inputs">
       <Row wrap gap={16}>
         <CheckBox
           label="Monitor local OSC input"
@@ -80,7 +79,7 @@ export function AdvancedInputs({ settings: { applyDmxSetting } }: { readonly set
         </>
       )}
       {status.artTimecodeError && <Notice tone="warn">ArtTimeCode input unavailable: {status.artTimecodeError}</Notice>}
-    </fieldset>
+    </Group>
   );
 }
 
@@ -106,8 +105,7 @@ function MappingRehearsal({ timecode }: { readonly timecode: ArtTimecodeStatus |
   const preview = previewTimecodeMapping(previewing, timecode?.position, lock, offset, mediaTime);
   const [target, composition, delta] = [preview.target, mediaTime, preview.delta].map((time) => time?.toFixed(3));
   return (
-    <fieldset className={common.group}>
-      <legend>ArtTimeCode composition mapping rehearsal</legend>
+    <Group title="ArtTimeCode composition mapping rehearsal">
       <Row wrap gap={16} style={{ alignItems: 'end' }}>
         <NumberField label="Offset (seconds)" min={-DAY} max={DAY} step={0.001} value={offset} onValue={setOffset} />
         <Switch label="Preview mapping only" checked={previewing} onChange={(e) => setPreviewing(e.target.checked)} />
@@ -122,6 +120,6 @@ function MappingRehearsal({ timecode }: { readonly timecode: ArtTimecodeStatus |
         This rehearsal compares clocks only. It cannot seek media, follow the lighting timeline, trigger cues, send
         engine commands or arm output.
       </p>
-    </fieldset>
+    </Group>
   );
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { type DmxRoute, routeAddressRanges } from '../../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, NumberField, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Group, NumberField, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus } from '../use-desk.ts';
 import css from './connections.module.css';
@@ -28,8 +28,7 @@ export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { rea
   const setRoutes = (list: readonly DmxRoute[]) => applyDmxSetting('/routes', list);
 
   return (
-    <fieldset className={common.group}>
-      <legend>Routes</legend>
+    <Group title="Routes">
       <div className={css.route}>
         <NumberField
           label="Show universe"
@@ -94,7 +93,7 @@ export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { rea
         <PacketCount />
         {armed && ' / Choose Output Off to change routes'}
       </p>
-    </fieldset>
+    </Group>
   );
 }
 

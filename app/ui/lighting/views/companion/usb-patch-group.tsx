@@ -8,7 +8,7 @@ import {
   usbPatchesOf,
 } from '../../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, Notice, Select, Table } from '../../../kit/index.ts';
+import { Button, Group, Notice, Select, Table } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus, useConsole } from '../use-desk.ts';
@@ -64,8 +64,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
 
   const nothingFound = paired ? 'No USB interfaces found' : 'Waiting for local companion…';
   return (
-    <fieldset className={common.group}>
-      <legend>USB DMX universe patch</legend>
+    <Group title="USB DMX universe patch">
       <div className={css.form}>
         <Select
           label="USB interface"
@@ -126,7 +125,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
         </p>
       )}
       {paired && <Obstacles usb={usb} device={device} />}
-    </fieldset>
+    </Group>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { fixtureGroups, showGroups } from '../../../../shared/lighting/fixtures.ts';
 import type { PatchedFixture } from '../../../../shared/lighting/show.ts';
-import { CheckBox, Grid, TextField } from '../../../kit/index.ts';
+import { CheckBox, Grid, Group, TextField } from '../../../kit/index.ts';
 import { changeFixture, LONGEST_NAME, setFixtureGroups } from '../../model/show-edits.ts';
 import css from '../lighting.module.css';
 import { useConsole, useShow } from '../use-desk.ts';
@@ -45,8 +45,7 @@ export function FixtureGroupsDialog({ fixture, onClose }: Props) {
   };
   return (
     <FormDialog title="Fixture groups" submit="Save" error={error} onSubmit={saveFixtureGroups} onClose={onClose}>
-      <fieldset className={css.group}>
-        <legend>Choose any number of groups</legend>
+      <Group title="Choose any number of groups">
         <Grid least={160} gap={0}>
           {offered.map((group) => (
             <CheckBox
@@ -59,7 +58,7 @@ export function FixtureGroupsDialog({ fixture, onClose }: Props) {
             />
           ))}
         </Grid>
-      </fieldset>
+      </Group>
       <TextField
         label="New group"
         maxLength={LONGEST_NAME}

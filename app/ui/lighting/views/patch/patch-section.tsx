@@ -4,6 +4,7 @@ import {
   CheckBox,
   Column,
   Disclosure,
+  Group,
   NumberField,
   Panel,
   Row,
@@ -13,7 +14,6 @@ import {
 } from '../../../kit/index.ts';
 import { patchSingleFixture } from '../../engine/patch-edits.ts';
 import { changeFixture, LONGEST_NAME } from '../../model/show-edits.ts';
-import common from '../lighting.module.css';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
 import { GuidedFixtureSetup } from './guided-fixture-setup.tsx';
 import css from './patch.module.css';
@@ -86,8 +86,7 @@ function PlotPlaces() {
   return useSelectedLights().map(({ fixture }) => {
     const change = (fields: Partial<typeof fixture>) => desk.commitShow(changeFixture(desk.show, fixture.id, fields));
     return (
-      <fieldset key={fixture.id} className={common.group}>
-        <legend>{fixture.name}</legend>
+      <Group key={fixture.id} title={fixture.name}>
         {(['x', 'y'] as const).map((axis) => (
           <Slider
             key={axis}
@@ -111,7 +110,7 @@ function PlotPlaces() {
             onChange={({ target }) => change({ invertTilt: target.checked })}
           />
         </Row>
-      </fieldset>
+      </Group>
     );
   });
 }

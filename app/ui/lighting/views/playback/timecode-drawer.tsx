@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { DAY, previewTimecodeMapping } from '../../../../shared/lighting/timecode.ts';
 import { compositionClock } from '../../../compositor/engine/composition-clock.ts';
-import { CheckBox, Column, Disclosure, FileButton, NumberField, Row, Select } from '../../../kit/index.ts';
+import { CheckBox, Column, Disclosure, FileButton, Group, NumberField, Row, Select } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { lightingMidi } from '../../engine/playback/lighting-midi.ts';
@@ -35,13 +35,6 @@ type Words = { readonly children: ReactNode };
 
 const Reading = ({ children }: Words) => <p className={css.reading}>{children}</p>;
 const Note = ({ children }: Words) => <p className={common.note}>{children}</p>;
-
-const Group = ({ title, children }: Words & { readonly title: string }) => (
-  <fieldset className={common.group}>
-    <legend>{title}</legend>
-    {children}
-  </fieldset>
-);
 
 /** Closed, it draws none of its ticking lines. */
 export function TimecodeDrawer() {

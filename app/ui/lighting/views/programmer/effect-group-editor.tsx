@@ -1,10 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { type FixtureAttribute, isFixtureAttribute } from '../../../../shared/lighting/attributes.ts';
 import { profilesByFixture } from '../../../../shared/lighting/fixtures.ts';
-import { Button, CheckBox, Column, Row, Select, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Column, Group, Row, Select, TextField } from '../../../kit/index.ts';
 import { type ChannelChoice, channelChoices, sharedChoices, withEffectGroup } from '../../model/effect-group-edits.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
-import common from '../lighting.module.css';
 import { useConsole, useShow } from '../use-desk.ts';
 
 /** A light that was just included has no channel yet. */
@@ -54,10 +53,7 @@ export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
 
   return (
     <form aria-label="Edit effect group" onSubmit={save}>
-      <fieldset className={common.group}>
-        <legend>
-          {show.effectGroups?.some(({ id }) => id === group.id) ? 'Edit effect group' : 'New effect group'}
-        </legend>
+      <Group title={show.effectGroups?.some(({ id }) => id === group.id) ? 'Edit effect group' : 'New effect group'}>
         <Row>
           <TextField
             grow
@@ -120,7 +116,7 @@ export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
           </Button>
           <Button onClick={onCancel}>Cancel</Button>
         </Row>
-      </fieldset>
+      </Group>
     </form>
   );
 }

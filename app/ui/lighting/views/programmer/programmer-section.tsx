@@ -3,12 +3,11 @@ import { useMemo } from 'react';
 import { type FixtureAttribute, isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
 import { profileHasAttribute } from '../../../../shared/lighting/profiles.ts';
-import { Button, CheckBox, ColorField, Disclosure, EmptyState, Grid, Icon, Panel } from '../../../kit/index.ts';
+import { Button, CheckBox, ColorField, Disclosure, EmptyState, Grid, Group, Icon, Panel } from '../../../kit/index.ts';
 import { setProgrammerAttributes } from '../../engine/programmer-edits.ts';
 import { selectedAttributes } from '../../model/programmer.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { GroupMasters } from '../group-masters.tsx';
-import common from '../lighting.module.css';
 import { NamedStaticChoices } from '../named-static-choices.tsx';
 import { ScenesPanel } from '../scenes/scenes-panel.tsx';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
@@ -118,8 +117,7 @@ function RecordingOptions({ attributes }: { readonly attributes: readonly Fixtur
     desk.setWorkspace({ mask: on ? [...mask, attribute] : mask.filter((one) => one !== attribute) });
   return (
     <Disclosure title="Recording options" state="For palettes">
-      <fieldset className={common.group}>
-        <legend>Recorded attributes</legend>
+      <Group title="Recorded attributes">
         <Grid least={160} gap={0}>
           <CheckBox
             label="Named static choices"
@@ -135,7 +133,7 @@ function RecordingOptions({ attributes }: { readonly attributes: readonly Fixtur
             />
           ))}
         </Grid>
-      </fieldset>
+      </Group>
     </Disclosure>
   );
 }
