@@ -5,14 +5,14 @@ import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { storedField } from '../shell/stored.ts';
+import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { audioDevices } from './engine/audio-devices.ts';
 import { autoReconnectDevices } from './engine/auto-reconnect.ts';
-import { insertsRow, insertsSection, tellOfUnreadableInserts } from './engine/builtin-inserts.ts';
+import { insertsRow, insertsSection } from './engine/builtin-inserts.ts';
 import { followState } from './engine/follow-state.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
-import { routingRow, tellOfUnreadableRouting } from './engine/routing-store.ts';
+import { routingRow } from './engine/routing-store.ts';
 import { audioOutputSection, routingSection } from './engine/sections.ts';
 import { isSongOrTakeBusy } from './engine/song-bridge.ts';
 import { songStudio } from './engine/song-studio.ts';
@@ -67,13 +67,16 @@ export const mixer: Area = {
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
   start: startAll(
-    tellOfUnreadableRouting,
+    tellIfUnreadable(
+      routingRow,
+      'Saved bus/routing data could not be loaded; its saved copy was preserved. Reopen a saved project to recover it.',
+    ),
     (shell, _, engines) => followState(shell, engines.get(mixerEngine)),
     (shell, _, engines) =>
       engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell, engines.get(vst3Rack))),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
-    tellOfUnreadableInserts,
+    tellIfUnreadable(insertsRow, 'Saved built-in effects could not be loaded; saved data preserved'),
     (shell, _, engines) => engines.get(snapshotRegistry).register('audio-builtin-inserts', insertsSection(shell)),
     (shell, _, engines) => {
       const prefs = engines.get(connectionDevicePrefs);

@@ -63,6 +63,15 @@ export function setAside(storage: KeyValueStore, key: string, value: unknown): P
 
 export const SET_ASIDE = 'Some saved data could not be read; a copy of it is kept on this computer';
 
+/** For what changes how a service sounds: whoever opens the production hears which part was set aside. */
+export const tellIfUnreadable =
+  (row: StoredValue, sentence: string) =>
+  (shell: Shell, { storage }: { readonly storage: KeyValueStore }): (() => void) => {
+    const stored = storage.get(keyOf(row, shell.account));
+    if (stored !== undefined && !row.apply(shell.state, stored)) shell.say(sentence);
+    return () => {};
+  };
+
 /** The state as it was left, and whether something of it had to be set aside. */
 export function withStored(
   initial: State,

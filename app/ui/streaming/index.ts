@@ -6,7 +6,7 @@ import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { storedField } from '../shell/stored.ts';
+import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
 import { guestHost } from './engine/guests/guest-host.ts';
@@ -26,6 +26,14 @@ import { applyDeferred } from './operations/deferred.ts';
 import { AudioFormat, DetectMixerInputs, StreamSourceChoice } from './views/mixer-controls.tsx';
 import { StereoCapturePanel } from './views/stereo-capture-panel.tsx';
 import { TabNote } from './views/tab-note.tsx';
+
+const stereoInsertsRow = storedField(
+  'streaming',
+  'stereoInserts',
+  'corvellan-stream-stereo-inserts-v1',
+  'encoded account',
+  readStoredObject(isStereoInserts, noStereoInserts),
+);
 
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
@@ -73,13 +81,7 @@ export const streaming: Area = {
       'account',
       readStoredObject(isStreamAudioSettings, defaultStreamAudioSettings),
     ),
-    storedField(
-      'streaming',
-      'stereoInserts',
-      'corvellan-stream-stereo-inserts-v1',
-      'encoded account',
-      readStoredObject(isStereoInserts, noStereoInserts),
-    ),
+    stereoInsertsRow,
   ],
   project: [
     {
@@ -98,6 +100,7 @@ export const streaming: Area = {
     projectValue('streaming', 'configuringDestinationIds', isListOf(isText), 'configuringStreamingDestinationIds'),
   ],
   start: startAll(
+    tellIfUnreadable(stereoInsertsRow, 'Saved stereo inserts could not be restored; saved data preserved.'),
     (_shell, _services, engines) => engines.get(outputMonitor).feeds.offerProgram(programFeed(engines)),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('guests', guestsSection(engines.get(guestHost))),

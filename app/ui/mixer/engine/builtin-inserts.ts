@@ -4,9 +4,8 @@ import { type BuiltinInsertState, validateBuiltinInsertState } from '../../effec
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
-import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { keyOf, storedValue } from '../../shell/stored.ts';
+import { storedValue } from '../../shell/stored.ts';
 import { newProjectInserts } from '../model/sections.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { setChain } from '../operations/inserts.ts';
@@ -44,15 +43,6 @@ export const insertsRow = storedValue({
     return inserts && { ...state, mixer: { ...state.mixer, ...inserts } };
   },
 });
-
-/** The shell has set them aside. */
-export function tellOfUnreadableInserts(shell: Shell, { storage }: Services): () => void {
-  const stored = storage.get(keyOf(insertsRow, shell.account));
-  if (stored !== undefined && !readInserts(stored)) {
-    shell.say('Saved built-in effects could not be loaded; saved data preserved');
-  }
-  return () => {};
-}
 
 export const insertsSection = (shell: Shell): SnapshotParticipant<BuiltinInsertState> => ({
   phase: 1,
