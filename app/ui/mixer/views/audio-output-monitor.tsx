@@ -82,34 +82,36 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
       </div>
       {troubled && <Notice tone="warn">{status}</Notice>}
       <Disclosure title="Monitor options">
-        <Select
-          label="Listen to"
-          aria-label="Monitor audio feed"
-          disabled={connecting}
-          value={feed}
-          onChange={({ target: { value } }) => isMonitorFeed(value) && monitor.changeMonitorFeed(value)}
-        >
-          {Object.entries(feeds)
-            .filter(([name]) => name !== 'dry' || mode === 'direct')
-            .map(([name, words]) => (
-              <option key={name} value={name}>
-                {words}
-              </option>
-            ))}
-        </Select>
-        <Select
-          label="Path"
-          aria-label="Monitor path"
-          disabled={connecting}
-          value={mode}
-          onChange={({ target: { value } }) => isMonitorPath(value) && monitor.changeMonitorPath(value)}
-        >
-          <option value="compatibility">Compatibility</option>
-          <option value="direct">Direct mixer output · lower latency</option>
-        </Select>
-        <Button onClick={() => monitor.chooseMonitorOutput()}>Choose output…</Button>
-        <Button onClick={() => monitor.refreshMonitorOutputs()}>Refresh outputs</Button>
-        {!troubled && <p className={css.note}>{status}</p>}
+        <Column>
+          <Select
+            label="Listen to"
+            aria-label="Monitor audio feed"
+            disabled={connecting}
+            value={feed}
+            onChange={({ target: { value } }) => isMonitorFeed(value) && monitor.changeMonitorFeed(value)}
+          >
+            {Object.entries(feeds)
+              .filter(([name]) => name !== 'dry' || mode === 'direct')
+              .map(([name, words]) => (
+                <option key={name} value={name}>
+                  {words}
+                </option>
+              ))}
+          </Select>
+          <Select
+            label="Path"
+            aria-label="Monitor path"
+            disabled={connecting}
+            value={mode}
+            onChange={({ target: { value } }) => isMonitorPath(value) && monitor.changeMonitorPath(value)}
+          >
+            <option value="compatibility">Compatibility</option>
+            <option value="direct">Direct mixer output · lower latency</option>
+          </Select>
+          <Button onClick={() => monitor.chooseMonitorOutput()}>Choose output…</Button>
+          <Button onClick={() => monitor.refreshMonitorOutputs()}>Refresh outputs</Button>
+          {!troubled && <p className={css.note}>{status}</p>}
+        </Column>
       </Disclosure>
     </section>
   );

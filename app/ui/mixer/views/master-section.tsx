@@ -88,36 +88,40 @@ function MasterOptions() {
   const { loudnessTarget, compressor, limiter, mute } = useSelected(({ mixer }) => mixer.master);
   return (
     <Disclosure title="Master options">
-      <Select
-        label="Loudness target"
-        value={loudnessTarget}
-        onChange={({ target }) => shell.run(updateAudioMaster, { loudnessTarget: Number(target.value) })}
-      >
-        {[-24, -16, -14, -12].map((lufs) => (
-          <option key={lufs} value={lufs}>
-            {lufs} LUFS
-          </option>
-        ))}
-      </Select>
-      <Slot name="audio-stream-source" />
-      <Column gap={0}>
-        <CheckBox
-          label="Master compressor"
-          checked={!compressor.bypass}
-          onChange={({ target }) =>
-            shell.run(updateAudioMaster, { compressor: { ...compressor, bypass: !target.checked } })
-          }
-        />
-        <CheckBox
-          label="Limiter"
-          checked={limiter.enabled}
-          onChange={({ target }) => shell.run(updateAudioMaster, { limiter: { ...limiter, enabled: target.checked } })}
-        />
-        <CheckBox
-          label="Mute master"
-          checked={mute}
-          onChange={({ target }) => shell.run(updateAudioMaster, { mute: target.checked })}
-        />
+      <Column>
+        <Select
+          label="Loudness target"
+          value={loudnessTarget}
+          onChange={({ target }) => shell.run(updateAudioMaster, { loudnessTarget: Number(target.value) })}
+        >
+          {[-24, -16, -14, -12].map((lufs) => (
+            <option key={lufs} value={lufs}>
+              {lufs} LUFS
+            </option>
+          ))}
+        </Select>
+        <Slot name="audio-stream-source" />
+        <Column gap={0}>
+          <CheckBox
+            label="Master compressor"
+            checked={!compressor.bypass}
+            onChange={({ target }) =>
+              shell.run(updateAudioMaster, { compressor: { ...compressor, bypass: !target.checked } })
+            }
+          />
+          <CheckBox
+            label="Limiter"
+            checked={limiter.enabled}
+            onChange={({ target }) =>
+              shell.run(updateAudioMaster, { limiter: { ...limiter, enabled: target.checked } })
+            }
+          />
+          <CheckBox
+            label="Mute master"
+            checked={mute}
+            onChange={({ target }) => shell.run(updateAudioMaster, { mute: target.checked })}
+          />
+        </Column>
       </Column>
     </Disclosure>
   );
@@ -130,27 +134,32 @@ function Scenes() {
   const scenes = useSelected(({ mixer }) => mixer.scenes);
   return (
     <Disclosure title="Scenes" state={scenes.length > 0 && `${scenes.length} saved`}>
-      <Row>
-        <TextField
-          grow
-          aria-label="Audio scene name"
-          value={name}
-          onChange={({ target }) => shell.run(changeMixer, { sceneName: target.value })}
-        />
-        <Button onClick={useRun(saveAudioScene)}>Save Scene</Button>
-      </Row>
-      {scenes.map((scene) => (
-        <Row key={scene.id} gap={2} role="group" aria-label={scene.name}>
-          <div className={css.scene} title={scene.name}>
-            {scene.name}
-            <small>{scene.channels.length} channels</small>
-          </div>
-          <Button onClick={() => recallAudioScene(shell, mixer, scene)}>Recall</Button>
-          <Button tone="quiet" onClick={withDeleteConfirmation(() => shell.run(deleteAudioScene, scene.id), 'Delete')}>
-            Delete
-          </Button>
+      <Column>
+        <Row>
+          <TextField
+            grow
+            aria-label="Audio scene name"
+            value={name}
+            onChange={({ target }) => shell.run(changeMixer, { sceneName: target.value })}
+          />
+          <Button onClick={useRun(saveAudioScene)}>Save Scene</Button>
         </Row>
-      ))}
+        {scenes.map((scene) => (
+          <Row key={scene.id} gap={2} role="group" aria-label={scene.name}>
+            <div className={css.scene} title={scene.name}>
+              {scene.name}
+              <small>{scene.channels.length} channels</small>
+            </div>
+            <Button onClick={() => recallAudioScene(shell, mixer, scene)}>Recall</Button>
+            <Button
+              tone="quiet"
+              onClick={withDeleteConfirmation(() => shell.run(deleteAudioScene, scene.id), 'Delete')}
+            >
+              Delete
+            </Button>
+          </Row>
+        ))}
+      </Column>
     </Disclosure>
   );
 }

@@ -96,15 +96,17 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
       <div className={css.setup}>
         <StripInput channel={channel} />
       </div>
-      <Slider
-        label="Trim"
-        aria-label={`${name} trim`}
-        max={2}
-        step={0.01}
-        value={channel.gain}
-        reading={decibels(channel.gain)}
-        onChange={({ target }) => update({ gain: target.valueAsNumber })}
-      />
+      <div className={css.trim}>
+        <Slider
+          label="Trim"
+          aria-label={`${name} trim`}
+          max={2}
+          step={0.01}
+          value={channel.gain}
+          reading={decibels(channel.gain)}
+          onChange={({ target }) => update({ gain: target.valueAsNumber })}
+        />
+      </div>
       {expanded && (
         <Slider
           label="HPF"

@@ -48,6 +48,9 @@ function RecordingWorkspace() {
     return panel ? forwardKeys(page, panel, () => panel.querySelector(listener)) : undefined;
   }, [page, tab]);
 
+  // In a low window it opens below the desk.
+  useEffect(() => void root.current?.closest('section')?.scrollIntoView({ block: 'nearest' }), []);
+
   // Nobody tells the page when the host has been started anew.
   useEffect(() => {
     void recorder.askHost();
