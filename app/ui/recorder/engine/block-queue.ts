@@ -3,34 +3,57 @@ import type { MultitrackBlock } from '../../../shared/multitrack.ts';
 /** A page that stood still gets all its blocks at once, and the disk is not to blame for that. */
 const LONGEST_WAIT_SECONDS = 5;
 const MOST_WAITING_BYTES = 256 * 2 ** 20;
+/** A busy page hears each answer late. If every block waited for the one before it, the take would fall behind. */
+const MOST_UNDER_WAY = 8;
 
-/** The blocks of one take on their way to the disk: in order, one at a time. */
+/** The blocks of one take on their way to the disk, in order. */
 export class BlockQueue {
-  /** Settles when all that was added so far is written. */
-  drained: Promise<void> = Promise.resolve();
   readonly #sampleRate: number;
   readonly #write: (block: MultitrackBlock) => Promise<void>;
-  #frames = 0;
-  #bytes = 0;
+  /** The oldest first; those under way are in front. */
+  readonly #blocks: MultitrackBlock[] = [];
+  #underWay = 0;
+  #settle: (() => void)[] = [];
 
-  /** `write` must not fail. */
+  /** `write` must not fail, and writes in the order of its calls. */
   constructor(sampleRate: number, write: (block: MultitrackBlock) => Promise<void>) {
     this.#sampleRate = sampleRate;
     this.#write = write;
   }
 
+  /** Settles when everything is written. */
+  get drained(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#settle.push(resolve);
+      this.#next();
+    });
+  }
+
   /** Whether there was room for it. */
   add(block: MultitrackBlock): boolean {
-    const bytes = block.buffers.reduce((sum, { byteLength }) => sum + byteLength, 0);
-    if (this.#frames + block.frames > LONGEST_WAIT_SECONDS * this.#sampleRate) return false;
-    if (this.#bytes + bytes > MOST_WAITING_BYTES) return false;
-    this.#frames += block.frames;
-    this.#bytes += bytes;
-    this.drained = this.drained.then(async () => {
-      await this.#write(block);
-      this.#frames -= block.frames;
-      this.#bytes -= bytes;
-    });
+    const blocks = [...this.#blocks, block];
+    const sum = (sizeOf: (one: MultitrackBlock) => number) => blocks.reduce((all, one) => all + sizeOf(one), 0);
+    if (sum(({ frames }) => frames) > LONGEST_WAIT_SECONDS * this.#sampleRate) return false;
+    if (sum(bytesOf) > MOST_WAITING_BYTES) return false;
+    this.#blocks.push(block);
+    this.#next();
     return true;
   }
+
+  #next(): void {
+    while (this.#underWay < Math.min(MOST_UNDER_WAY, this.#blocks.length)) {
+      const block = this.#blocks[this.#underWay];
+      if (!block) return;
+      this.#underWay += 1;
+      void this.#write(block).then(() => {
+        this.#underWay -= 1;
+        this.#blocks.shift();
+        this.#next();
+      });
+    }
+    if (this.#blocks.length > 0) return;
+    for (const resolve of this.#settle.splice(0)) resolve();
+  }
 }
+
+const bytesOf = ({ buffers }: MultitrackBlock): number => buffers.reduce((sum, { byteLength }) => sum + byteLength, 0);

@@ -54,6 +54,15 @@ test('a page that stands still for a second loses nothing', async () => {
   expect(host.blocks.map(({ sequence }) => sequence)).toEqual([...host.blocks.keys()]);
 });
 
+test('a host whose answers are always late gets a whole take', async () => {
+  const { host, recorder, start, hasWritten } = await booth();
+  host.before.write = () => new Promise((resolve) => setTimeout(resolve, 300));
+  await start();
+  await hasWritten(7);
+  await recorder.stop();
+  expect(recorder.status.message).toBe('Saved 1 WAV tracks');
+});
+
 test('blocks that have waited are written without the panel drawing between them', async () => {
   const { context, host, recorder, start } = await booth();
   let wake = () => {};
@@ -72,13 +81,13 @@ test('a disk that hangs ends the take, and says so while it still hangs', async 
   const { host, recorder, start, hasWritten } = await booth();
   await start();
   await hasWritten(0);
-  let wake = (_: unknown) => {};
-  host.before.write = () =>
-    new Promise((resolve) => {
-      wake = resolve;
-    });
+  let wake = () => {};
+  const disk = new Promise<void>((resolve) => {
+    wake = resolve;
+  });
+  host.before.write = () => disk;
   await expect.poll(() => recorder.status.message).toMatch(/^Recording disk cannot keep up/);
-  wake(true);
+  wake();
   expect(await recorder.stop()).toMatchObject({ error: recorder.failure, frames: host.blocks.length * 4096 });
 });
 
