@@ -41,7 +41,7 @@ function open() {
   return { host, chains, warnings, rack, context, input, attach };
 }
 
-test('the sound of a chain that has died is as late as the rack tells the mixer', async () => {
+test('a chain that has died is as late as the rack tells the mixer, and lets a project be saved', async () => {
   const { host, warnings, rack, context, input, attach } = open();
   attach();
   await rack.add('voice', limiter);
@@ -61,7 +61,8 @@ test('the sound of a chain that has died is as late as the rack tells the mixer'
   expect(Math.round(rack.latency('voice') * RATE)).toBe(4096 + LATENCY);
   expect(heard.findIndex((sample) => sample > 0.5)).toBe(RATE / 2 + 4096 + LATENCY);
 
-  await expect(rack.state()).rejects.toThrow('VST3 state unavailable; snapshot canceled');
+  await rack.state();
+  expect(rack.chainOf('voice')).toHaveLength(1);
   await rack.reload('voice');
   expect(rack.troubleOf('voice')).toBe('');
 });
@@ -70,6 +71,9 @@ test('what was turned outlasts a bypass, which loads nothing, and the end of the
   const { host, rack, attach } = open();
   attach();
   await rack.add('voice', limiter);
+  host.isDead = true;
+  await expect(rack.state()).rejects.toThrow('VST3 state unavailable; snapshot canceled');
+  host.isDead = false;
   host.knob = 7;
   host.asked = [];
   rack.bypass('voice', 0, true);

@@ -119,9 +119,11 @@ export class Vst3Rack {
     return this.chainOf(chainId);
   }
 
-  /** Stores the present settings of every chain. */
+  /** Stores the present settings of every chain. One that has died keeps those that are stored: a save must still work. */
   async state(): Promise<void> {
-    await Promise.all([...this.#hosted.values()].map((chain) => chain.capture())).catch((problem) => {
+    const capture = (chain: HostedChain) =>
+      chain.capture().catch((problem) => (chain.trouble ? undefined : Promise.reject(problem)));
+    await Promise.all([...this.#hosted.values()].map(capture)).catch((problem) => {
       throw new Refusal(`VST3 state unavailable; snapshot canceled (${sentenceOf(problem, 'no answer')})`);
     });
   }
