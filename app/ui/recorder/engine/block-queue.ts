@@ -1,7 +1,7 @@
 import type { MultitrackBlock } from '../../../shared/multitrack.ts';
 
 /** A page that stood still gets all its blocks at once, and the disk is not to blame for that. */
-const LONGEST_WAIT_SECONDS = 5;
+const LONGEST_WAIT_SECONDS = 15;
 const MOST_WAITING_BYTES = 256 * 2 ** 20;
 /** A busy page hears each answer late. If every block waited for the one before it, the take would fall behind. */
 const MOST_UNDER_WAY = 8;
