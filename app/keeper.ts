@@ -15,6 +15,7 @@ import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
+import { hasX11 } from './platform/x11.ts';
 import { settings } from './settings.ts';
 import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
 
@@ -62,7 +63,7 @@ const switches = chromiumSwitches({
   port,
   certificateFingerprint: await prepareCertificate(tlsFolder, [new URL(settings.serviceOrigin).hostname]),
   isRoot,
-  hasX11: process.platform === 'linux' && !!process.env.DISPLAY,
+  hasX11: hasX11(process),
 });
 configureWindowsAudioPriority(switches, process.platform);
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;

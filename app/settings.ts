@@ -1,18 +1,12 @@
 import { homedir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
+import { dataHome } from './data-home.ts';
 
 /**
  * What one deployment may set differently. The host and the service read it from here; the interface asks the service
  * for its share (`/api/settings`), so a plain browser and the desktop program agree.
  */
 const env = (name: string, fallback: string): string => process.env[name] || fallback;
-
-/** Where programs keep a person's data on this system. */
-const dataHome =
-  {
-    darwin: join(homedir(), 'Library', 'Application Support'),
-    win32: process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'),
-  }[process.platform as string] ?? env('XDG_DATA_HOME', join(homedir(), '.local', 'share'));
 
 /** From where the person stood: npm runs its scripts in the project's folder. */
 const pathOf = (path: string): string => path && resolve(process.env.INIT_CWD ?? '', path);
@@ -34,7 +28,7 @@ export const settings = {
   /** Accounts, the browser profile, certificates and logs of this installation. */
   dataFolder: selfCheckFolder
     ? resolve(selfCheckFolder, 'isolated-profile')
-    : env('CORVELLAN_DATA', join(dataHome, 'corvellan-halvane')),
+    : env('CORVELLAN_DATA', join(dataHome(process, homedir()), 'corvellan-halvane')),
   /** Where the service listens on this computer. */
   servicePort: Number(env('PORT', '19300')),
   /** Where the encoder bridge listens on this computer. */

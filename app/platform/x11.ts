@@ -4,9 +4,13 @@ import type { Bounds } from './platform.ts';
 
 const run = promisify(execFile);
 
+/** Whether windows stand on an X display. On macOS a program may bring one for itself alone. */
+export const hasX11 = ({ platform, env }: Pick<NodeJS.Process, 'platform' | 'env'>): boolean =>
+  platform === 'linux' && !!env.DISPLAY;
+
 /** What a tool of the X display says; nothing where it is missing or fails. */
 async function ask(tool: string, ...args: string[]): Promise<string | undefined> {
-  if (!process.env.DISPLAY) return undefined;
+  if (!hasX11(process)) return undefined;
   return run(tool, args, { timeout: 2000 }).then(
     ({ stdout }) => stdout,
     () => undefined,
