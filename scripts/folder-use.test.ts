@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { rmSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
@@ -31,6 +32,7 @@ test.each(['linux', 'darwin'] as const)(
   'by the means of %s, one command sets up while others wait',
   async (platform) => {
     const address = addressOf(`${process.pid}`, platform);
+    if (platform === 'darwin') onTestFinished(() => rmSync(address, { force: true }));
     const first = command(address);
     expect(await cameFirst(first)).toBe(true);
 
