@@ -1,15 +1,20 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import type { Vst3PluginInfo } from '../app/shared/vst3-request.ts';
 import { defaultAudioChannel } from '../app/ui/mixer/model/channel.ts';
 import { defaultAudioMaster } from '../app/ui/mixer/model/master.ts';
+import { defaultSongTrack, type SongArrangement } from '../app/ui/song/model/arrangement.ts';
+import { clipOf, noteOf, songOf } from '../app/ui/song/testing/songs.ts';
+import { operator } from './desktop.ts';
 import type { Page } from './door.ts';
 import { desktopForTests } from './fixture.ts';
+import { until } from './patience.ts';
 import { PluginFolder } from './peers/plugins.ts';
 import { openBoothSound, SOUND_RATE, tone } from './peers/sound-server.ts';
 
 const sound = await openBoothSound();
-const plugins = await PluginFolder.with('ZamEQ2');
+const plugins = await PluginFolder.with('ZamEQ2', 'Test Organ');
 afterAll(() => Promise.all([sound.close(), plugins.close()]));
 
 /** dBFS of the tone on input 24. */
@@ -24,6 +29,14 @@ const stripOf = (place: number, name: string, inputIndex: number) => {
   return { ...strip, compressor: { ...strip.compressor, bypass: true } };
 };
 
+/** One note of the plug-in, for two bars. */
+function songFor(plugin: Vst3PluginInfo | undefined): SongArrangement {
+  const { id } = stripOf(2, 'Organ', 0);
+  const track = { ...defaultSongTrack('instrument'), plugin: plugin && { ...plugin, bypass: false } };
+  const clip = clipOf({ track: id, length: 8, notes: [noteOf('note', 0, 8)] });
+  return songOf({ length: 8, loopEnd: 8, tracks: { [id]: track }, clips: [clip] });
+}
+
 let desk: Page;
 
 const desktop = await desktopForTests({
@@ -33,9 +46,19 @@ const desktop = await desktopForTests({
     sound.play('Microphone', tone(300, 0.5));
     desktop.connectSound(sound);
     desktop.installPlugins(plugins.path);
+    desktop.setHome(desktop.folder);
     await desktop.start();
+    await desktop.console.reads('Corvellan Halvane');
+    const scan = `corvellanDesktop.vst3({ op: 'scan', retry: false })`;
+    const installed = (await desktop.console.evaluate<{ plugins: Vst3PluginInfo[] }>(scan)).plugins;
+    const song = songFor(installed.find(({ instrument }) => instrument));
     await desktop.keep({
-      'corvellan-halvane-audio-channels': [stripOf(0, 'Voice', 23), stripOf(1, 'Piano', 21)],
+      [`corvellan-song-v1:${encodeURIComponent(operator.email)}`]: JSON.stringify(song),
+      'corvellan-halvane-audio-channels': [
+        stripOf(0, 'Voice', 23),
+        stripOf(1, 'Piano', 21),
+        { ...stripOf(2, 'Organ', 0), armed: false },
+      ],
       'corvellan-halvane-audio-master': {
         ...{ fader: 1, monitorVolume: 1 },
         ...{ compressor: { ...compressor, bypass: true }, limiter: { ...limiter, enabled: false } },
@@ -47,13 +70,18 @@ const desktop = await desktopForTests({
 });
 const project = join(desktop.folder, 'Desk.corvellan-project');
 
-/** The lowest level that the tone holds for a while. On a busy machine some blocks are late, and are played dry. */
-async function steadyLevel(): Promise<number> {
-  const [left] = await sound.listen('Speakers', 0.5);
+/** The level of each of the tone's cycles. */
+async function levelsFor(seconds: number): Promise<readonly number[]> {
+  const [left] = await sound.listen('Speakers', seconds);
   const cycle = SOUND_RATE / 1000;
-  const levels = Array.from({ length: left.length / cycle }, (_, index) =>
+  return Array.from({ length: left.length / cycle }, (_, index) =>
     Math.round(20 * Math.log10(Math.max(...left.subarray(index * cycle, (index + 1) * cycle).map(Math.abs)))),
   );
+}
+
+/** The lowest level that the tone holds for a while. On a busy machine some blocks are late, and are played dry. */
+async function steadyLevel(): Promise<number> {
+  const levels = await levelsFor(0.5);
   const isHeld = (level: number, from: number) =>
     levels.slice(from, from + 18).filter((one) => one === level).length === 18;
   const held = levels.filter((level, from) => level > SILENT && isHeld(level, from));
@@ -95,6 +123,41 @@ test('a desk that is pulled is silent, not another device, and comes back by its
   await hears(TONE);
 });
 
+/** Where the newest master mix jumps as only the organ does, in seconds. */
+function jumpsOfMix(): readonly number[] {
+  const files = readdirSync(desktop.folder, { recursive: true, encoding: 'utf8' });
+  const file = readFileSync(join(desktop.folder, files.sort().findLast((name) => /Mix.*\.wav$/.test(name)) ?? 'none'));
+  const samples = new Float32Array(Uint8Array.from(file.subarray(file.indexOf('data') + 8)).buffer);
+  const left = samples.filter((_, place) => place % 2 === 0);
+  const jumps = [...left.keys()].filter((frame) => Math.abs((left[frame] ?? 0) - (left[frame - 1] ?? 0)) > 0.1);
+  return jumps.map((frame) => frame / SOUND_RATE);
+}
+
+test('an instrument plays its clip whole into the master mix, though the console stops again and again', async () => {
+  await desk.slide('Voice fader', 0);
+  await desk.press('Recorder');
+  let said = '';
+  // What the build machine itself holds up is told, and recorded again.
+  for (let tries = 1; tries <= 6 && !said.startsWith('Master mix saved'); tries += 1) {
+    await desk.press('Record master mix…');
+    if (tries === 1) await desk.press('Use this folder');
+    await desk.reads('Ⅱ Pause');
+    await desk.evaluate(`{
+      const hold = () => { for (const end = performance.now() + 100; performance.now() < end; ); };
+      for (const at of [500, 1500, 2500]) setTimeout(hold, at);
+    }`);
+    said = await until('the mix', () =>
+      desk.evaluate<string | false>(`!document.querySelector('[aria-label="Song tempo"]').disabled &&
+        document.querySelector('[data-song-studio] > [role="status"]').textContent`),
+    );
+  }
+  await desk.press('Close');
+  await desk.slide('Voice fader', 1);
+  expect(said).toBe('Master mix saved as WAV in the recording folder');
+  const jumps = jumpsOfMix();
+  expect(jumps).toEqual([expect.any(Number), expect.closeTo((jumps[0] ?? 0) + 4, 3)]);
+});
+
 test('a plug-in is added, turned and heard; its editor hides under a question', async () => {
   await desk.press('Voice effects');
   await desk.fill('Add effect to Voice', 'zameq', 'combobox');
@@ -111,9 +174,20 @@ test('a plug-in is added, turned and heard; its editor hides under a question', 
   await editorShows(true);
 });
 
+test('a busy console doesn’t leave the plug-in out', async () => {
+  const wetCycles = async () => {
+    const busy = desk.evaluate('for (const end = Date.now() + 2500; Date.now() < end; );');
+    const levels = await levelsFor(1.5);
+    await busy;
+    return levels.slice(-500).filter((level) => level === TONE - 6).length;
+  };
+  await expect.poll(wetCycles).toBeGreaterThan(100);
+});
+
 test('Ctrl+Z takes back what was turned, with the pointer still on the editor', async () => {
   await desktop.screens.operate(...editor, 'mousemove', '--window', '%1', '20', '20');
   await desktop.pressKeys('ctrl+z');
+  await desk.reads('Master Gain 0 dB');
   await hears(TONE);
   await desktop.pressKeys('ctrl+shift+z');
   await hears(TONE - 6);

@@ -13,6 +13,7 @@ import { type OriginServer, openOriginServer } from '../origin/origin-server.ts'
 import { createMemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
 import type { CapturePortMessage } from '../shared/native-capture.ts';
+import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { audioPortRequests } from '../sound/capture/capture-requests.ts';
 import { ConsolePage } from '../windows/console-page.ts';
@@ -59,6 +60,11 @@ beforeAll(async () => {
           port.onMessage(() => onError('Input unplugged'));
         },
       }),
+      vst3(request) {
+        const { op, chain, pcm } = asRecord(request);
+        if (chain !== 'voice') throw new Refusal('Plugin chain unavailable; audio bypassed');
+        return op === 'process' ? pcm : true;
+      },
       webLink: () => ({ status: 'ready', frame }),
     },
   });
@@ -135,6 +141,21 @@ test('a port of the audio thread reaches the host, and the page hears how it far
   await expect.poll(() => page.evaluate('heard.sort()')).toEqual(['Capture session unavailable', 'stopped']);
   await handOver('a'.repeat(32));
   await expect.poll(() => page.evaluate('heard')).toEqual(expect.arrayContaining([true, [1, 2], 'Input unplugged']));
+});
+
+test('the blocks of a plug-in go to the host and back past the page, until one fails or the chain is closed', async () => {
+  const page = await show(main);
+  const play = (chain: string, end = '') =>
+    page.evaluate(`new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      const ended = corvellanDesktop.vst3({ op: 'connect', chain: '${chain}', port: port2 });
+      ended.then(() => resolve('closed'), ${failure.replace('=>', '=> resolve(')}));
+      port1.onmessage = ({ data }) => ${end || 'resolve([data.type, data.id, ...data.pcm])'};
+      port1.postMessage({ id: 7, pcm: Float32Array.of(0.5, 1) });
+    })`);
+  expect(await play('voice')).toEqual(['audio', 7, 0.5, 1]);
+  expect(await play('voice', `corvellanDesktop.vst3({ op: 'close', chain: 'voice' })`)).toBe('closed');
+  expect(await play('other')).toBe('Refusal: Plugin chain unavailable; audio bypassed');
 });
 
 test('an output reads pictures and has nothing else', async () => {

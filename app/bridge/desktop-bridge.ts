@@ -7,10 +7,12 @@ import {
   requestRules,
 } from '../shared/bridge.ts';
 import { joinBlock } from '../shared/joined-block.ts';
+import type { Loose } from '../shared/record.ts';
 import { windowKind } from '../shared/window-rule.ts';
 import { openAnswerDoor } from './page-side/answer-door.ts';
 import { askBeforeDevices } from './page-side/ask-before-devices.ts';
 import { relayAudioPorts } from './page-side/audio-ports.ts';
+import { PluginBlocks } from './page-side/plugin-blocks.ts';
 import { Road } from './page-side/road.ts';
 
 /** Handed in by the host, around this script: nothing that the page can reach holds them. */
@@ -29,10 +31,9 @@ const roads = {
   takes: new Road(host.secret),
   sound: new Road(host.secret),
 };
-const ownRoads: { readonly [Name in RequestName]?: Road } = {
-  projectFiles: roads.files,
-  vst3: roads.sound,
-};
+const ownRoads: { readonly [Name in RequestName]?: Road } = { projectFiles: roads.files };
+
+const pluginBlocks = new PluginBlocks(host.secret);
 
 /** Every request that this window may send, as functions. */
 function requestsOf(from: RequestRule['from'], usual: Road): object {
@@ -66,6 +67,11 @@ if (location.origin === host.origin) {
   if (host.isConsole) {
     provide('corvellanDesktop', {
       ...requestsOf('console', roads.control),
+      vst3(request: Loose) {
+        if (request.op === 'connect') return pluginBlocks.connect(request);
+        if (request.op === 'close') pluginBlocks.end(request.chain);
+        return roads.sound.ask('vst3', request);
+      },
       multitrack: (request: unknown) => roads.takes.ask('multitrack', joinBlock(request)),
       onProjectCommand,
       windowsAudioTransport: 'worklet-port-v1',

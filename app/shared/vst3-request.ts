@@ -53,6 +53,12 @@ export type Vst3Block = Partial<Vst3Transport> & {
   readonly events?: readonly Vst3MidiEvent[];
 };
 
+/** What a processor on the audio thread asks of its plug-ins, by a port of its own. */
+export type Vst3BlockMessage = { readonly id: number; readonly pcm: Float32Array };
+export type InstrumentBlockMessage = Vst3BlockMessage &
+  Vst3Transport & { readonly instrument: boolean; readonly events: readonly Vst3MidiEvent[] };
+export type PluginAnswer = { readonly type: 'audio'; readonly id: number; readonly pcm: ArrayLike<number> };
+
 export const editorGeometryFields = [
   ...['x', 'y', 'viewportWidth', 'viewportHeight'],
   ...['clipLeft', 'clipTop', 'clipRight', 'clipBottom'],
@@ -78,6 +84,11 @@ export interface Vst3Bridge {
   (request: { readonly op: 'scan'; readonly retry: boolean }): Promise<Vst3ScanResult>;
   (request: Of<'load'> & { plugins: readonly Vst3Insert[]; sampleRate: number }): Promise<Vst3LoadReply>;
   (request: Of<'process'> & Vst3Block): Promise<Float32Array>;
+  /**
+   * Plays the blocks of a message port that leads to a processor, past the page, which may be busy. It lasts until the chain is closed or connected
+   * anew, and fails with the first block that does.
+   */
+  (request: Of<'connect'> & { port: object }): Promise<void>;
   (request: Of<'state'>): Promise<readonly Vst3Insert[]>;
   (request: OfPlugin<'parameters'>): Promise<readonly Vst3Parameter[]>;
   /** Answers with the new value's text. */

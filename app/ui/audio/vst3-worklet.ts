@@ -1,11 +1,14 @@
-import { VstBridge } from './plugins/vst-bridge.ts';
+import { PluginLine } from './plugins/plugin-line.ts';
+import { type Vst3BridgeControl, VstBridge } from './plugins/vst-bridge.ts';
 
 class Vst3Processor extends AudioWorkletProcessor {
-  readonly #bridge = new VstBridge((message) => this.port.postMessage(message));
+  readonly #line: PluginLine = new PluginLine((answer) => this.#bridge.hear(answer));
+  readonly #bridge = new VstBridge(this.#line, (report) => this.port.postMessage(report));
 
   constructor() {
     super();
-    this.port.onmessage = ({ data }) => this.#bridge.hear(data);
+    this.port.onmessage = ({ data }: MessageEvent<Vst3BridgeControl>) =>
+      data.type === 'line' ? this.#line.connect(data.port) : this.#bridge.hear(data);
   }
 
   process([input = []]: Float32Array[][], [output = []]: Float32Array[][]): boolean {

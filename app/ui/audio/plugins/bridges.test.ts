@@ -1,14 +1,21 @@
 import { expect, test } from 'vitest';
-import { type InstrumentBlockMessage, InstrumentBridge } from './instrument-bridge.ts';
+import type { InstrumentBlockMessage, Vst3BlockMessage } from '../../../shared/vst3-request.ts';
+import { InstrumentBridge } from './instrument-bridge.ts';
 import { VstBridge } from './vst-bridge.ts';
 
 const QUANTUM = 128;
 
-test.each([0, 700, 5000])('with a latency of %i, sound is equally late whether a block came back or not', (latency) => {
+test.each([
+  [0, 5],
+  [700, 5],
+  [5000, 4],
+])('with a latency of %i, sound is equally late whether a block came back or not', (latency, audibleGaps) => {
   // The plug-in turns the sign, and answers only every third block.
-  const bridge: VstBridge = new VstBridge(({ id, pcm }) => {
+  const answer = ({ id, pcm }: Vst3BlockMessage) => {
     if (id % 3 === 0) bridge.hear({ type: 'audio', id, pcm: pcm.map((sample) => -Math.max(0, sample - latency)) });
-  });
+  };
+  let late = 0;
+  const bridge: VstBridge = new VstBridge({ isFree: true, post: answer }, () => late++);
   bridge.hear({ type: 'latency', value: latency });
   bridge.hear({ type: 'enabled', value: true });
   const heard: number[] = [];
@@ -19,13 +26,16 @@ test.each([0, 700, 5000])('with a latency of %i, sound is equally late whether a
   }
   expect(heard.map(Math.abs)).toEqual(heard.map((_, frame) => Math.max(0, frame - 4096 - latency)));
   expect([Math.sign(heard[13 * 1024] ?? 0), Math.sign(heard[14 * 1024] ?? 0)]).toEqual([-1, 1]);
+  expect(late).toBe(audibleGaps);
   bridge.hear({ type: 'stop' });
   expect(bridge.render([], [])).toBe(false);
 });
 
 function openInstrument() {
   const blocks: InstrumentBlockMessage[] = [];
-  const bridge = new InstrumentBridge(48_000, (block) => blocks.push(block));
+  const line = { isFree: true, post: (block: InstrumentBlockMessage) => blocks.push(block) };
+  const reports: string[] = [];
+  const bridge = new InstrumentBridge(48_000, line, ({ type }) => reports.push(type));
   let now = 1024;
   const renderBlock = () =>
     [0, 1].flatMap(() => {
@@ -34,7 +44,9 @@ function openInstrument() {
       now += QUANTUM;
       return [...left];
     });
-  return { bridge, blocks, renderBlock };
+  const answer = (id: number, samples = 512) =>
+    bridge.hear({ type: 'audio', id, pcm: new Float32Array(samples).fill(0.5) });
+  return { bridge, blocks, line, reports, renderBlock, answer };
 }
 
 const noteAt = (frame: number) => ({ frame, type: 1, channel: 0, number: 60, value: 1 }) as const;
@@ -60,4 +72,48 @@ test('a note that follows a panic waits for a block with room', () => {
     [2048, 0],
     [1, 1],
   ]);
+});
+
+test('what is played ahead bridges a wait, and a panic takes it back', () => {
+  const { bridge, blocks, line, reports, renderBlock, answer } = openInstrument();
+  bridge.hear({ type: 'ahead', blocks: 20 });
+  bridge.hear({ type: 'events', events: [noteAt(1024 + 10 * 256 + 7)] });
+  renderBlock();
+  expect(blocks.map(({ pcm }) => pcm.length)).toEqual(new Array(5).fill(2048));
+  expect(blocks.flatMap(({ id, events }) => events.map(({ offset }) => [id, offset]))).toEqual([[2, 2 * 256 + 7]]);
+  for (const { id } of blocks) answer(id, 2048);
+  // Nothing more is answered for 20 blocks.
+  line.isFree = false;
+  expect(Array.from({ length: 23 }, () => renderBlock()[0])).toEqual([0, 0, 0, ...new Array(20).fill(0.5)]);
+  expect(reports).toEqual([]);
+  renderBlock();
+  expect(reports).toEqual(['late']);
+
+  line.isFree = true;
+  renderBlock();
+  for (const { id } of blocks.slice(5)) answer(id, 2048);
+  bridge.hear({ type: 'panic' });
+  bridge.hear({ type: 'ahead', blocks: 0 });
+  const asked = blocks.length;
+  expect(Array.from({ length: 6 }, () => renderBlock()[0])).toEqual([0, 0, 0, 0, 0, 0]);
+  expect(blocks[asked]?.pcm).toHaveLength(512);
+  expect(reports).toEqual(['late']);
+});
+
+test.each([
+  ['a little too slow gets more time, and plays without a gap', 5, ['late']],
+  ['that never comes in time is given up', 40, ['behind']],
+] as const)('an instrument %s', (_, blocksOnTheirWay, expected) => {
+  const { bridge, blocks, reports, renderBlock, answer } = openInstrument();
+  const askedBy: number[] = [];
+  let heard: readonly (number | undefined)[] = [];
+  for (let count = 0; count < 430; count++) {
+    heard = [renderBlock()[0], ...heard.slice(0, 299)];
+    askedBy.push(blocks.length);
+    for (let id = askedBy[count - blocksOnTheirWay - 1] ?? 0; id < (askedBy[count - blocksOnTheirWay] ?? 0); id++)
+      answer(id);
+  }
+  expect([reports, new Set(heard)]).toEqual([expected, new Set([blocksOnTheirWay === 5 ? 0.5 : 0])]);
+  bridge.hear({ type: 'stop' });
+  expect(bridge.render([], 0)).toBe(false);
 });

@@ -1,21 +1,26 @@
-import { BLOCKS_LATE, EFFECT_BLOCK } from '../../../shared/vst3-request.ts';
+import { BLOCKS_LATE, EFFECT_BLOCK, type PluginAnswer, type Vst3BlockMessage } from '../../../shared/vst3-request.ts';
+import { GapWatch } from './gap-watch.ts';
+import type { BlockLine } from './plugin-line.ts';
 
 export type Vst3BridgeControl =
+  | { readonly type: 'line'; readonly port: MessagePort }
   | { readonly type: 'latency'; readonly value: number }
   | { readonly type: 'enabled'; readonly value: boolean }
-  | { readonly type: 'audio'; readonly id: number; readonly pcm: ArrayLike<number> }
   | { readonly type: 'stop' };
 
-export type Vst3BlockMessage = { readonly type: 'process'; readonly id: number; readonly pcm: Float32Array };
+/** Blocks come too late, and the input is played. */
+export type Vst3BridgeReport = { readonly type: 'late' };
 
 /**
  * Sends its input away in blocks, and plays what comes back. For a block that doesn't come in time it plays the input,
  * exactly as late: sound neither stops nor jumps.
  */
 export class VstBridge {
-  readonly #post: (message: Vst3BlockMessage) => void;
+  readonly #line: BlockLine<Vst3BlockMessage>;
+  readonly #report: (report: Vst3BridgeReport) => void;
   readonly #blocks = new Map<number, ArrayLike<number>>();
   readonly #dry = new Map<number, Float32Array>();
+  readonly #gaps = new GapWatch();
   #input = new Float32Array(EFFECT_BLOCK * 2);
   /** The block that is being filled, and how far. */
   #frame = 0;
@@ -25,15 +30,21 @@ export class VstBridge {
   #latency = 0;
   #isStopped = false;
 
-  constructor(post: (message: Vst3BlockMessage) => void) {
-    this.#post = post;
+  constructor(line: BlockLine<Vst3BlockMessage>, report: (report: Vst3BridgeReport) => void) {
+    this.#line = line;
+    this.#report = report;
   }
 
-  hear(message: Vst3BridgeControl): void {
+  hear(message: Exclude<Vst3BridgeControl, { type: 'line' }> | PluginAnswer): void {
     if (message.type === 'latency') this.#latency = message.value;
-    else if (message.type === 'enabled') this.#enabled = message.value;
     else if (message.type === 'stop') this.#isStopped = true;
-    else if (Math.abs(message.id - this.#frame) <= BLOCKS_LATE) this.#blocks.set(message.id, message.pcm);
+    else if (message.type === 'enabled') {
+      this.#enabled = message.value;
+      this.#gaps.reset();
+    } else {
+      this.#gaps.answered(message.id);
+      if (Math.abs(message.id - this.#frame) <= BLOCKS_LATE) this.#blocks.set(message.id, message.pcm);
+    }
   }
 
   /** Whether it goes on. */
@@ -49,11 +60,15 @@ export class VstBridge {
         const place = this.#offset + index;
         const sample = from?.[index] ?? 0;
         this.#input[place * 2 + side] = Number.isFinite(sample) ? sample : 0;
-        if (to) to[index] = wet?.[place * 2 + side] ?? this.#drySample(played * EFFECT_BLOCK + place, side);
+        const heard = wet?.[place * 2 + side] ?? this.#drySample(played * EFFECT_BLOCK + place, side);
+        this.#gaps.hear(heard);
+        if (to) to[index] = heard;
       }
     }
     this.#offset += frames;
-    if (this.#offset >= EFFECT_BLOCK) this.#finishBlock();
+    if (this.#offset < EFFECT_BLOCK) return true;
+    if (this.#gaps.finish(played, wet !== undefined)) this.#report({ type: 'late' });
+    this.#finishBlock();
     return true;
   }
 
@@ -65,7 +80,7 @@ export class VstBridge {
 
   #finishBlock(): void {
     this.#dry.set(this.#frame, this.#input);
-    if (this.#enabled) this.#post({ type: 'process', id: this.#frame, pcm: this.#input });
+    if (this.#enabled && this.#line.isFree) this.#line.post({ id: this.#frame, pcm: this.#input });
     this.#input = new Float32Array(EFFECT_BLOCK * 2);
     this.#offset = 0;
     this.#frame += 1;

@@ -19,6 +19,8 @@ type Surroundings = {
   store(list: Vst3Chain): void;
   /** Its latency, its process or its trouble is another. */
   onChange(): void;
+  /** Some of its sound came too late, and was left dry. */
+  onLate(): void;
 };
 
 const withoutBypass = (list: Vst3Chain) => list.map(({ bypass: _, ...insert }) => insert);
@@ -121,8 +123,12 @@ export class HostedChain {
       await loadWorklet(path.output.context, 'vst3');
       if (path !== this.path) return;
       this.#played = path;
-      const play = (pcm: Float32Array) => this.#bridge({ op: 'process', chain: this.#id, pcm });
-      path.run({ play, onFailure: (problem) => this.#fail(problem) }, loaded.latency);
+      const player = {
+        connect: (port: MessagePort) => this.#bridge({ op: 'connect', chain: this.#id, port }),
+        onFailure: (problem: unknown) => this.#fail(problem),
+        onLate: this.#around.onLate,
+      };
+      path.run(player, loaded.latency);
     }
     this.#around.onChange();
   }

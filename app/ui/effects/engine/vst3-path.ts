@@ -1,15 +1,18 @@
 import { BLOCKS_LATE, EFFECT_BLOCK } from '../../../shared/vst3-request.ts';
-import type { Vst3BlockMessage, Vst3BridgeControl } from '../../audio/plugins/vst-bridge.ts';
+import type { Vst3BridgeControl, Vst3BridgeReport } from '../../audio/plugins/vst-bridge.ts';
 
 /** Frames that a block has for its way through the host. */
 const BRIDGE_FRAMES = BLOCKS_LATE * EFFECT_BLOCK;
-const MOST_ON_THEIR_WAY = 6;
 const FADE_SECONDS = 0.015;
 const FADED_MS = 200;
 const SPARE_SECONDS = 0.04;
 
-/** Who plays the blocks, and hears when that has failed. */
-export type BlockPlayer = { play(pcm: Float32Array): Promise<Float32Array>; onFailure(problem: unknown): void };
+/** Who plays the blocks of the port until that fails, and hears when some come too late. */
+export type BlockPlayer = {
+  connect(port: MessagePort): Promise<void>;
+  onFailure(problem: unknown): void;
+  onLate(): void;
+};
 
 /** A strip's way past its plug-ins, or through them. Most strips have none, and cost one node. */
 export class Vst3Path {
@@ -19,9 +22,7 @@ export class Vst3Path {
   readonly #input: AudioNode;
   #dry: GainNode | undefined;
   #wet: { readonly node: AudioWorkletNode; readonly gain: GainNode } | undefined;
-  /** Answers to blocks that were sent before it changed are dropped. */
   #player: BlockPlayer | undefined;
-  #onTheirWay = 0;
 
   constructor(input: AudioNode) {
     this.#input = input;
@@ -36,14 +37,17 @@ export class Vst3Path {
     this.latency = (BRIDGE_FRAMES + latency) / context.sampleRate;
     if (!this.#wet) {
       const node = new AudioWorkletNode(context, 'corvellan-vst3', { outputChannelCount: [2] });
-      node.port.onmessage = ({ data }) => void this.#pump(data);
+      node.port.onmessage = (_: MessageEvent<Vst3BridgeReport>) => this.#player?.onLate();
       this.#wet = { node, gain: new GainNode(context, { gain: 0 }) };
       this.#input.connect(node).connect(this.#wet.gain).connect(this.output);
       // It is silent until its first block is due.
       this.#fade(1, context.currentTime + this.latency + SPARE_SECONDS);
     }
+    const { port1, port2 } = new MessageChannel();
+    this.#tell({ type: 'line', port: port1 }, port1);
     this.#tell({ type: 'latency', value: latency });
     this.#tell({ type: 'enabled', value: true });
+    player.connect(port2).catch((problem) => this.#fail(player, problem));
   }
 
   /** Dry again, and without delay. */
@@ -68,22 +72,12 @@ export class Vst3Path {
     this.output.disconnect();
   }
 
-  async #pump({ id, pcm }: Vst3BlockMessage): Promise<void> {
-    const player = this.#player;
-    if (!player || this.#onTheirWay >= MOST_ON_THEIR_WAY) return;
-    this.#onTheirWay += 1;
-    try {
-      const played = await player.play(pcm);
-      if (player === this.#player) this.#tell({ type: 'audio', id, pcm: played });
-    } catch (problem) {
-      if (player !== this.#player) return;
-      // The processor goes on with the dry sound, as late as before: the strips stay together.
-      this.#player = undefined;
-      this.#tell({ type: 'enabled', value: false });
-      player.onFailure(problem);
-    } finally {
-      this.#onTheirWay -= 1;
-    }
+  /** The processor goes on with the dry sound, as late as before: the strips stay together. */
+  #fail(player: BlockPlayer, problem: unknown): void {
+    if (player !== this.#player) return;
+    this.#player = undefined;
+    this.#tell({ type: 'enabled', value: false });
+    player.onFailure(problem);
   }
 
   #fade(wet: 0 | 1, at: number): void {
@@ -97,8 +91,8 @@ export class Vst3Path {
     this.#wet?.gain.gain.cancelAndHoldAtTime(context.currentTime).setTargetAtTime(wet, at, FADE_SECONDS);
   }
 
-  #tell(message: Vst3BridgeControl): void {
-    this.#wet?.node.port.postMessage(message);
+  #tell(message: Vst3BridgeControl, ...ports: readonly MessagePort[]): void {
+    this.#wet?.node.port.postMessage(message, [...ports]);
   }
 
   #unplug(node: AudioNode): void {

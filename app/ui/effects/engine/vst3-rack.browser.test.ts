@@ -3,6 +3,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
 import { Signal } from '../../shell/signal.ts';
+import { playBlocksOf } from '../../testing/plugin-line.ts';
 import { offlineContext } from '../testing/render.ts';
 import { Vst3Library } from './vst3-library.ts';
 import { Vst3Rack } from './vst3-rack.ts';
@@ -16,8 +17,15 @@ const missing: Vst3Insert = { ...limiter, path: '/missing.vst3' };
 /** A page can start no process: this host only notes what it is asked, and has one knob. */
 function open() {
   const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, isDead: false };
-  const answer = async ({ op, plugins }: { op: string; plugins?: readonly Vst3Insert[] }): Promise<unknown> => {
-    if (op !== 'process') host.asked.push(op);
+  type Request = { op: string; plugins?: readonly Vst3Insert[]; port?: object };
+  const answer = async ({ op, plugins, port }: Request): Promise<unknown> => {
+    if (port) {
+      return playBlocksOf(port, async ({ pcm }) => {
+        if (host.isDead) throw new Refusal('Stopped');
+        return pcm;
+      });
+    }
+    host.asked.push(op);
     if (op === 'status' || op === 'scan') return { plugins: [limiter], errors: [], scanning: false };
     if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
     if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, isDead: false });

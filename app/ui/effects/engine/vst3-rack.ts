@@ -1,12 +1,14 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { MOST_PLUGINS, type Vst3Chains, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import type { Vst3PluginInfo } from '../../../shared/vst3-request.ts';
+import { LateCount } from '../../audio/plugins/late-count.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { HostedChain, type Vst3Chain } from './hosted-chain.ts';
 import type { Vst3Library } from './vst3-library.ts';
 import { Vst3Path } from './vst3-path.ts';
 
 const NO_DESKTOP = 'VST3 effects require Corvellan Desktop with the native host';
+const LATE = 'The plugins came too late and were bypassed for a moment: this computer is busy';
 /** A knob that has stood still for so long was let go. */
 const SETTLED_MS = 500;
 
@@ -15,7 +17,7 @@ export type PluginKeeper = {
   get(): Vst3Chains;
   subscribe(listener: () => void): () => void;
   set(chainId: string, chain: Vst3Chain): void;
-  /** A chain has gone dry, whether or not its window is open. */
+  /** A chain has gone dry, for good or for a moment, whether or not its window is open. */
   warn(chainId: string, sentence: string): void;
 };
 
@@ -24,6 +26,8 @@ const noPlugins: Vst3Chain = [];
 /** Runs the plug-ins of many strips in the host. It follows their keeper, and hands back what is turned in them. */
 export class Vst3Rack {
   readonly library: Vst3Library;
+  /** Of all chains, since the start. */
+  readonly late = new LateCount();
   readonly #keeper: PluginKeeper;
   readonly #hosted = new Map<string, HostedChain>();
   readonly #listeners = new Set<() => void>();
@@ -204,6 +208,7 @@ export class Vst3Rack {
       store: (list) => this.#keeper.set(chainId, list),
       onChange: () => {
         if (chain.trouble && chain.trouble !== told) {
+          this.late.total += 1;
           this.#keeper.warn(chainId, chain.trouble);
           // Its modules may have been quarantined.
           void this.library.refreshCatalog();
@@ -211,6 +216,7 @@ export class Vst3Rack {
         told = chain.trouble;
         this.#notify();
       },
+      onLate: () => this.late.add(() => this.#keeper.warn(chainId, LATE)),
     });
     this.#hosted.set(chainId, chain);
     return chain;

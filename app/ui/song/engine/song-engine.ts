@@ -6,7 +6,7 @@ import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { normalizeOwner } from '../../shell/model/owner.ts';
 import type { Services } from '../../shell/services.ts';
-import { type SongArrangement, wholeBars } from '../model/arrangement.ts';
+import { type SongArrangement, type SongClip, wholeBars } from '../model/arrangement.ts';
 import { lengthenTo, type SongEdit } from '../model/song-edits.ts';
 import { assetsBetween, beatInLoop, type DueSound, soundsOf, splitTransportRange } from '../model/transport.ts';
 import { validateSongArrangement } from '../model/validate-song.ts';
@@ -22,6 +22,9 @@ const TICK_MS = 25;
 /** Seconds: until the first beat sounds; how far sounds are scheduled, and loaded; how late they may come. */
 const LEAD_IN = 0.25;
 const LOOK_AHEAD = 0.32;
+/** So far ahead plug-ins play their clips: what is turned in them is heard so much later. A master mix has time. */
+const PLUGINS_AHEAD = 0.25;
+const PLUGINS_AHEAD_IN_MIX = 1;
 const PREFETCH = 8;
 const LATEST = 0.05;
 
@@ -32,8 +35,9 @@ type Playback = {
   readonly origin: number;
   readonly startBeat: number;
   readonly timer: ReturnType<typeof setInterval>;
-  /** Up to here everything is scheduled. */
+  /** Up to here everything is scheduled, but for the notes of plug-ins; and up to here those too. */
   cursor: number;
+  pluginCursor: number;
 };
 
 /** The song of one account, and what plays it. The audio clock is its only time. */
@@ -191,6 +195,7 @@ export class SongEngine implements Engine {
       origin,
       startBeat,
       cursor: startBeat,
+      pluginCursor: startBeat,
       timer: setInterval(() => this.#tick(playback), TICK_MS),
     };
     this.#playback = playback;
@@ -238,8 +243,9 @@ export class SongEngine implements Engine {
     return ((time - (this.#playback?.origin ?? 0)) * this.song.tempo) / 60;
   }
 
-  /** Opens the live inputs that playback has closed. */
+  /** Opens the live inputs that playback has closed, and lets plug-ins answer at once. */
   restoreMonitoring(): void {
+    this.native.playAhead(0, this.song.tracks, false);
     for (const id of this.#closedInputs) this.#bound?.bridge.monitor(id, true);
     this.#closedInputs.clear();
   }
@@ -280,21 +286,35 @@ export class SongEngine implements Engine {
 
   #scheduleAhead(playback: Playback, beat: number): void {
     const { song } = this;
-    const { bridge, cursor, startBeat } = playback;
+    const { bridge } = playback;
     refuseUnless(
-      this.#timeOf(cursor) >= bridge.context.currentTime - LATEST,
+      this.#timeOf(playback.cursor) >= bridge.context.currentTime - LATEST,
       'Song playback could not keep up; stopped to keep timing aligned',
     );
     this.#prepareAudio(beat).catch((problem) => this.#fail(playback, problem));
-    const ahead = Math.max(cursor, beat + (LOOK_AHEAD * song.tempo) / 60);
-    playback.cursor = song.loop ? ahead : Math.min(ahead, song.length);
-    for (const piece of splitTransportRange(cursor, playback.cursor, song)) {
-      const resume = cursor === startBeat || (song.loop && piece.from === song.loopStart);
-      for (const sound of soundsOf(song, piece, resume)) this.#schedule(bridge, sound);
-    }
+    const isOfPlugin = ({ asset, track }: SongClip) => !asset && song.tracks[track]?.plugin !== undefined;
+    const others = { ...song, clips: song.clips.filter((clip) => !isOfPlugin(clip)) };
+    const ofPlugins = { ...song, clips: song.clips.filter(isOfPlugin), metronome: false };
+    const lead = this.captureActive && !this.recording ? PLUGINS_AHEAD_IN_MIX : PLUGINS_AHEAD;
+    const beatIn = (seconds: number) => beat + (seconds * song.tempo) / 60;
+    playback.cursor = this.#scheduleTo(beatIn(LOOK_AHEAD), others, playback, playback.cursor);
+    playback.pluginCursor = this.#scheduleTo(beatIn(LOOK_AHEAD + lead), ofPlugins, playback, playback.pluginCursor);
+    // Only now that they know their notes.
+    this.native.playAhead(lead, song.tracks, this.recording);
     this.midi.flushHeld();
     this.position = this.current();
     this.notify();
+  }
+
+  /** Answers with the beat up to which the song's sounds are scheduled now. */
+  #scheduleTo(beat: number, song: SongArrangement, { bridge, startBeat }: Playback, cursor: number): number {
+    const ahead = Math.max(cursor, beat);
+    const end = song.loop ? ahead : Math.min(ahead, song.length);
+    for (const piece of splitTransportRange(cursor, end, song)) {
+      const resume = cursor === startBeat || (song.loop && piece.from === song.loopStart);
+      for (const sound of soundsOf(song, piece, resume)) this.#schedule(bridge, sound);
+    }
+    return end;
   }
 
   #schedule(bridge: SongMixerBridge, sound: DueSound): void {

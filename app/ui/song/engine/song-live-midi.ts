@@ -1,5 +1,5 @@
 import { randomUuid } from '../../shell/engine/moment.ts';
-import type { SongTrack } from '../model/arrangement.ts';
+import { isPlayedLive, type SongTrack } from '../model/arrangement.ts';
 import { type HeldNote, recordNote } from '../model/recorded-notes.ts';
 import { passAt, startOfPass } from '../model/transport.ts';
 import type { SongEngine } from './song-engine.ts';
@@ -104,9 +104,11 @@ export class LiveMidi {
     this.#finish(() => true, 0);
   }
 
-  #listens({ kind, monitor, armed, midiPort, midiChannel }: SongTrack, port: string, channel: number): boolean {
-    const isOpen = kind !== 'audio' && (monitor || (armed && this.recording));
-    return isOpen && ['all', port].includes(midiPort) && [0, channel + 1].includes(midiChannel);
+  #listens(track: SongTrack, port: string, channel: number): boolean {
+    const { midiPort, midiChannel } = track;
+    return (
+      isPlayedLive(track, this.recording) && ['all', port].includes(midiPort) && [0, channel + 1].includes(midiChannel)
+    );
   }
 
   /** All fall silent before any is written, which can fail. */

@@ -1,15 +1,19 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { LateCount } from '../../audio/plugins/late-count.ts';
 import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
-import type { SongArrangement } from '../model/arrangement.ts';
+import { isPlayedLive, type SongArrangement } from '../model/arrangement.ts';
 import { patchSongTrack, type SongEdit } from '../model/song-edits.ts';
 import { Vst3InstrumentNode } from './vst3-instrument-node.ts';
+
+const LATE = 'came too late and left a gap: this computer is busy';
 
 type Tracks = SongArrangement['tracks'];
 
 /** The plug-ins that play the song's tracks, one a track. */
 export class NativeInstruments {
+  readonly late = new LateCount();
   readonly #host: DesktopBridge | undefined;
   readonly #report: (message: string) => void;
   readonly #byTrack = new Map<string, Vst3InstrumentNode>();
@@ -59,6 +63,14 @@ export class NativeInstruments {
     for (const instrument of this.#byTrack.values()) instrument.transport(tempo, beat, playing);
   }
 
+  /** Those that nothing but the song's clips plays can be so many seconds ahead. */
+  playAhead(seconds: number, tracks: Tracks, recording: boolean): void {
+    for (const [id, instrument] of this.#byTrack) {
+      const track = tracks[id];
+      instrument.playAhead(track && !isPlayedLive(track, recording) ? seconds : 0);
+    }
+  }
+
   panic(): void {
     for (const instrument of this.#byTrack.values()) instrument.panic();
   }
@@ -75,7 +87,13 @@ export class NativeInstruments {
       refuseUnless(target !== undefined, 'Mixer track missing for instrument');
       if (this.#byTrack.has(id)) continue;
       refuseUnless(this.#host !== undefined, 'VST3 instruments require Corvellan Desktop');
-      const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, this.#report);
+      const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {
+        onFailure: (message) => {
+          this.late.total += 1;
+          this.#report(message);
+        },
+        onLate: (name) => this.late.add(() => this.#report(`${name} ${LATE}`)),
+      });
       this.#byTrack.set(id, instrument);
       await instrument.start(target).catch((problem: unknown) => {
         instrument.close();

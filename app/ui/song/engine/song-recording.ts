@@ -1,6 +1,7 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
+import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
 import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import type { TakeRecorder } from '../../recorder/engine/take-recorder.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
@@ -19,6 +20,8 @@ export type SongRecordingRun = {
   /** The beat at which the kept audio begins, and the seconds that the files hold before it. */
   readonly captureOrigin: number;
   readonly captureSkip: number;
+  /** How often plug-ins had been late before the first beat. */
+  readonly lateBefore: number;
 };
 
 type World = {
@@ -27,6 +30,8 @@ type World = {
   readonly view: StudioView;
   readonly recorder: TakeRecorder;
   sourcesOf(ids: readonly string[], tap: StudioViewState['tap']): ReturnType<typeof prepareTrackRecording>;
+  /** How often plug-ins, of instruments or effects, have stopped or come too late. */
+  lateSounds(): number;
   say(sentence: string): void;
 };
 
@@ -73,7 +78,8 @@ export class SongRecording implements Engine {
     const ids = masterMix ? ['master'] : microphones.map(([id]) => id);
     if (ids.length > 0) await this.#readyRecorder(ids, tap, masterMix ? 'Mix' : 'Take');
 
-    const run = { masterMix, hasAudio: ids.length > 0, captureOrigin: start, captureSkip: 0 };
+    const hasAudio = ids.length > 0;
+    const run = { masterMix, hasAudio, captureOrigin: start, captureSkip: 0, lateBefore: 0 };
     this.run.set(run);
     try {
       await this.#roll(run);
@@ -128,7 +134,7 @@ export class SongRecording implements Engine {
     // The recorder delays every input to the slowest: its first frame was sung that much earlier.
     const early = startTime - ((recorder.captureTime ?? startTime) - recorder.captureLatency);
     const captureOrigin = run.captureOrigin + (Math.max(0, -early) * song.tempo) / 60;
-    this.run.set({ ...run, captureOrigin, captureSkip: Math.max(0, early) });
+    this.run.set({ ...run, captureOrigin, captureSkip: Math.max(0, early), lateBefore: this.#world.lateSounds() });
   }
 
   /** By the audio clock, which on a busy computer is behind every other. */
@@ -147,11 +153,14 @@ export class SongRecording implements Engine {
     if (isOver) void view.runStudioTask(() => this.finishSongRecording());
   }
 
-  #lastWord({ masterMix, hasAudio }: SongRecordingRun): string {
-    const { engine, recorder } = this.#world;
+  #lastWord({ masterMix, hasAudio, lateBefore }: SongRecordingRun): string {
+    const { engine, recorder, lateSounds } = this.#world;
     const reason = (hasAudio && recorder.failure) || engine.failure;
     if (reason)
       return `Recording stopped: ${reason}${hasAudio ? '; saved WAV files remain in the recording folder' : ''}`;
+    const late = lateSounds() - lateBefore;
+    if (masterMix && late > 0)
+      return `The master mix has gaps: plugins stopped or came too late (${late}×). Its WAV is in the recording folder; record it again`;
     return masterMix ? 'Master mix saved as WAV in the recording folder' : 'Take saved; audio and MIDI remain editable';
   }
 
@@ -172,5 +181,6 @@ export const songRecording: EngineMaker<SongRecording> = (shell, _, engines) =>
     view: engines.get(studioView),
     recorder: engines.get(takeRecorder),
     sourcesOf: (ids, tap) => prepareTrackRecording(shell, engines.get(mixerEngine), ids, tap),
+    lateSounds: () => engines.get(songEngine).native.late.total + engines.get(vst3Rack).late.total,
     say: shell.say,
   });

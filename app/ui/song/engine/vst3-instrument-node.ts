@@ -3,20 +3,22 @@ import {
   BLOCKS_LATE,
   INSTRUMENT_BLOCK,
   type InstrumentEvent,
-  MOST_BLOCK_EVENTS,
   midiEventTypes,
   type Vst3Bridge,
-  type Vst3MidiEvent,
 } from '../../../shared/vst3-request.ts';
-import type { InstrumentBlockMessage, InstrumentBridgeControl } from '../../audio/plugins/instrument-bridge.ts';
+import type { InstrumentBridgeControl, InstrumentBridgeReport } from '../../audio/plugins/instrument-bridge.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { VoiceHandle } from './synth-voice.ts';
 
-const MOST_IN_FLIGHT = 6;
-const BEHIND_MS = 2000;
 const FAILED = 'Instrument processor failed; instrument silenced';
-const silence = new Float32Array(2 * INSTRUMENT_BLOCK);
+
+export type InstrumentReports = {
+  /** It has fallen silent. */
+  onFailure(message: string): void;
+  /** A part of its sound came too late, and is missing. */
+  onLate(name: string): void;
+};
 
 /** A plug-in that plays one track. It runs in the host; a processor asks it for each block, and plays the answers. */
 export class Vst3InstrumentNode {
@@ -25,20 +27,18 @@ export class Vst3InstrumentNode {
   closed = false;
   readonly #host: Vst3Bridge;
   readonly #chain: string;
-  readonly #report: (message: string) => void;
+  readonly #reports: InstrumentReports;
   #processor: AudioWorkletNode | undefined;
   /** Frames. */
   #latency = 0;
-  #inFlight = 0;
-  #behindSince: number | undefined;
-  /** The events of blocks that were left out. */
-  #owed: Vst3MidiEvent[] = [];
+  /** Seconds. */
+  #ahead = 0;
 
-  constructor(host: Vst3Bridge, trackId: string, plugin: Vst3Insert, report: (message: string) => void) {
+  constructor(host: Vst3Bridge, trackId: string, plugin: Vst3Insert, reports: InstrumentReports) {
     this.#host = host;
     this.#chain = `song-instrument-${trackId}`;
     this.plugin = plugin;
-    this.#report = report;
+    this.#reports = reports;
   }
 
   async start(destination: AudioNode): Promise<void> {
@@ -53,9 +53,17 @@ export class Vst3InstrumentNode {
       outputChannelCount: [2],
     });
     processor.onprocessorerror = () => this.#fail(FAILED);
-    processor.port.onmessage = ({ data }: MessageEvent<InstrumentBlockMessage>) => void this.#process(data);
+    processor.port.onmessage = ({ data }: MessageEvent<InstrumentBridgeReport>) => {
+      if (data.type === 'late') this.#reports.onLate(this.plugin.name);
+      else this.#fail('Instrument could not keep up; stopped safely');
+    };
     processor.connect(destination);
     this.#processor = processor;
+    const { port1, port2 } = new MessageChannel();
+    this.#tell({ type: 'line', port: port1 }, port1);
+    this.#host({ op: 'connect', chain: this.#chain, port: port2 }).catch((problem) =>
+      this.#fail(sentenceOf(problem, FAILED)),
+    );
   }
 
   /** Without a time, now. */
@@ -85,8 +93,18 @@ export class Vst3InstrumentNode {
     this.#event({ type: midiEventTypes.bend, number: 0, value, channel });
   }
 
+  /** `beat` is the song's now. What the plug-in plays now is heard later. */
   transport(tempo: number, beat: number, playing: boolean): void {
-    this.#tell({ type: 'transport', tempo, beat, playing });
+    const { sampleRate = 1 } = this.#processor?.context ?? {};
+    this.#tell({ type: 'transport', tempo, beat: beat + ((this.#latency / sampleRate) * tempo) / 60, playing });
+  }
+
+  /** A busy computer isn't heard as long as the plug-in is so far ahead. What is played live comes so much later. */
+  playAhead(seconds: number): void {
+    if (seconds === this.#ahead) return;
+    this.#ahead = seconds;
+    const { sampleRate = 1 } = this.#processor?.context ?? {};
+    this.#tell({ type: 'ahead', blocks: Math.round((seconds * sampleRate) / INSTRUMENT_BLOCK) });
   }
 
   panic(): void {
@@ -120,40 +138,14 @@ export class Vst3InstrumentNode {
     this.#tell({ type: 'events', events: [{ ...event, frame }] });
   }
 
-  /**
-   * A page that stood still for a moment hears of many blocks at once. Those beyond the limit stay silent, and their
-   * events go with the next; only a plug-in that stays behind is stopped.
-   */
-  async #process({ id, events: due, tempo, beat, playing }: InstrumentBlockMessage): Promise<void> {
-    if (this.#inFlight >= MOST_IN_FLIGHT) {
-      this.#owed.push(...due.map((event) => ({ ...event, offset: 0 })));
-      this.#behindSince ??= performance.now();
-      if (performance.now() - this.#behindSince > BEHIND_MS) this.#fail('Instrument could not keep up; stopped safely');
-      return;
-    }
-    const all = [...this.#owed, ...due];
-    const events = all.splice(0, MOST_BLOCK_EVENTS);
-    this.#owed = all.map((event) => ({ ...event, offset: 0 }));
-    this.#inFlight += 1;
-    try {
-      const block = { instrument: true, pcm: silence, events, tempo, beat: Math.max(0, beat), playing };
-      this.#tell({ type: 'audio', id, pcm: await this.#host({ op: 'process', chain: this.#chain, ...block }) });
-      if (this.#inFlight < BLOCKS_LATE) this.#behindSince = undefined;
-    } catch (problem) {
-      if (!this.closed) this.#fail(sentenceOf(problem, FAILED));
-    } finally {
-      this.#inFlight -= 1;
-    }
-  }
-
-  #tell(message: InstrumentBridgeControl): void {
-    this.#processor?.port.postMessage(message);
+  #tell(message: InstrumentBridgeControl, ...ports: readonly MessagePort[]): void {
+    this.#processor?.port.postMessage(message, [...ports]);
   }
 
   #fail(message: string): void {
     if (this.closed) return;
     this.close();
-    this.#report(message);
+    this.#reports.onFailure(message);
   }
 
   #unload(): void {

@@ -99,6 +99,10 @@ export const defaultSongTrack = (kind: SongTrack['kind']): SongTrack => ({
   midiChannel: 0,
 });
 
+/** Whether keyboards are heard on it. */
+export const isPlayedLive = ({ kind, monitor, armed }: SongTrack, recording: boolean): boolean =>
+  kind !== 'audio' && (monitor || (armed && recording));
+
 export const endOf = ({ start, length }: Pick<SongClip, 'start' | 'length'>): number => start + length;
 
 export const snapToGrid = (beat: number, grid: number): number => Math.max(0, Math.round(beat / grid) * grid);
