@@ -1,17 +1,12 @@
 import { useMemo } from 'react';
 import { completeLook } from '../../../../shared/lighting/looks.ts';
-import type { LightingLook, LightingShow, PatchedFixture } from '../../../../shared/lighting/show.ts';
+import type { LightingLook, LightingShow } from '../../../../shared/lighting/show.ts';
+import { nameRoom } from '../../model/name-room.ts';
 import css from './rehearsal.module.css';
-
-/** Of the plot's width, and seldom more than its neighbours leave it: no name may run into the next. */
-function roomOf({ id, x, y }: PatchedFixture, fixtures: readonly PatchedFixture[]): number {
-  const beside = fixtures.filter((other) => other.id !== id && other.x !== x && Math.abs(other.y - y) < 0.2);
-  return Math.min(0.25, ...beside.map((other) => Math.abs(other.x - x)));
-}
 
 export function RehearsalStage({ show, look }: { readonly show: LightingShow; readonly look: LightingLook }) {
   const resolved = completeLook(show, look);
-  const rooms = useMemo(() => show.fixtures.map((fixture) => roomOf(fixture, show.fixtures)), [show.fixtures]);
+  const rooms = useMemo(() => show.fixtures.map((fixture) => nameRoom(fixture, show.fixtures)), [show.fixtures]);
   return (
     <figure aria-label="Lighting rehearsal stage" className={css.stage}>
       {show.fixtures.length === 0 && <p className={css.nothing}>No fixtures patched</p>}
