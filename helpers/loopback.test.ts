@@ -10,7 +10,10 @@ const companion = new Companion({ folder: 'nowhere', oscPort: 0, serial: undefin
 const fromConsole = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, 'X-Corvellan-Discovery': '1' };
 
 const doors = [
-  { app: encoderApp(7000, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0 })), path: '/health' },
+  {
+    app: encoderApp(7000, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0, flushMs: 0 })),
+    path: '/health',
+  },
   { app: companionApp(7000, companion), path: '/discovery' },
 ];
 

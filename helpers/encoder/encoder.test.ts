@@ -22,7 +22,7 @@ const recorded = execFileSync('ffmpeg', [
 async function open(tools: (certificate: string) => Partial<Tools> = () => ({})) {
   const server = await RtmpServer.open();
   const secure = await server.secure();
-  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000 };
+  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000, flushMs: 30_000 };
   const outputs = new Outputs({ ...usual, ...tools(secure.certificate) });
   onTestFinished(async () => {
     await outputs.stopAll();

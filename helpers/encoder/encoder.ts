@@ -12,6 +12,7 @@ const outputs = new Outputs({
   ffmpeg: settings.ffmpegPath,
   trustedCertificates: settings.rtmpsCertificates,
   idleMs: 30_000,
+  flushMs: 2500,
 });
 listenOnLoopback(encoderApp(port, outputs), port);
 

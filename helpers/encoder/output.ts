@@ -15,12 +15,12 @@ export type Tools = {
   readonly trustedCertificates: string;
   /** Milliseconds without a slice after which the console counts as gone. */
   readonly idleMs: number;
+  /** How long an ffmpeg that is stopped may take to send what it still holds. */
+  readonly flushMs: number;
 };
 
 /** How long the first slice waits for the server's word. */
 const FIRST_WORD_MS = 2000;
-/** How long ffmpeg may take to send what it still holds. */
-const FLUSH_MS = 2500;
 
 /** One ffmpeg on its way to one server. Once ended, it keeps its log. */
 export class Output {
@@ -32,6 +32,7 @@ export class Output {
   readonly #ended: Promise<void>;
   readonly #admitted: Promise<void>;
   readonly #idle: NodeJS.Timeout;
+  readonly #flushMs: number;
   #isRunning = true;
   #bytesReceived = 0;
 
@@ -53,6 +54,7 @@ export class Output {
     if (!stdin || !stderr) throw new Error('ffmpeg has no pipes');
     this.#ffmpeg = ffmpeg;
     this.#input = stdin;
+    this.#flushMs = tools.flushMs;
     this.#idle = setTimeout(() => void this.stop(), tools.idleMs);
     ffmpeg.on('error', () => log.add('Not found: ffmpeg\n'));
     // Whoever wrote hears of it.
@@ -100,7 +102,7 @@ export class Output {
 
   async stop(): Promise<void> {
     this.#input.end();
-    await within(FLUSH_MS, this.#ended);
+    await within(this.#flushMs, this.#ended);
     this.kill();
     await this.#ended;
   }
