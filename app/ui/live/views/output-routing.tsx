@@ -13,12 +13,12 @@ import css from './parts.module.css';
 export function OutputRouting() {
   const shell = useShell();
   const windows = useEngine(outputWindows);
-  const channels = useSelected(({ outputs }) => outputs.channels);
-  const displays = useSelected(({ outputs }) => outputs.displays);
-  const chosen = useSelected(({ outputs }) => programDisplay(outputs)?.label ?? 'Display 2');
+  const outputs = useSelected((state) => state.outputs);
+  const { channels, displays } = outputs;
+  const chosen = programDisplay(outputs);
   const openLink = () => window.open(programWindowLink(window.location.href, Date.now()), '_blank');
   return (
-    <Disclosure aria-label="Program monitor routing" title="Program Output" state={chosen}>
+    <Disclosure aria-label="Program monitor routing" title="Program Output" state={chosen?.label ?? 'Display 2'}>
       <Column gap={8}>
         <Row wrap>
           <Button title="Look for displays again" onClick={() => void windows.detectDisplays()}>
@@ -41,7 +41,7 @@ export function OutputRouting() {
               key={displayIdFor(display, index)}
               title={displayLabel(display, index)}
               detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
-              chosen={displayLabel(display, index) === chosen}
+              chosen={index === chosen?.index}
               onClick={() => shell.run(assignProgramDisplay, index)}
             />
           ))}

@@ -7,7 +7,7 @@ type Area = { readonly x: number; readonly y: number; readonly width: number; re
 export function displayWithId(displays: readonly DetectedDisplay[], id: string | undefined) {
   const index = displays.findIndex((display, position) => displayIdFor(display, position) === id);
   const display = displays[index];
-  return display && { label: displayLabel(display, index), area: freeArea(display) };
+  return display && { index, label: displayLabel(display, index), area: freeArea(display) };
 }
 
 /** Where Program goes: to the display that was chosen, else to the first that is not the operator's own. */
