@@ -6,7 +6,7 @@ import { defaultMixerLayout } from '../model/default-layout.ts';
 import { defaultAudioMaster } from '../model/master.ts';
 import type { AudioScene } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
-import { updateAudioChannel, updateAudioMaster, updateChannelEqBand } from '../operations/channels.ts';
+import { updateAudioChannel, updateAudioMaster } from '../operations/channels.ts';
 import { saveAudioScene } from '../operations/scenes.ts';
 import { TestMixer } from '../testing/mixer.ts';
 import { changeChannelInput, patchChannelInput, recallAudioScene } from './channel-inputs.ts';
@@ -40,7 +40,6 @@ test('whatever changes within a frame reaches the sound engine once', async () =
   const applied = vi.spyOn(mixer, 'reconcileMixerGraph');
   const end = followState(shell, mixer);
   for (const fader of [0.1, 0.2, 0.3]) shell.run(updateAudioChannel, first.id, { fader });
-  shell.run(updateChannelEqBand, first.id, 'air', { gain: 3 });
   shell.run(updateAudioMaster, { mute: true });
   expect(applied).not.toHaveBeenCalled();
   vi.advanceTimersByTime(16);

@@ -67,16 +67,3 @@ export function gainToMeterDb(gain: number): number {
   if (!Number.isFinite(gain) || gain <= 0.000001) return QUIETEST_DB;
   return Math.max(QUIETEST_DB, 20 * Math.log10(gain));
 }
-
-/** What the mixer's meters read while nothing plays. Levels in dB. */
-export const idleMixerMeters = {
-  cpu: 0,
-  dsp: 0,
-  dynamicRange: 0,
-  underruns: 0,
-  lufsIntegrated: QUIETEST_DB,
-  lufsMomentary: QUIETEST_DB,
-  lufsShortTerm: QUIETEST_DB,
-  masterPeak: QUIETEST_DB,
-  masterRms: QUIETEST_DB,
-};

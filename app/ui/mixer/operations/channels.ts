@@ -1,6 +1,6 @@
 import { sameContent } from '../../../shared/keep.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { type AudioChannel, type ChannelInput, type EqBand, inputOf } from '../model/channel.ts';
+import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
 import type { AudioMaster } from '../model/master.ts';
 import { changeMixer } from './change-mixer.ts';
 
@@ -25,15 +25,6 @@ export const takeChannelInput: Operation<[id: string, from: ChannelInput, to: Ch
   state.mixer.channels.some((channel) => channel.id === id && sameContent(inputOf(channel), from))
     ? mergeIntoChannel(state, moment, id, to)
     : {};
-
-export const updateChannelEqBand: Operation<
-  [channelId: string, bandId: string, fields: Partial<Omit<EqBand, 'id'>>]
-> = (state, moment, channelId, bandId, fields) => {
-  const channel = state.mixer.channels.find(({ id }) => id === channelId);
-  if (!channel) return {};
-  const eq = channel.eq.map((band) => (band.id === bandId ? { ...band, ...fields } : band));
-  return updateAudioChannel(state, moment, channelId, { eq });
-};
 
 export const updateAudioMaster: Operation<[fields: Partial<AudioMaster>]> = (state, moment, fields) =>
   changeMixer(state, moment, { master: { ...state.mixer.master, ...fields } });
