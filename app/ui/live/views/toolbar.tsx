@@ -31,7 +31,7 @@ export function PreviewProgramToolbar() {
       onPinChange={(next) => shell.run(pinMonitors, next)}
       minimumHeight={320}
       tools={
-        <Row grow>
+        <Row grow wrap>
           <MasterButtons />
           <Row grow />
           <CleanStreamSign />

@@ -106,7 +106,7 @@ export class ProjectFileMenu {
     try {
       return await this.carryOut(command);
     } catch (problem) {
-      this.change({ status: sentenceOf(problem, 'Project action failed') });
+      this.tell(sentenceOf(problem, 'Project action failed'));
       return false;
     } finally {
       this.change({ busy: false });
@@ -140,7 +140,8 @@ export class ProjectFileMenu {
     this.project = project;
     shell.run(chooseProject, { selectedProjectId: project.id });
     if (saved.place) showTitle(disk, saved.place.fileName);
-    this.change({ place: saved.place, status: library.whole ? saved.said : `${saved.said} / ${SNAPSHOTS_UNREAD}` });
+    this.change({ place: saved.place });
+    this.tell(library.whole ? saved.said : `${saved.said} / ${SNAPSHOTS_UNREAD}`);
     return true;
   }
 
@@ -166,7 +167,7 @@ export class ProjectFileMenu {
     }
     this.use(project, chosen.place);
     showTitle(disk, chosen.place?.fileName ?? project.name);
-    this.change({ status: [`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / ') });
+    this.tell([`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / '));
     return true;
   }
 
@@ -180,7 +181,7 @@ export class ProjectFileMenu {
     shell.run(openWorkspace, 'live', 'Live');
     this.use(undefined, undefined);
     showTitle(disk, UNTITLED);
-    this.change({ status: 'New project' });
+    this.tell('New project');
     return true;
   }
 
@@ -240,6 +241,12 @@ export class ProjectFileMenu {
     const answer = await new Promise<boolean>((resolve) => this.change({ question: { text, answer: resolve } }));
     this.change({ question: undefined });
     return answer;
+  }
+
+  /** On the activity line as well: beside the File menu a long sentence is cut short. */
+  private tell(status: string): void {
+    this.change({ status });
+    this.world.shell.say(status);
   }
 
   private change(part: Partial<ProjectMenuState>): void {

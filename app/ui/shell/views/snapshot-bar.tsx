@@ -49,8 +49,13 @@ export function SnapshotBar() {
       <ul className={css.list}>
         {snapshots.map((snapshot) => (
           <li key={snapshot.id} className={css.snapshot}>
-            <Button disabled={busy} pressed={snapshot.id === recalled} onClick={() => void panel.recall(snapshot.id)}>
-              {snapshot.name}
+            <Button
+              title={snapshot.name}
+              disabled={busy}
+              pressed={snapshot.id === recalled}
+              onClick={() => void panel.recall(snapshot.id)}
+            >
+              <span className={css.name}>{snapshot.name}</span>
             </Button>
             <Manage snapshot={snapshot} panel={panel} busy={busy} />
           </li>

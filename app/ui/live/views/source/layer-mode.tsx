@@ -106,7 +106,7 @@ function Playback() {
   const duration = useSelected(({ program }) => program.liveLayerDuration);
   return (
     <div className={css.foot}>
-      <Row style={{ alignItems: 'flex-end' }}>
+      <Row wrap style={{ alignItems: 'flex-end' }}>
         <Column>
           <span className={css.hint}>Preview + Program playback</span>
           <Row>
@@ -118,6 +118,7 @@ function Playback() {
         </Column>
         <NumberField
           grow
+          style={{ minWidth: 72 }}
           label="Duration"
           aria-label="Layer mode duration"
           title="Seconds of one loop"
