@@ -131,16 +131,17 @@ export function Desk({ sight: { standing, scopes, state } }: { readonly sight: S
   );
 }
 
-/** In the corner that is furthest from the thumb. */
-function Overrides({ view: { blackout, graphicsCleared, mode, selected } }: AreaProps) {
-  // Among layers the phone sees no cue that it could name.
-  const expected = mode === 'layer' ? undefined : selected;
+/**
+ * In the corner that is furthest from the thumb. They name no cue: whoever darkens the screen in a hurry must not be
+ * refused because Preview has just changed.
+ */
+function Overrides({ view: { blackout, graphicsCleared } }: AreaProps) {
   return (
     <>
-      <Press tone="mute" pressed={graphicsCleared} command={{ type: 'queue.clear', value: !graphicsCleared, expected }}>
+      <Press tone="mute" pressed={graphicsCleared} command={{ type: 'queue.clear', value: !graphicsCleared }}>
         Clear
       </Press>
-      <Press tone="mute" pressed={blackout} command={{ type: 'queue.blackout', value: !blackout, expected }}>
+      <Press tone="mute" pressed={blackout} command={{ type: 'queue.blackout', value: !blackout }}>
         Black
       </Press>
     </>

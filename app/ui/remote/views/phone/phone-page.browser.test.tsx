@@ -82,6 +82,8 @@ test('every command can be reached, and is one that the computer takes', async (
       .map(({ type }) => type)
       .sort(),
   );
+  // With a cue's name it would be refused as soon as Preview has moved on.
+  expect(computer.sent).toContainEqual({ type: 'queue.blackout', value: true });
   expect(computer.sent).toContainEqual({ type: 'light.scene', id: 'warm' });
   expect(computer.sent).toContainEqual({ type: 'light.group', id: 'item-1', value: 0.79, expected: 'Back' });
 });
