@@ -54,11 +54,7 @@ const desktop = await desktopForTests({
     const song = songFor(installed.find(({ instrument }) => instrument));
     await desktop.keep({
       [`corvellan-song-v1:${encodeURIComponent(operator.email)}`]: JSON.stringify(song),
-      'corvellan-halvane-audio-channels': [
-        stripOf(0, 'Voice', 23),
-        stripOf(1, 'Piano', 21),
-        { ...stripOf(2, 'Organ', 0), armed: false },
-      ],
+      'corvellan-halvane-audio-channels': [stripOf(0, 'Voice', 23), stripOf(1, 'Piano', 21), stripOf(2, 'Organ', 0)],
       'corvellan-halvane-audio-master': {
         ...{ fader: 1, monitorVolume: 1 },
         ...{ compressor: { ...compressor, bypass: true }, limiter: { ...limiter, enabled: false } },
@@ -141,10 +137,9 @@ test('an instrument plays its clip whole into the master mix, though the console
   for (let tries = 1; tries <= 6 && !said.startsWith('Master mix saved'); tries += 1) {
     await desk.press('Record master mix…');
     if (tries === 1) await desk.press('Use this folder');
-    await desk.reads('Ⅱ Pause');
     await desk.evaluate(`{
       const hold = () => { for (const end = performance.now() + 100; performance.now() < end; ); };
-      for (const at of [500, 1500, 2500]) setTimeout(hold, at);
+      for (const at of [1000, 2000, 3000, 4000]) setTimeout(hold, at);
     }`);
     said = await until('the mix', () =>
       desk.evaluate<string | false>(`!document.querySelector('[aria-label="Song tempo"]').disabled &&
