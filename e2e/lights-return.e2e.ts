@@ -83,15 +83,13 @@ test('output returns by itself after a change of the patch', async () => {
   await pulpit().toBe(51);
 });
 
-test('after a companion that died, the scene that it played comes back by itself', async () => {
+test('a companion that died is found again, whatever tab is in front', async () => {
   const { console } = desktop;
-  await console.open('Programmer');
-  await console.press('Sermon');
-  await pulpit().toBe(255);
-  await console.open('Live');
   desktop.kill('companion');
+  await console.reads('Companion connection lost / lighting engine disabled');
   heard = [];
-  await pulpit().toBe(255);
+  await console.open('Live');
+  await pulpit().toBe(51);
 });
 
 test('quitting ends dark, and the next start brings the levels back', async () => {

@@ -70,6 +70,16 @@ describe('on stage', () => {
     expect(desk.workspace.programmer).toEqual({});
   });
 
+  test('a lost engine goes on with what it played, and one that was stopped begins anew', async () => {
+    const { desk, slots } = await playing();
+    desk.interruptEngine();
+    desk.startEngine();
+    await soon(slots).toEqual([255, 0, 0, 0]);
+    desk.stopEngine();
+    desk.startEngine();
+    await soon(slots).toEqual([0, 0, 0, 0]);
+  });
+
   test('the rest of the program knows while the lights are active', async () => {
     const { desk, shell, storage } = await playing();
     expect([shell.state.lighting.active, lightsAtStart.get()]).toEqual([true, true]);
