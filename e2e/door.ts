@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
+import type { Protocol } from 'devtools-protocol';
 import { Connection, Session } from '../app/platform/protocol.ts';
 import { until } from './patience.ts';
 import { click, hold } from './pointer.ts';
@@ -205,9 +206,9 @@ export class Page {
     await this.#send('Input.insertText', { text });
   }
 
-  /** What the page itself paints, without anything that lies over it. */
-  async capture(file: string): Promise<void> {
-    const { data } = await this.#send('Page.captureScreenshot');
+  /** What the page itself paints, without anything that lies over it: all of it, or a part, as sharp as its scale asks. */
+  async capture(file: string, clip?: Protocol.Page.Viewport): Promise<void> {
+    const { data } = await this.#send('Page.captureScreenshot', { clip });
     writeFileSync(file, data, 'base64');
   }
 

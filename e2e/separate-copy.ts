@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -10,6 +10,7 @@ import { SYSTEM_PLUGINS } from './peers/plugins.ts';
 import { RtmpServer } from './peers/rtmp-server.ts';
 import { openBoothSound, speech } from './peers/sound-server.ts';
 import { bandWithSpeech } from './ready-sunday/band.ts';
+import { takePictures } from './ready-sunday/pictures.ts';
 import { rig } from './ready-sunday/rig.ts';
 import { readySunday } from './ready-sunday/stored.ts';
 import { STREAM_KEY, storedDestinations } from './stream-booth.ts';
@@ -48,9 +49,21 @@ function describeLights(levels: readonly number[]): string {
   return `${lines.join('\n')}\n`;
 }
 
-/** Opens a copy on a desktop of its own, with all that a Sunday needs, and shows what leaves it until it is closed. */
-export async function openSeparateCopy(name: string): Promise<void> {
-  const folder = join(tmpdir(), `corvellan-${name}`);
+const folderOf = (name: string) => join(tmpdir(), `corvellan-${name}`);
+
+/** Keeps the pictures of the README, from a copy that nobody has played with. */
+export async function renewPictures(): Promise<void> {
+  const name = 'pictures';
+  rmSync(folderOf(name), { recursive: true, force: true });
+  await openSeparateCopy(name, takePictures);
+}
+
+/**
+ * Opens a copy on a desktop of its own, with all that a Sunday needs, and shows what leaves it until it is closed.
+ * `use`: what is done with it instead.
+ */
+export async function openSeparateCopy(name: string, use?: (desktop: Desktop) => Promise<void>): Promise<void> {
+  const folder = folderOf(name);
   const address = addressOf(name);
   const isNew = !existsSync(join(folder, 'data'));
   const desktop = await Desktop.open(folder, screens);
@@ -76,7 +89,7 @@ export async function openSeparateCopy(name: string): Promise<void> {
     if (isNew) {
       await desktop.keep({
         ...readySunday(operator.email),
-        ...storedDestinations({ 'Grace Church online': platform }),
+        ...storedDestinations({ Online: platform }),
         [CHANNELS_KEY]: desktop.channelsOn({ 'output-projection': 2 }),
       });
       await desktop.createAccount();
@@ -87,6 +100,8 @@ export async function openSeparateCopy(name: string): Promise<void> {
     }
     await desktop.sendProgram();
     await desktop.openOutput('Projection output', 'stage');
+    if (use) return await use(desktop);
+
     const lights = join(folder, 'lights.txt');
     watching = setInterval(() => writeFileSync(lights, describeLights(node.levels(UNIVERSE))), LIGHTS_MS);
     console.log(`

@@ -107,8 +107,16 @@ const players: readonly { readonly peak: number; readonly notes: readonly Note[]
   },
   {
     peak: 0.4,
-    notes: ofBars((_, beat) => [[36, beat, 1]]),
-    sound: (time) => Math.sin(40 * (1 - Math.exp(-18 * time))) * Math.exp(-7 * time),
+    notes: ofBars((_, beat) => [
+      [36, beat, 1],
+      [60, beat + 1, 1],
+      [60, beat + 2, 1],
+    ]),
+    // A soft beater, then the brush.
+    sound: (time, hertz) =>
+      hertz < 100
+        ? Math.sin(2 * Math.PI * 90 * time + 4 * (1 - Math.exp(-30 * time))) * Math.exp(-7 * time)
+        : ((1e5 * Math.sin(7e5 * time)) % 1) * 0.5 * Math.exp(-9 * time),
   },
 ];
 

@@ -22,6 +22,20 @@ const words = (content: string, more: Partial<CompositeLayer>): CompositeLayer =
   ...more,
 });
 
+const opener: readonly CompositeLayer[] = [
+  { ...videoBackgroundLayer(loops.hills), id: 'opener-hills', name: 'Morning Hills', duration: 20 },
+  words('Welcome to Grace', { id: 'opener-title', start: 1, duration: 12, y: -10, fontSize: 120, motion: 'fade' }),
+  words('Sunday, 10:30', { id: 'opener-time', start: 4, duration: 16, y: 10, fontSize: 56, color: '#f6c85f' }),
+];
+
+/** What lies on the Compositor's table, by the names of a project. */
+export const openerOnTheTable = {
+  compositeLayers: opener,
+  compositionName: 'Sunday Opener',
+  timelineLength: 20,
+  selectedCompositeLayerId: 'opener-title',
+};
+
 /** What stands on pictures of its own, by the cue's title: a loop, and what lies over it. */
 const pictures: Readonly<Record<string, readonly [keyof typeof loops, ...CompositeLayer[]]>> = {
   Welcome: [

@@ -87,7 +87,7 @@ const rainbow: LightingEffect = {
 export const rig: LightingShow = {
   ...newLightingShow(),
   name: 'Grace Church',
-  stageRoom: { ...defaultStageRoom, objects },
+  stageRoom: { ...defaultStageRoom, depth: 11, objects },
   fixtures: [...faces, ...wash, ...floor],
   scenes,
   cueLists: [{ id: 'service', name: 'Sunday service', tracking: false, cues }],

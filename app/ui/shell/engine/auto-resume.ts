@@ -35,7 +35,8 @@ const REST_MS = 350;
 /** Somebody who types steadily never rests, and a crash would cost all of it. */
 const LATEST_MS = 1000;
 
-export const autoResumeKey = ({ email }: Account): string => `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
+export const autoResumeKey = ({ email }: Pick<Account, 'email'>): string =>
+  `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
 
 /** The state as this account left it, and whether the record of that had to be set aside. */
 export function withResumed(
