@@ -1,7 +1,7 @@
 export type FeatureChecklistSection = {
   readonly section: string;
   readonly status: 'Available' | 'Partial' | 'Incomplete';
-  /** What a test needs, and what is missing or was never tried. In step with the README. */
+  /** What a test needs, and what is missing or was never tried. In step with `docs/limits.md`. */
   readonly requirements: string;
   /** Exported results name a check by its position. */
   readonly checks: readonly string[];
