@@ -104,3 +104,23 @@ test('a published film reaches another account, and plays', async () => {
   const frames = `document.querySelector('video[src*="900-shared"]')?.getVideoPlaybackQuality().totalVideoFrames ?? 0`;
   await expect.poll(() => desktop.projector.evaluate(frames)).toBeGreaterThan(10);
 });
+
+test('a published LUT is offered to another account, and loads', async () => {
+  const desk = desktop.console;
+  const cube = join(desktop.folder, 'Candle light.cube');
+  const corners = ['0 0 0', '1 0 0', '0 1 0', '1 1 0', '0 0 0.5', '1 0 0.5', '0 1 0.5', '1 1 0.5'];
+  writeFileSync(cube, `LUT_3D_SIZE 2\n${corners.join('\n')}\n`);
+  await go('/admin');
+  await desk.open('Admin Controls');
+  await desk.giveFile('Files', cube);
+  await desk.press('Publish selected files for everyone');
+  await desk.reads('Candle light · lut · Shared library');
+
+  await go('/');
+  await desk.press('Download new LUTs');
+  await desk.reads('New LUTs downloaded for offline use');
+  await desk.press('◈ Master LUTs ▾');
+  await desk.press('+ LUT layer');
+  await desk.select('Built-in and downloaded LUT', 'Candle light');
+  await desk.reads('Candle light / Enabled / 100%');
+});
