@@ -143,7 +143,7 @@ test('an instrument plays its clip whole into the master mix, though the console
     }`);
     said = await until('the mix', () =>
       desk.evaluate<string | false>(`!document.querySelector('[aria-label="Song tempo"]').disabled &&
-        document.querySelector('[data-song-studio] > [role="status"]').textContent`),
+        document.querySelector('[data-song-studio] > :last-child > :first-child').textContent`),
     );
   }
   await desk.press('Close');

@@ -48,7 +48,7 @@ const clipNames = () =>
 /** Nothing while the studio is at work. */
 const lastWord = () =>
   desk.evaluate<string | false>(`!document.querySelector('[aria-label="Song tempo"]').disabled &&
-    document.querySelector('[data-song-studio] > [role="status"]').textContent`);
+    document.querySelector('[data-song-studio] > :last-child > :first-child').textContent`);
 
 /** A build machine may hold the page still for long enough to stop a song, as it should. A person records again. */
 async function record(attempt: (isFirst: boolean) => Promise<void>): Promise<string> {
