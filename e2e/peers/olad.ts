@@ -49,8 +49,18 @@ export class Olad {
 
   /** All that it has heard of a universe, oldest first. */
   frames(universe: number): number[][] {
-    const recording = readFileSync(join(this.#recorders.get(universe)?.folder ?? '', 'frames'), 'utf8');
-    return [...recording.matchAll(/^\d+ ([\d,]+)\n/gm)].map(([, slots = '']) => slots.split(',').map(Number));
+    return [...this.#recording(universe).matchAll(/^\d+ ([\d,]+)\n/gm)].map(([, slots = '']) =>
+      slots.split(',').map(Number),
+    );
+  }
+
+  /** How long it waited for each frame but the first, in milliseconds. */
+  pauses(universe: number): readonly number[] {
+    return [...this.#recording(universe).matchAll(/^(\d+)\n/gm)].map(([, pause]) => Number(pause));
+  }
+
+  #recording(universe: number): string {
+    return readFileSync(join(this.#recorders.get(universe)?.folder ?? '', 'frames'), 'utf8');
   }
 
   async close(): Promise<void> {

@@ -115,10 +115,7 @@ export class SoundServer {
   /** The next seconds of an output, left and right. */
   async listen(output: string, seconds: number): Promise<readonly [Float32Array, Float32Array]> {
     const frames = Math.round(seconds * SOUND_RATE);
-    const listener = spawn('parec', [...FORMAT, `--device=${nameOf(output)}.monitor`], {
-      env: { ...process.env, ...this.env },
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
+    const listener = this.#listener(output);
     const ended = once(listener, 'exit');
     let heard = Buffer.alloc(0);
     for await (const piece of listener.stdout) {
@@ -131,6 +128,22 @@ export class SoundServer {
     const side = (offset: number) =>
       Float32Array.from({ length: frames }, (_, frame) => heard.readFloatLE(frame * FRAME_BYTES + offset));
     return [side(0), side(4)];
+  }
+
+  /** Hears an output until the returned function is called, which gives the left side. */
+  record(output: string): () => Promise<Float32Array> {
+    const listener = this.#listener(output);
+    const heard: Buffer[] = [];
+    listener.stdout.on('data', (piece: Buffer) => heard.push(piece));
+    return async () => {
+      const ended = once(listener, 'exit');
+      listener.kill('SIGKILL');
+      await ended;
+      const all = Buffer.concat(heard);
+      return Float32Array.from({ length: Math.floor(all.length / FRAME_BYTES) }, (_, frame) =>
+        all.readFloatLE(frame * FRAME_BYTES),
+      );
+    };
   }
 
   /** dBFS, the left side's next 0.3 s; -120 for silence. A busy machine drops sound, which leaves a tone's peak as it is. */
@@ -154,6 +167,13 @@ export class SoundServer {
   async close(): Promise<void> {
     for (const microphone of [...this.#players.keys()]) this.silence(microphone);
     await this.#peer.close();
+  }
+
+  #listener(output: string) {
+    return spawn('parec', [...FORMAT, `--device=${nameOf(output)}.monitor`], {
+      env: { ...process.env, ...this.env },
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
   }
 
   #add(label: string, module: readonly string[]): Promise<void> {
