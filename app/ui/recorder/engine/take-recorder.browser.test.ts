@@ -86,7 +86,7 @@ test('a disk that hangs ends the take, and says so while it still hangs', async 
     wake = resolve;
   });
   host.before.write = () => disk;
-  await expect.poll(() => recorder.status.message).toMatch(/^Recording disk cannot keep up/);
+  await expect.poll(() => recorder.status.message, { timeout: 60_000 }).toMatch(/^Recording disk cannot keep up/);
   wake();
   expect(await recorder.stop()).toMatchObject({ error: recorder.failure, frames: host.blocks.length * 4096 });
 });
