@@ -83,20 +83,23 @@ test('output returns by itself after a change of the patch', async () => {
   await pulpit().toBe(51);
 });
 
-test('a companion that died is found again, whatever tab is in front', async () => {
-  const { console } = desktop;
-  desktop.kill('companion');
-  await console.reads('Companion connection lost / lighting engine disabled');
-  heard = [];
-  await console.open('Live');
-  await pulpit().toBe(51);
-});
-
 test('quitting ends dark, and the next start brings the levels back', async () => {
   await desktop.quit();
   await pulpit().toBe(0);
   await desktop.start();
   await pulpit().toBe(51);
+});
+
+test('after a companion that died, the scene that it played comes back by itself', async () => {
+  const { console } = desktop;
+  await console.open('Lighting Control');
+  await console.open('Programmer');
+  await console.press('Sermon');
+  await pulpit().toBe(255);
+  await console.open('Live');
+  desktop.kill('companion');
+  heard = [];
+  await pulpit().toBe(255);
 });
 
 test('Output Off outlasts a reload', async () => {

@@ -178,7 +178,8 @@ export class LightingConsole implements Engine {
   /** The companion is lost in the middle of a service. When it is back, the show goes on as if it had never been away. */
   interruptEngine(): void {
     const { playback } = this.engine;
-    this.#interrupted = playback && { show: this.show, playback, at: performance.now() };
+    // It may be lost once more before it plays again.
+    if (playback) this.#interrupted = { show: this.show, playback, at: performance.now() };
     this.stopEngine();
   }
 
