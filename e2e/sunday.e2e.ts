@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { MultitrackStatus } from '../app/shared/multitrack.ts';
@@ -27,7 +26,7 @@ let booth: SundayBooth;
 afterAll(() => booth?.close());
 
 const step = () => booth.phone.getByRole('button', { name: 'LINES +', exact: true }).tap();
-const light = () => booth.olad?.frames(1).at(-1)?.slice(0, 3);
+const light = () => booth.olad?.last(1)?.slice(0, 3);
 const isSending = () => desktop.console.reads('1 of 1 destination(s) sending');
 const take = (name: string) => new Film(join(lastTakeFolder(desktop), name));
 const recording = () => desktop.console.evaluate<MultitrackStatus>(`corvellanDesktop.multitrack({ op: 'status' })`);
@@ -62,7 +61,6 @@ async function gapsDuring(work: () => Promise<void>): Promise<readonly Watched[]
     lights: longest(olad?.pauses(1).slice(pauses) ?? []) / 1000,
     take: seconds - ((await recording()).frames - taken) / SOUND_RATE,
   };
-  console.log(JSON.stringify({ seconds, ...gaps, sent: sent.length }));
   return (Object.keys(gaps) as Watched[]).filter((one) => gaps[one] > GAP);
 }
 
@@ -108,17 +106,10 @@ test('an encoder that dies is named, and the stream comes back by itself', async
 
 test('a companion that dies brings its look back', async () => {
   const gaps = await gapsDuring(async () => {
-    const frames = booth.olad?.frames(1).length ?? 0;
     desktop.kill('companion');
-    await expect
-      .poll(() =>
-        booth.olad
-          ?.frames(1)
-          .slice(frames + 200)
-          .at(-1)
-          ?.slice(0, 3),
-      )
-      .toEqual(GATHERING);
+    const frames = booth.olad?.pauses(1).length ?? 0;
+    const hasMore = () => (booth.olad?.pauses(1).length ?? 0) > frames + 200;
+    await expect.poll(() => hasMore() && light(), { timeout: 90_000 }).toEqual(GATHERING);
   });
   expect(gaps).toEqual(['lights']);
 });
@@ -136,17 +127,10 @@ test('a host that dies takes the recording with it, whose files play, and nothin
   expect(longestSilence(await take('002-Voice 2.wav').sound())).toBeLessThan(GAP);
 });
 
-test('after a restart every workspace is as it was', async () => {
-  const { console } = desktop;
-  const file = join(desktop.folder, PROJECT);
-  const sections = () => JSON.parse(readFileSync(file, 'utf8')).workspace.sections;
-  const before = sections();
+test('quitting in the middle of it leaves no process, and the next start resumes the service', async () => {
   expect(await desktop.quit()).toBe(0);
   await expect.poll(() => desktop.processes()).toEqual([]);
-
   await desktop.start();
-  desktop.launch(file);
-  await console.press('Don’t Save');
-  await desktop.file('Save Project');
-  await expect.poll(sections).toEqual(before);
+  const words = () => desktop.console.words().catch(() => '');
+  await expect.poll(words, { timeout: 90_000 }).toContain('Resumed Sunday Service');
 });

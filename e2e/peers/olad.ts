@@ -49,9 +49,12 @@ export class Olad {
 
   /** All that it has heard of a universe, oldest first. */
   frames(universe: number): number[][] {
-    return [...this.#recording(universe).matchAll(/^\d+ ([\d,]+)\n/gm)].map(([, slots = '']) =>
-      slots.split(',').map(Number),
-    );
+    return framesIn(this.#recording(universe));
+  }
+
+  /** Its newest frame, which in a long recording is read much sooner than all of them. */
+  last(universe: number): number[] | undefined {
+    return framesIn(this.#recording(universe).slice(-3 * LONGEST_FRAME)).at(-1);
   }
 
   /** How long it waited for each frame but the first, in milliseconds. */
@@ -68,3 +71,9 @@ export class Olad {
     await this.#daemon.close();
   }
 }
+
+/** In letters: 512 slots, each with its comma. */
+const LONGEST_FRAME = 512 * 4 + 8;
+
+const framesIn = (recording: string): number[][] =>
+  [...recording.matchAll(/^\d+ ([\d,]+)\n/gm)].map(([, slots = '']) => slots.split(',').map(Number));
