@@ -9,6 +9,7 @@ import { defaultAudioMaster } from '../app/ui/mixer/model/master.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { type Desktop, operator } from './desktop.ts';
 import { longerService } from './longer-service.ts';
+import { until } from './patience.ts';
 import { openGuestPhone } from './peers/guest-phone.ts';
 import { openVenueNetwork } from './peers/network.ts';
 import { Olad } from './peers/olad.ts';
@@ -107,8 +108,11 @@ export async function openSundayBooth(
     /** The first cue of the list. */
     async lights() {
       await desktop.console.open('Lighting Control');
+      const words = () => desktop.console.words();
+      // On a busy computer the companion is lost and found again.
+      await until('the lights to be on', async () => (await words()).includes('DMX OUTPUT ON'), 90_000);
       await desktop.console.press('GO');
-      await desktop.console.reads('Gathering');
+      await desktop.console.reads('Service / 1: Gathering');
     },
     async phone(name = 'Noah') {
       await desktop.console.open('Live');
