@@ -98,6 +98,9 @@ test('after a companion that died, the scene that it played comes back by itself
   await pulpit().toBe(255);
   await console.open('Live');
   desktop.kill('companion');
+  // Frames of the dead one may still be on their way.
+  const status = () => console.evaluate('corvellanDesktop.status()');
+  await expect.poll(status).toMatchObject({ lighting: { state: 'Ready', restarts: 1 } });
   heard = [];
   await pulpit().toBe(255);
 });
