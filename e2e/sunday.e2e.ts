@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { MultitrackStatus } from '../app/shared/multitrack.ts';
@@ -115,7 +116,6 @@ test('a companion that dies brings its look back', async () => {
 });
 
 test('a host that dies takes the recording with it, whose files play, and nothing else', async () => {
-  // While all of it runs. The next host won't know the file.
   await desktop.file('Save Project');
   await desktop.console.reads(`Project saved to ${PROJECT}`);
   await showTakes(desktop);
@@ -127,10 +127,27 @@ test('a host that dies takes the recording with it, whose files play, and nothin
   expect(longestSilence(await take('002-Voice 2.wav').sound())).toBeLessThan(GAP);
 });
 
-test('quitting in the middle of it leaves no process, and the next start resumes the service', async () => {
+/** What the project file holds of every workspace, but for a clock that runs. */
+function saved() {
+  const { sections } = JSON.parse(readFileSync(join(desktop.folder, PROJECT), 'utf8')).workspace;
+  sections.workspace.core.compositionTime = 0;
+  return sections;
+}
+
+test('quitting in the middle of it leaves no process, and then the project brings every workspace back', async () => {
+  const before = saved();
   expect(await desktop.quit()).toBe(0);
   await expect.poll(() => desktop.processes()).toEqual([]);
   await desktop.start();
   const words = () => desktop.console.words().catch(() => '');
   await expect.poll(words, { timeout: 90_000 }).toContain('Resumed Sunday Service');
+
+  desktop.launch(join(desktop.folder, PROJECT));
+  await desktop.console.press('Don’t Save');
+  await desktop.console.reads('Sunday Service opened');
+  // A project leaves the operator in the workspace in front, which it notes all the same.
+  await desktop.console.open('Live');
+  await desktop.file('Save Project');
+  await desktop.console.reads(`Project saved to ${PROJECT}`);
+  expect(saved()).toEqual(before);
 });
