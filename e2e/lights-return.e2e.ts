@@ -96,6 +96,8 @@ test('after a companion that died, the scene that it played comes back by itself
   await console.open('Programmer');
   await console.press('Sermon');
   await pulpit().toBe(255);
+  // The console hears a little later than the light what plays.
+  await expect.poll(() => console.words()).not.toContain('No active scene');
   await console.open('Live');
   desktop.kill('companion');
   // Frames of the dead one may still be on their way.

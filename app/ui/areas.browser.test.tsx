@@ -59,7 +59,7 @@ test('nothing of the last project can be undone into the next', async () => {
   await button('File').click();
   await page.getByRole('menuitem', { name: 'New Project' }).click();
   await button('Continue').click();
-  await expect.element(page.getByText('New project', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('New project', { exact: true }).first()).toBeVisible();
   shell.run(renamePlaylist, 'Easter');
   await userEvent.keyboard('{Control>}zz{/Control}');
   expect(shell.state.queue.playlists).toMatchObject([{ name: 'Service', cues: [] }]);
