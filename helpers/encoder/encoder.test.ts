@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
+import { Film } from '../../e2e/peers/film.ts';
 import { RtmpServer } from '../../e2e/peers/rtmp-server.ts';
 import { encoderApp } from './app.ts';
 import { hideKey } from './ffmpeg.ts';
@@ -82,6 +83,22 @@ test('a first picture that leaves the encoder long after the sound still arrives
   await ask('/encoder/output/start', JSON.stringify({ fps: 1, hasAudio: true, outputs: [output('a', server.url)] }));
   await send('a', execFileSync('ffmpeg', slow.split(' ')));
   await expect.poll(async () => (await server.received(`${KEY}a`).frames()).length).toBeGreaterThan(30);
+});
+
+test('a sound card that is slower than the computer leaves no hole in the sound', async () => {
+  const { server, ask, output, send } = await open();
+  const slow =
+    '-v error -f lavfi -i color=s=16x36:r=5:d=90 -f lavfi -i sine=d=90 -af asetpts=PTS*1.0015 -c:v libvpx -c:a libopus -f webm -';
+  await ask('/encoder/output/start', JSON.stringify({ fps: 5, hasAudio: true, outputs: [output('a', server.url)] }));
+  await send('a', execFileSync('ffmpeg', slow.split(' ')));
+  await ask('/encoder/stop', '{}');
+  const film = server.received(`${KEY}a`);
+  await expect.poll(async () => (await film.sound()).length / Film.sampleRate).toBeGreaterThan(88);
+  const sound = await film.sound();
+  const span = Film.sampleRate / 20;
+  const peaks = Array.from({ length: 88 * 20 }, (_, at) => Math.max(...sound.subarray(at * span, (at + 1) * span)));
+  // The sound starts from nothing.
+  expect(Math.min(...peaks.slice(20))).toBeGreaterThan(Math.max(...peaks) / 2);
 });
 
 test('an output that fails says why, without its key, and leaves the others alone', async () => {

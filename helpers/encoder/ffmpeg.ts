@@ -68,7 +68,9 @@ export function ffmpegArguments(
       '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
       `-c:v ${encoder} ${videoEncoders[encoder]} -g ${fps * order.keyframeInterval}`,
       `-b:v ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
-      `-af aresample=async=1 -c:a aac -b:a ${order.audioBitrate}k`,
+      // No sound card's clock is the computer's. Stretched by 0.2% at most, nobody hears how they are kept together; without
+      // it, each tenth of a second between them would be a hole.
+      `-af aresample=async=100 -c:a aac -b:a ${order.audioBitrate}k`,
       `-ar ${order.audioSampleRate} -ac ${order.audioChannelCount}`,
       `-f flv -flvflags no_duration_filesize -rw_timeout ${SERVER_PATIENCE}`,
       // Sound would go ahead of a first picture that is ten seconds late, and that picture would end the output.
