@@ -102,8 +102,9 @@ function pollRelay(
     try {
       const signal = AbortSignal.any([closing.signal, patience.signal]);
       const reply = await fetch(url, { cache: 'no-store', signal });
-      const answer: unknown = reply.ok ? await reply.json() : undefined;
-      if (answer && !closing.signal.aborted) tables.hear(answer);
+      // A refusal is read too: the browser keeps an answer that nobody reads for as long as the page stands.
+      const answer: unknown = await reply.json();
+      if (reply.ok && !closing.signal.aborted) tables.hear(answer);
     } catch {
       // The picture stays, and the next poll tries again.
     } finally {

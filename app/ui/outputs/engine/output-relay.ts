@@ -76,7 +76,9 @@ export class OutputRelay {
         body: JSON.stringify(hasTables ? await this.tables.named(message) : message),
         signal: patience.signal,
       });
-      if (hasTables && reply.ok) void this.tables.send((await reply.json()).missing ?? [], message);
+      // Read in any case: the browser keeps an answer that nobody reads for as long as the page stands.
+      const answer = await reply.json().catch(() => undefined);
+      if (hasTables && reply.ok) void this.tables.send(answer?.missing ?? [], message);
       return reply.ok;
     } catch {
       return false;
