@@ -12,6 +12,8 @@ export type PageTest = (address: URL, hasOpener: boolean) => boolean;
 export class Door {
   readonly #connection: Connection;
   readonly #browser: Session;
+  /** One for each page. The browser would keep what every further one has cost until the page closes. */
+  readonly #sessions = new Map<string, Promise<Session>>();
 
   private constructor(connection: Connection) {
     this.#connection = connection;
@@ -43,13 +45,24 @@ export class Door {
         );
         if (!target) return undefined;
         const { targetId } = target;
-        const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
-        const session = new Session(this.#connection, sessionId);
-        // A window that closes leaves its last questions unanswered.
-        this.#browser.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && session.close());
+        const session = this.#sessions.get(targetId) ?? this.#attach(targetId);
+        this.#sessions.set(targetId, session);
         return session;
       }),
     );
+  }
+
+  async #attach(targetId: string): Promise<Session> {
+    const { sessionId } = await this.#browser.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = new Session(this.#connection, sessionId);
+    const stop = this.#browser.on('Target.detachedFromTarget', (gone) => {
+      if (gone.sessionId !== sessionId) return;
+      stop();
+      this.#sessions.delete(targetId);
+      // A window that closes leaves its last questions unanswered.
+      session.close();
+    });
+    return session;
   }
 }
 
@@ -80,6 +93,12 @@ export class Page {
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** How many bytes its objects take, without those that nothing holds any more. */
+  async heap(): Promise<number> {
+    await this.#send('HeapProfiler.collectGarbage');
+    return (await this.#send('Runtime.getHeapUsage')).usedSize;
   }
 
   /** Runs a script before the page's own, from its next load on. */

@@ -47,6 +47,7 @@ export async function measure(): Promise<void> {
     }`);
     node.forget();
     const atFirst = await memoryOf(desktop);
+    const halfWay = new Promise((resolve) => setTimeout(resolve, MINUTES * 30_000)).then(() => memoryOf(desktop));
     const began = Date.now();
     const { delays, dark } = await sing(desktop, began + MINUTES * 60_000, () => node.levels(1).some(Boolean));
     const seconds = (Date.now() - began) / 1000;
@@ -61,9 +62,12 @@ export async function measure(): Promise<void> {
     print('Longest pause of DMX, ms', pause, '25 is usual');
     print('Pages on a dark stage', dark, '');
     print('Longest task of the console’s page, ms', Math.max(0, ...longTasks), `${longTasks.length} over 50 ms`);
-    console.log('\nMemory, MB                                                 first     last');
-    for (const [name, last] of Object.entries(atLast))
-      console.log(`${name.padEnd(56)} ${String(atFirst[name] ?? '-').padStart(7)}  ${String(last).padStart(7)}`);
+    const row = (name: string, ...cells: readonly (string | number | undefined)[]) =>
+      console.log(name.padEnd(44) + cells.map((cell = '-') => String(cell).padStart(10)).join(''));
+    const atHalf = await halfWay;
+    console.log();
+    row('Memory, MB', 'first', 'half-way', 'last');
+    for (const [name, last] of Object.entries(atLast)) row(name, atFirst[name], atHalf[name], last);
     if (troubles) console.log(`The console says: ${troubles}`);
 
     await desk.open('Streaming');
@@ -175,8 +179,8 @@ async function breaksOf(file: string): Promise<readonly number[]> {
 
 /** In megabytes, each process by what it does. What several share is divided among them. */
 async function memoryOf(desktop: Desktop): Promise<Readonly<Record<string, number>>> {
-  const heap = 'Math.round(performance.memory.usedJSHeapSize / 2 ** 20)';
-  const seen: Record<string, number> = { 'objects of the console’s page': await desktop.console.evaluate(heap) };
+  const objects = Math.round((await desktop.console.heap()) / 2 ** 20);
+  const seen: Record<string, number> = { 'objects of the console’s page': objects };
   for (const { pid, command } of desktop.processes()) {
     const role = roles.find(([, test]) => test.test(command))?.[0];
     const path = `/proc/${pid}/smaps_rollup`;
