@@ -107,6 +107,16 @@ test('after a companion that died, the scene that it played comes back by itself
   await pulpit().toBe(255);
 });
 
+test.each<[string, () => Promise<void> | void]>([
+  ['is reloaded', () => desktop.console.reload()],
+  ['crashes', () => desktop.kill('pages')],
+])('the scene comes back by itself after the console’s page %s', async (_, lose) => {
+  heard = [];
+  await lose();
+  await expect.poll(() => heard).toContain(0);
+  await pulpit().toBe(255);
+});
+
 test('Output Off outlasts a reload', async () => {
   const { console } = desktop;
   await console.open('Lighting Control');

@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
+import type { LightingShow } from '../../app/shared/lighting/show.ts';
 import { cue, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
 import { newFolder, openCompanion, openReceiver } from './testing/companion.ts';
 
@@ -12,6 +13,7 @@ const recall = { type: 'scene', id: 'lit' } as const;
 const lit = [255, 0, 0, 0, 128, 0, 255, 255, 255, 200];
 /** The head stays where it points, with its shutter as it must be. Its red goes, which a blackout would leave. */
 const dark = [0, 0, 0, 0, 128, 0, 255, 0, 0, 200];
+const home = [0, 0, 0, 0, 128, 0, 0, 0, 0, 200];
 
 const sacnSlots = (packet?: Buffer) => [...(packet?.subarray(126, 136) ?? [])];
 const hex = (packet: Buffer | undefined, from: number, to: number) => packet?.toString('hex', from, to);
@@ -92,6 +94,26 @@ test('a second console takes nothing over, and gets an empty companion when the 
   const found = await status('second');
   expect(found).toMatchObject({ armed: false, routes: [route] });
   expect(found.snapshot).toBeUndefined();
+});
+
+test.each<[string, LightingShow, (stage: Stage) => unknown, readonly number[]]>([
+  ['finds what it showed', { ...show, name: 'Renamed' }, () => {}, lit],
+  ['begins dark after Output Off', show, ({ order }) => order('/disarm'), home],
+  ['begins dark with another show', { ...show, scenes: [], cueLists: [] }, () => {}, home],
+])('a page that comes back %s', async (_, next, before, expected) => {
+  const stage = await onStage();
+  await before(stage);
+  await stage.order('/disconnect');
+  await expect.poll(() => ends(stage.packets)).toBe(3);
+  stage.packets.length = 0;
+
+  const asked = (path: string, body: object = {}) => stage.ask(path, body, { client: 'reloaded' });
+  const done = { code: 200, text: '{}' };
+  expect(await asked('/disarm')).toEqual(done);
+  expect(await asked('/show', next)).toEqual(done);
+  await expect.poll(() => asked('/arm', { confirm: true })).toEqual(done);
+  await expect.poll(() => stage.packets.length).toBeGreaterThan(3);
+  expect(stage.packets.map(sacnSlots)).toEqual(stage.packets.map(() => expected));
 });
 
 test('GO on the last cue is told for a moment, and the stage stays lit', async () => {

@@ -3,8 +3,10 @@ import type { CompanionStatus } from '../../app/shared/lighting/companion-status
 import type { Universes } from '../../app/shared/lighting/dmx.ts';
 import { showHasDiscreteSlots } from '../../app/shared/lighting/fixtures.ts';
 import { LightingEngine } from '../../app/shared/lighting/lighting-engine.ts';
-import { SLOTS } from '../../app/shared/lighting/show.ts';
-import type { Loose } from '../../app/shared/record.ts';
+import { readLightingShow } from '../../app/shared/lighting/parse-show.ts';
+import { type LightingShow, SLOTS } from '../../app/shared/lighting/show.ts';
+import { sameShowIgnoringLabels } from '../../app/shared/lighting/show-labels.ts';
+import { asRecord, type Loose } from '../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { ArtNetInput } from './network/artnet-input.ts';
 import { NetworkOutput } from './network/network-output.ts';
@@ -30,6 +32,8 @@ export type CompanionOptions = SmartLightsOptions & {
 };
 
 const FRESH_MS = 500;
+/** A page that crashed or was reloaded is back by then. Whoever comes later begins with a dark stage. */
+const RETURN_MS = 60_000;
 
 /** The engine with its outputs and inputs. Nothing leaves it unless it is armed, and output always ends dark. */
 export class Companion {
@@ -44,6 +48,12 @@ export class Companion {
   readonly #passing = new PassingError();
   /** From a console's first command until it leaves. */
   #engine: LightingEngine | undefined;
+  /** What was on stage when its console went. It plays on unseen, for the page that comes back. */
+  #left: LightingEngine | undefined;
+  #forgetting: NodeJS.Timeout | undefined;
+  /** Its console has armed output, and not turned it off since. */
+  #isOnStage = false;
+  /** Of the one that runs: the engine, or what was left. */
   #nextTick: NodeJS.Timeout | undefined;
   #frameAt = Number.NEGATIVE_INFINITY;
   #armed = false;
@@ -67,6 +77,7 @@ export class Companion {
 
   /** A command that the engine refuses is no failure of the request: the status tells of it. */
   post(command: unknown): void {
+    if (this.#left && this.#takeUp(this.#left, command)) return;
     (this.#engine ?? this.#startEngine()).post(command);
   }
 
@@ -106,13 +117,14 @@ export class Companion {
       );
       refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
       await this.#network.open(this.routes.list, this.routes.sourceId);
-      this.#armed = true;
+      this.#armed = this.#isOnStage = true;
     });
   }
 
   /** Nodes and widgets hold the last frame that they got, so merely stopping would leave the lights on. */
   disarm(): Promise<void> {
     const dark: Universes = new Map([...(this.#engine?.darkFrame() ?? [])].map(([key, bytes]) => [key, bytes.slice()]));
+    this.#isOnStage = false;
     return this.#inTurn(async () => {
       await this.#endTest();
       if (!this.#armed) return;
@@ -156,23 +168,48 @@ export class Companion {
     return this.#inTurn(() => this.#endTest());
   }
 
-  /** The console has left. Routes and USB patches stay for the next one. */
+  /** The console has left. Routes and USB patches stay for the next one, and for a while what was on stage. */
   async release(): Promise<void> {
+    const wasOnStage = this.#isOnStage;
     const ended = Promise.all([this.disarm(), this.osc.close(), this.artNet.close()]);
     this.smart.release();
-    clearTimeout(this.#nextTick);
+    if (this.#engine && wasOnStage) this.#leave(this.#engine);
+    else if (this.#engine) clearTimeout(this.#nextTick);
     this.#engine = undefined;
     await ended;
   }
 
   async close(): Promise<void> {
     await this.release();
+    this.#forget();
     await this.usb.close();
   }
 
   async #endTest(): Promise<void> {
     await this.#test?.end();
     this.#test = undefined;
+  }
+
+  #leave(engine: LightingEngine): void {
+    this.#left = engine;
+    this.#forgetting = setTimeout(() => this.#forget(), RETURN_MS);
+  }
+
+  #forget(): void {
+    clearTimeout(this.#forgetting);
+    if (this.#left) clearTimeout(this.#nextTick);
+    this.#left = undefined;
+  }
+
+  /** A page that comes back begins with the show that it left: that one goes on. */
+  #takeUp(left: LightingEngine, command: unknown): boolean {
+    const isSame = begins(command, left.show);
+    if (isSame) this.#engine = left;
+    else clearTimeout(this.#nextTick);
+    clearTimeout(this.#forgetting);
+    this.#left = undefined;
+    this.#isOnStage = isSame;
+    return isSame;
   }
 
   #startEngine(): LightingEngine {
@@ -190,7 +227,19 @@ export class Companion {
       this.#nextTick = setTimeout(run, engine.engineTick());
     };
     run();
+    this.#isOnStage = false;
     this.#engine = engine;
     return engine;
+  }
+}
+
+/** Whether the command loads the very show that plays. What can't be read is for the engine to refuse. */
+function begins(command: unknown, playing: LightingShow | undefined): boolean {
+  const { type, show } = asRecord(command);
+  if (type !== 'show' || !playing) return false;
+  try {
+    return sameShowIgnoringLabels(playing, readLightingShow(show));
+  } catch {
+    return false;
   }
 }

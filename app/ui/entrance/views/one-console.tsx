@@ -93,7 +93,7 @@ function HandOverQuestion({ open, onCancel, onAgree }: HandOverQuestionProps) {
       <Column gap={8}>
         <p>
           Your work comes along, and open outputs keep their picture. A stream, a recording, the mixer’s sound and
-          screen captures end with the other window. The lights go dark for some seconds, and a playing scene ends.
+          screen captures end with the other window. The lights go dark for some seconds, until their scene comes back.
         </p>
         {isFloatingConsole() && (
           <p>

@@ -12,6 +12,7 @@ import {
   type LightingShow,
   newLightingShow,
 } from '../../../shared/lighting/show.ts';
+import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../../../shared/lighting/show-labels.ts';
 import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
@@ -32,7 +33,6 @@ import {
 import { stageLookOf } from '../model/programmer.ts';
 import { carryPlayback, playbackAfter } from '../model/running-playback.ts';
 import { withScenes } from '../model/show-edits.ts';
-import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../model/show-labels.ts';
 import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';

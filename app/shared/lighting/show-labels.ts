@@ -1,5 +1,5 @@
-import { sameContent } from '../../../shared/keep.ts';
-import type { LightingShow } from '../../../shared/lighting/show.ts';
+import { sameContent } from '../keep.ts';
+import type { LightingShow } from './show.ts';
 
 const withoutLabels = (show: LightingShow) => ({
   ...show,
