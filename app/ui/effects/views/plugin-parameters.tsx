@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { Vst3Parameter } from '../../../shared/vst3-request.ts';
 import { Notice, Slider, Spinner } from '../../kit/index.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { knobTurner } from '../engine/knob-turner.ts';
 import type { Vst3Rack } from '../engine/vst3-rack.ts';
 import css from './plugins.module.css';
 import { usePlugins } from './use-rack.ts';
@@ -30,16 +31,21 @@ export function PluginParameters({ rack, chainId: chain, index }: PluginParamete
     };
   }, [bridge, chain, index, process, insert]);
 
-  const show = (id: number, change: Partial<Vst3Parameter>) =>
-    setParameters((all) => all?.map((one) => (one.id === id ? { ...one, ...change } : one)));
-  const move = (parameter: number, value: number) => {
-    show(parameter, { value });
-    rack.noteEdit(chain);
-    bridge?.({ op: 'parameter', chain, index, parameter, value }).then(
-      (text) => show(parameter, { text }),
-      (failure) => setProblem(sentenceOf(failure, 'The parameter could not be changed')),
-    );
-  };
+  const turn = useMemo(() => {
+    const show = (id: number, change: Partial<Vst3Parameter>) =>
+      setParameters((all) => all?.map((one) => (one.id === id ? { ...one, ...change } : one)));
+    const send = knobTurner(async (parameter, value) => {
+      rack.noteEdit(chain);
+      await bridge?.({ op: 'parameter', chain, index, parameter, value }).then(
+        (text) => show(parameter, { text }),
+        (failure) => setProblem(sentenceOf(failure, 'The parameter could not be changed')),
+      );
+    });
+    return (id: number, value: number) => {
+      show(id, { value });
+      send(id, value);
+    };
+  }, [rack, bridge, chain, index]);
 
   return (
     <>
@@ -57,7 +63,7 @@ export function PluginParameters({ rack, chainId: chain, index }: PluginParamete
             step={0.001}
             value={value}
             disabled={readonly}
-            onChange={({ target }) => move(id, target.valueAsNumber)}
+            onChange={({ target }) => turn(id, target.valueAsNumber)}
           />
         ))}
       </div>
