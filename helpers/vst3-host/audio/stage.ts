@@ -23,8 +23,6 @@ function newBuses(widths: readonly number[]): Buses {
   return { address: BusBuffers.keep(...buses), channels: buffers.map((bus) => bus.map(samplesAt)) };
 }
 
-const finite = (sample = 0): number => (Number.isFinite(sample) ? sample : 0);
-
 /** One plug-in on the audio thread. Whatever its buses, it takes stereo and gives stereo. */
 export class Stage {
   /** For the next block. */
@@ -82,7 +80,9 @@ export class Stage {
       const frame = place >> 1;
       const share = from + ((to - from) * frame) / frames;
       const dry = this.#delayed(pcm[place] ?? 0);
-      pcm[place] = dry * (1 - share) + finite((place & 1 ? right : left)?.[frame]) * share;
+      const mixed = dry * (1 - share) + ((place & 1 ? right : left)?.[frame] ?? 0) * share;
+      // A filter that has lost itself gives nothing else any more. The strip must not fall silent for it.
+      pcm[place] = Number.isFinite(mixed) ? mixed : dry;
     }
   }
 
