@@ -1,6 +1,6 @@
 import { inTurn } from '../../../shared/in-turn.ts';
 import { sameContent } from '../../../shared/keep.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
@@ -8,6 +8,8 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Vst3Path } from './vst3-path.ts';
 
 const EDITING_RATE = 48_000;
+/** How the host says that a chain's process is no more. */
+const DEAD = /(stopped|timed out|unavailable); audio bypassed$/;
 
 export type Vst3Chain = readonly Vst3Insert[];
 
@@ -63,7 +65,8 @@ export class HostedChain {
       if (list.length === 0 || !this.isNeeded) return this.#unload('');
       if (list === this.#refused) return;
       try {
-        if (!(await this.#catchUp(list))) await this.#load(list);
+        const isDead = retry && this.trouble !== '';
+        if (isDead || !(await this.#catchUp(list))) await this.#load(list);
         await this.#play();
       } catch (problem) {
         await this.#unload(sentenceOf(problem, 'The plugins could not be loaded'));
@@ -84,7 +87,7 @@ export class HostedChain {
     });
   }
 
-  /** Stores what has been turned in the plug-ins. */
+  /** Stores what has been turned in the plug-ins. Those that have died have nothing to give: what is stored stands. */
   capture(): Promise<void> {
     return this.#step(() => this.#capture());
   }
@@ -149,8 +152,12 @@ export class HostedChain {
     // An undo or a project may have put another list there, also while the host was asked.
     const isCurrent = () => sameContent(loaded?.list, this.#around.stored());
     if (!loaded || !isCurrent()) return;
-    const list = await this.#askState();
-    if (!isCurrent()) return;
+    const list = await this.#askState().catch((problem) => {
+      // Without sound nothing has told of it yet.
+      if (DEAD.test(messageOf(problem))) this.#fail(problem);
+      if (!this.trouble) throw problem;
+    });
+    if (!list || !isCurrent()) return;
     loaded.list = list;
     this.#around.store(list);
   }

@@ -14,22 +14,24 @@ const LATENCY = 480;
 const limiter: Vst3Insert = { path: '/limiter.vst3', classId: '1'.repeat(32), name: 'Limiter', bypass: false };
 const missing: Vst3Insert = { ...limiter, path: '/missing.vst3' };
 
+const DEAD = 'VST3 worker stopped; audio bypassed';
+
 /** A page can start no process: this host only notes what it is asked, and has one knob. */
 function open() {
-  const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, isDead: false };
+  const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, failure: '' };
   type Request = { op: string; plugins?: readonly Vst3Insert[]; port?: object };
   const answer = async ({ op, plugins, port }: Request): Promise<unknown> => {
     if (port) {
       return playBlocksOf(port, async ({ pcm }) => {
-        if (host.isDead) throw new Refusal('Stopped');
+        if (host.failure) throw new Refusal(host.failure);
         return pcm;
       });
     }
     host.asked.push(op);
     if (op === 'status' || op === 'scan') return { plugins: [limiter], errors: [], scanning: false };
     if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
-    if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, isDead: false });
-    if (host.isDead) throw new Refusal('Stopped');
+    if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, failure: '' });
+    if (host.failure) throw new Refusal(host.failure);
     return op === 'state'
       ? host.running.map((one) => ({ ...one, state: { component: [host.knob] } }))
       : { latency: LATENCY };
@@ -53,7 +55,7 @@ test('a chain that has died is as late as the rack tells the mixer, and lets a p
   const { host, warnings, rack, context, input, attach } = open();
   attach();
   await rack.add('voice', limiter);
-  host.isDead = true;
+  host.failure = DEAD;
   const step = new ConstantSourceNode(context);
   step.connect(input);
   step.start(0.5);
@@ -65,7 +67,7 @@ test('a chain that has died is as late as the rack tells the mixer, and lets a p
     });
   }
   const heard = (await context.startRendering()).getChannelData(0);
-  expect(warnings).toEqual(['Stopped']);
+  expect(warnings).toEqual([DEAD]);
   expect(Math.round(rack.latency('voice') * RATE)).toBe(4096 + LATENCY);
   expect(heard.findIndex((sample) => sample > 0.5)).toBe(RATE / 2 + 4096 + LATENCY);
 
@@ -79,9 +81,9 @@ test('what was turned outlasts a bypass, which loads nothing, and the end of the
   const { host, rack, attach } = open();
   attach();
   await rack.add('voice', limiter);
-  host.isDead = true;
+  host.failure = 'Busy';
   await expect(rack.state()).rejects.toThrow('VST3 state unavailable; snapshot canceled');
-  host.isDead = false;
+  host.failure = '';
   host.knob = 7;
   host.asked = [];
   rack.bypass('voice', 0, true);
@@ -90,6 +92,17 @@ test('what was turned outlasts a bypass, which loads nothing, and the end of the
   rack.detach('voice');
   await expect.poll(() => host.asked).toEqual(['bypass', 'state', 'close']);
   expect(rack.chainOf('voice')[0]?.state).toEqual({ component: [7] });
+});
+
+test('a chain that dies while no sound runs is told, holds no save up, and comes back with a project', async () => {
+  const { host, warnings, rack } = open();
+  rack.prepareEditor('voice');
+  await rack.add('voice', limiter);
+  host.failure = DEAD;
+  await rack.state();
+  expect(warnings).toEqual([DEAD]);
+  expect(await rack.restore(() => 'Voice')).toEqual([]);
+  expect([rack.troubleOf('voice'), host.failure]).toEqual(['', '']);
 });
 
 test('a chain that can’t be loaded by hand changes nothing; from a project it is dry, warns, and is kept', async () => {

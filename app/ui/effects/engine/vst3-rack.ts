@@ -123,11 +123,9 @@ export class Vst3Rack {
     return this.chainOf(chainId);
   }
 
-  /** Stores the present settings of every chain. One that has died keeps those that are stored: a save must still work. */
+  /** Stores the present settings of every chain. */
   async state(): Promise<void> {
-    const capture = (chain: HostedChain) =>
-      chain.capture().catch((problem) => (chain.trouble ? undefined : Promise.reject(problem)));
-    await Promise.all([...this.#hosted.values()].map(capture)).catch((problem) => {
+    await Promise.all([...this.#hosted.values()].map((chain) => chain.capture())).catch((problem) => {
       throw new Refusal(`VST3 state unavailable; snapshot canceled (${sentenceOf(problem, 'no answer')})`);
     });
   }
@@ -140,7 +138,7 @@ export class Vst3Rack {
     return list.length;
   }
 
-  /** A dead process has no settings to give: then the stored ones are used. */
+  /** Where the settings can't be had, with the stored ones. */
   async reload(chainId: string): Promise<void> {
     await this.configure(chainId, await this.#latest(chainId));
   }
