@@ -54,7 +54,7 @@ if (!instance) {
 
 const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
-prepareProfile(profileFolder);
+prepareProfile(profileFolder, settings.serviceOrigin);
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
 const switches = chromiumSwitches({

@@ -76,4 +76,6 @@ test('a browser killed in mid-work comes back with all that a church has gathere
   await desktop.console.reads('Words of Hymn 0-2');
   await desktop.take();
   await expect.poll(onDisk).toEqual({ ...whole, live: 'Hymn 0-3', selected: 'Hymn 0-3' });
+  // Otherwise the browser would empty it once recordings have nearly filled the disk.
+  expect(await desktop.console.evaluate('navigator.storage.persisted()')).toBe(true);
 });

@@ -7,12 +7,17 @@ import { prepareProfile } from './browser-profile.ts';
 test.each([
   ['cut short by a full disk', '', {}],
   ['begun anew by the browser', '{"zoom":2}', { zoom: 2 }],
-])('with preferences %s, the browser still offers to save no password', (_, text, kept) => {
+  ['of an earlier version', '{"credentials_enable_service":false,"profile":{"name":"A"}}', { profile: { name: 'A' } }],
+])('with preferences %s, the browser still offers to save no password, and throws no data away', (_, text, kept) => {
   const folder = mkdtempSync(join(tmpdir(), 'profile-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'Default', 'Preferences');
-  prepareProfile(folder);
+  prepareProfile(folder, 'https://console.test');
   writeFileSync(file, text);
-  prepareProfile(folder);
-  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ ...kept, credentials_enable_service: false });
+  prepareProfile(folder, 'https://console.test');
+  const found = JSON.parse(readFileSync(file, 'utf8'));
+  expect(found).toMatchObject({ ...kept, credentials_enable_service: false });
+  expect(found.profile.content_settings.exceptions).toEqual({
+    durable_storage: { 'https://console.test:443,*': { setting: 1 } },
+  });
 });

@@ -9,15 +9,28 @@ const settings = {
   download_bubble: { partial_view_enabled: false },
 };
 
-/** Makes the browser's profile. In it the browser offers nothing of its own: its offers would cover the console. */
-export function prepareProfile(folder: string): void {
+const ALLOWED = 1;
+
+/**
+ * Makes the browser's profile. In it the browser offers nothing of its own: its offers would cover the console. And it
+ * keeps what the origin has stored: from any other it takes everything, also in use, once the disk is nearly full, as
+ * recordings leave it.
+ */
+export function prepareProfile(folder: string, origin: string): void {
   const file = join(folder, 'Default', 'Preferences');
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   // The browser keeps the file since the first start, and begins it anew when it finds it damaged.
   const kept = read(file);
-  if (kept.credentials_enable_service === false) return;
+  const profile = asRecord(kept.profile);
+  const rules = asRecord(profile.content_settings);
+  const exceptions = asRecord(rules.exceptions);
+  const durable = asRecord(exceptions.durable_storage);
+  const site = `${origin}:443,*`;
+  if (kept.credentials_enable_service === false && durable[site]) return;
+  const durable_storage = { ...durable, [site]: { setting: ALLOWED } };
+  const content_settings = { ...rules, exceptions: { ...exceptions, durable_storage } };
   try {
-    writeFileSync(`${file}.new`, JSON.stringify({ ...kept, ...settings }));
+    writeFileSync(`${file}.new`, JSON.stringify({ ...kept, ...settings, profile: { ...profile, content_settings } }));
     renameSync(`${file}.new`, file);
   } catch {
     // The disk is full: the next start tries again.
