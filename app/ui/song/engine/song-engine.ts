@@ -62,6 +62,8 @@ export class SongEngine implements Engine {
   readonly #closedInputs = new Set<string>();
   #bound: { readonly bridge: SongMixerBridge; readonly synth: StudioSynth } | undefined;
   #playback: Playback | undefined;
+  /** From a seek until playback has found its new place: the next seek finds it playing. */
+  #goesOn = false;
   /** A start that finds it changed was overtaken by a stop or another start. */
   readonly #starts = new Turns();
 
@@ -199,6 +201,7 @@ export class SongEngine implements Engine {
       timer: setInterval(() => this.#tick(playback), TICK_MS),
     };
     this.#playback = playback;
+    this.#goesOn = false;
     this.position = startBeat;
     this.state = 'playing';
     this.message = '';
@@ -221,10 +224,15 @@ export class SongEngine implements Engine {
 
   seek(beat: number): void {
     refuseUnless(!this.recording, 'Stop recording before seeking');
-    const wasPlaying = this.#playback !== undefined;
-    if (wasPlaying) this.panicMidi();
+    const goesOn = this.#playback !== undefined || this.#goesOn;
+    if (this.#playback) this.panicMidi();
     this.#halt('paused', clamp(beat, 0, this.song.length));
-    if (wasPlaying) this.play().catch((problem) => this.tell(sentenceOf(problem, 'Song playback failed')));
+    this.#goesOn = goesOn;
+    if (!goesOn) return;
+    this.play().catch((problem) => {
+      this.#goesOn = false;
+      this.tell(sentenceOf(problem, 'Song playback failed'));
+    });
   }
 
   /** The beat of the song now. */
@@ -338,9 +346,11 @@ export class SongEngine implements Engine {
     return (this.#playback?.origin ?? 0) + (beat * 60) / this.song.tempo;
   }
 
+  /** A microphone whose row was only clicked on has nothing to play: the speaker must not fall silent for it. */
   #monitorForPlayback(): void {
+    const withClips = new Set(this.song.clips.map(({ track }) => track));
     for (const [id, { kind, armed, monitor }] of Object.entries(this.song.tracks)) {
-      const isOpen = kind !== 'audio' || (armed && monitor);
+      const isOpen = kind !== 'audio' || (armed ? monitor : !withClips.has(id));
       if (isOpen !== this.#closedInputs.has(id)) continue;
       this.#bound?.bridge.monitor(id, isOpen);
       if (isOpen) this.#closedInputs.delete(id);
@@ -360,6 +370,7 @@ export class SongEngine implements Engine {
     this.#starts.take();
     clearInterval(this.#playback?.timer);
     this.#playback = undefined;
+    this.#goesOn = false;
     this.#clips.silence();
     if (!this.captureActive) this.restoreMonitoring();
     this.native.transport(this.song.tempo, position, false);

@@ -12,7 +12,7 @@ import { openTestProduction } from '../../testing/production.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { song } from '../index.ts';
 import { defaultSongTrack } from '../model/arrangement.ts';
-import { patchSong, patchSongTrack } from '../model/song-edits.ts';
+import { addClip, patchSong, patchSongTrack } from '../model/song-edits.ts';
 import { steadyWav, withDrums } from '../testing/songs.ts';
 import { songSection } from './song-section.ts';
 import { studio as studioOf } from './studio.ts';
@@ -75,6 +75,21 @@ test('a recording that breaks off says why, not that it was saved', async () => 
   await engines.get(mixerEngine).stopMixer();
   await expect.poll(() => engine.message).toMatch(/^Recording stopped: /);
   expect(studio.isRecording).toBe(false);
+});
+
+test('a song plays on after two quick seeks, and mutes only a microphone that it has clips for', async () => {
+  const { studio, engine, engines } = await open();
+  const [clicked, taken] = ['audio-channel-1', 'audio-channel-2'];
+  for (const id of [clicked, taken]) engine.edit(patchSongTrack(id, {}));
+  engine.edit(addClip({ id: 'take', track: taken, name: 'Take', start: 0 }));
+  await studio.tracks.prepareStudioEngine();
+  await engine.play();
+  engine.seek(8);
+  engine.seek(4);
+  await expect.poll(() => engine.position).toBeGreaterThan(4);
+  const inputOf = (id: string) => engines.get(mixerEngine).graph?.strips.get(id)?.liveInput.gain.value;
+  await expect.poll(() => inputOf(taken)).toBeLessThan(0.01);
+  expect(inputOf(clicked)).toBe(1);
 });
 
 test('a loop take gets the tempo of a song that is heard, and gives its own to one that is not', async () => {

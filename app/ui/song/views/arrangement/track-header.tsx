@@ -28,8 +28,7 @@ export const TrackHeader = memo(function TrackHeader({ id, track = defaultSongTr
   const select = () => {
     const { selectedClip, engine, view } = studio;
     view.change({ track: id, clip: selectedClip?.track === id ? selectedClip.id : undefined });
-    // While the song plays, a microphone that joined it would fall silent under the speaker's lips.
-    if (!engine.song.tracks[id] && !engine.playsOrRecords) studio.edit(patchSongTrack(id, {}));
+    if (!engine.song.tracks[id]) studio.edit(patchSongTrack(id, {}));
   };
   const setMonitor = (monitor: boolean) =>
     studio.run(async () => {
