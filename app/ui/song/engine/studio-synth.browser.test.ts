@@ -29,6 +29,11 @@ test('every instrument begins on its sample, dies away, and sounds like no other
   }
 });
 
+test('a drum rings on after its pad was let go', async () => {
+  const sound = await render((synth, into) => synth.note('drums', 36, 1, 0, 600, into).stop(0.01));
+  expect(energyOf(sound.subarray(0.05 * RATE))).toBeGreaterThan(1);
+});
+
 test.each<[string, (synth: StudioSynth, into: AudioNode) => void]>([
   ['a drum without a pad', (synth, into) => synth.note('drums', 37, 1, 0, 1, into)],
   ['a drum that was scheduled before a stop', (synth, into) => synth.note('drums', 36, 1, 0.2, 1, into).stop()],

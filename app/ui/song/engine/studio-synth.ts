@@ -57,7 +57,8 @@ export class StudioSynth {
     const order = { preset, voice, pitch, level: clamp(velocity, 0, 1), start, end, sample };
     const made: VoiceHandle = new SynthVoice(destination, order, () => this.#voices.delete(made));
     this.#voices.add(made);
-    return made;
+    // A pad is let go within milliseconds, and its drum rings on. Only a panic cuts it off.
+    return drum && when <= this.#context.currentTime ? { stop: () => {} } : made;
   }
 
   panic(): void {
