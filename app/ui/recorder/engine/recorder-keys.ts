@@ -5,8 +5,7 @@ export function recorderKeyAction(panel: RecorderPanel, { key, shiftKey }: Keybo
   const { recorder } = panel;
   const { playback } = recorder;
   if (recorder.status.state !== 'idle') {
-    // A pause would shift every later pass against its loop.
-    if (key === ' ' && !recorder.captureRange) return () => recorder.pause();
+    if (key === ' ' && panel.canPause) return () => recorder.pause();
     return key === ' ' || key === 'Enter' ? () => void panel.stopAndSave() : undefined;
   }
   const step = shiftKey ? 10 : 1;

@@ -60,6 +60,11 @@ export class RecorderPanel {
     return armedTracks(this.form.get(), recorderChannels(this.#shell.state.mixer));
   }
 
+  /** Neither a loop nor a song waits for the take: what follows a pause would be out of time with it. */
+  get canPause(): boolean {
+    return !this.recorder.captureRange && !this.song.get()?.playing.get();
+  }
+
   change(fields: Partial<RecorderForm>): void {
     this.form.set({ ...this.form.get(), ...fields });
   }
@@ -107,7 +112,12 @@ export class RecorderPanel {
   playOrPause(): Promise<void> {
     return this.#guarded(async () => {
       const { playback } = this.recorder;
-      if (playback.state === 'playing' || !playback.take) return playback.pause();
+      if (!playback.take) return;
+      if (playback.state === 'playing') {
+        playback.pause();
+        // The panel may be closed next, and a microphone wanted.
+        return this.#shell.say('Take paused: its live inputs stay silent until Stop playback');
+      }
       // What is shown may be a later take that could not be saved.
       this.recorder.timeline = TakeWaveform.of(playback.take);
       const { playbackSource } = this.form.get();

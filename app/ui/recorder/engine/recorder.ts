@@ -49,12 +49,13 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
 /** The operator may be in Live, with the panel closed: what ends by itself is said on the activity line. */
 export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => {
   const recorder = engines.get(takeRecorder);
-  const said = { recording: '', playback: '' };
+  const said = { recording: '', playback: '', state: '' };
   void recorder.saveOrphan().then((found) => found && !recorder.failure && shell.say(recorder.status.message));
   return recorder.subscribe(() => {
-    const [recording, playback] = [recorder.failure, recorder.playback.failure];
+    const [recording, playback, { state }] = [recorder.failure, recorder.playback.failure, recorder.status];
     if (recording && recording !== said.recording) shell.say(`Multitrack recording stopped: ${recording}`);
     if (playback && playback !== said.playback) shell.say(playback);
-    Object.assign(said, { recording, playback });
+    if (state === 'paused' && state !== said.state) shell.say('Multitrack recording is paused');
+    Object.assign(said, { recording, playback, state });
   });
 };

@@ -16,7 +16,7 @@ type Props = {
 };
 
 export function TakeTransport({ session, channels, onStart }: Props) {
-  const { panel, recorder, playback, form, recording, busy, loopCapture, shownTime } = session;
+  const { panel, recorder, playback, form, recording, busy, shownTime } = session;
   const songPlays = useSignal(useSignal(panel.song)?.playing ?? noSong);
   const { state, sampleRate } = recorder.status;
   const rate = recording ? sampleRate : (playback.take?.sampleRate ?? sampleRate);
@@ -58,7 +58,7 @@ export function TakeTransport({ session, channels, onStart }: Props) {
         </Button>
         <Button
           style={{ width: 76 }}
-          disabled={busy || !recording || state === 'stopping' || loopCapture !== undefined}
+          disabled={busy || !recording || state === 'stopping' || !panel.canPause}
           onClick={() => recorder.pause()}
         >
           {state === 'paused' ? 'Resume' : 'Pause'}

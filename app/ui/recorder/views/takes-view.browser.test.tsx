@@ -10,9 +10,10 @@ import type { Area } from '../../shell/area.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import { draw } from '../../testing/draw.ts';
-import { recorderPanel } from '../engine/recorder-panel.ts';
+import { type Accompaniment, type RecorderPanel, recorderPanel } from '../engine/recorder-panel.ts';
 import { recordingSection } from '../engine/sections.ts';
 import { recorder } from '../index.ts';
 import { MemoryHost, takeOf } from '../testing/memory-host.ts';
@@ -136,14 +137,29 @@ test.each(['a read fails', 'a track changes its width', 'the mixer stops'])(
   },
 );
 
-test('a take locks the mixer’s layout, and is saved when one of its tracks goes all the same', async () => {
-  const { shell, host, panel } = await open();
+async function record(panel: RecorderPanel): Promise<void> {
   const { addModule } = AudioWorklet.prototype;
   vi.spyOn(AudioWorklet.prototype, 'addModule').mockImplementation(function (this: AudioWorklet, path) {
     return addModule.call(this, `/build/ui${path}`);
   });
   await button('● Record').click();
   await expect.poll(() => panel.action.get()).toEqual({ busy: false, error: '' });
+}
+
+test('a take waits for nobody while a song records into it', async () => {
+  const { panel } = await open();
+  panel.setLoop(false);
+  await record(panel);
+  await expect.element(button('Pause')).toBeEnabled();
+  panel.song.set({ playing: new Signal(true) } as Partial<Accompaniment> as Accompaniment);
+  await expect.element(button('Pause')).toBeDisabled();
+  await userEvent.keyboard(' ');
+  await expect.poll(() => panel.recorder.status.message).toBe('Saved 3 WAV tracks');
+});
+
+test('a take locks the mixer’s layout, and is saved when one of its tracks goes all the same', async () => {
+  const { shell, host, panel } = await open();
+  await record(panel);
   expect(shell.state.mixer.take.recording).toBe(true);
   shell.run(changeMixer, { channels: channels.slice(1) });
   await expect.poll(() => shell.state.mixer.take.recording).toBe(false);
