@@ -35,6 +35,7 @@ export const mixer: Area = {
     workspace: 'audio',
     fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
     locked: (state, engines) => isSongOrTakeBusy({ state }, engines.get(songStudio)),
+    stepped: ({ mixer }, engines) => engines.get(songStudio).followChannels(mixer.channels),
   },
   stored: [
     storedField(

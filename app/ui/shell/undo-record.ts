@@ -9,6 +9,8 @@ export type UndoRow = {
   readonly fields: { readonly [S in keyof State]?: readonly (keyof State[S])[] };
   /** While this holds, undo and redo are ignored. */
   readonly locked?: (state: State, engines: Engines) => boolean;
+  /** What a step takes along that isn't in the state. Hears how that was before it. */
+  readonly stepped?: (before: State, engines: Engines) => void;
 };
 
 export type UndoRecord = { readonly [S in keyof State]?: Partial<State[S]> };

@@ -1,6 +1,7 @@
 import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { SongArrangement } from '../../song/model/arrangement.ts';
+import type { AudioChannel } from '../model/channel.ts';
 
 /** A built-in preset by its id, or a plug-in. */
 export type InstrumentChoice = { readonly name: string; readonly instrument?: string; readonly plugin?: Vst3Insert };
@@ -15,8 +16,8 @@ export interface SongStudio {
   addTrack(kind: 'instrument' | 'sequencer', name: string): Promise<void>;
   /** Answers with the track that holds the instrument: a new one, where the given one can't. */
   changeTrackInstrument(trackId: string, choice: InstrumentChoice): Promise<string>;
-  /** Their mixer channels were deleted. */
-  removeTracks(trackIds: readonly string[]): void;
+  /** Channels were deleted or have come back since those: their tracks and clips go and come with them. */
+  followChannels(before: readonly Pick<AudioChannel, 'id'>[]): void;
   /** Its mixer channel was duplicated. */
   duplicateTrack(sourceId: string, copyId: string): void;
 }
@@ -47,8 +48,8 @@ class SongStudioSeat implements SongStudio, Engine {
     return this.#seated().changeTrackInstrument(trackId, choice);
   }
 
-  removeTracks(trackIds: readonly string[]): void {
-    this.#studio?.removeTracks(trackIds);
+  followChannels(before: readonly Pick<AudioChannel, 'id'>[]): void {
+    this.#studio?.followChannels(before);
   }
 
   duplicateTrack(sourceId: string, copyId: string): void {

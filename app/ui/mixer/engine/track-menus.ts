@@ -49,8 +49,7 @@ export class TrackMenus {
     if (this.trackLayoutLocked) return;
     const before = this.#shell.state.mixer.channels;
     this.#shell.run(operation, ...args);
-    const left = new Set(this.#shell.state.mixer.channels.map(({ id }) => id));
-    this.#studio.removeTracks(before.flatMap(({ id }) => (left.has(id) ? [] : id)));
+    this.#studio.followChannels(before);
   }
 
   /** That of the whole selection, if the channel is one of several. `page` is where it was asked for. */

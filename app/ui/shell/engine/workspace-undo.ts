@@ -123,13 +123,17 @@ export class WorkspaceUndo implements Engine {
     for (const { end } of this.#ofAreas.values()) end();
   }
 
-  #trackRow({ workspace, fields, locked }: UndoRow, engines: Engines) {
+  #trackRow({ workspace, fields, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     const tracked = this.trackWorkspaceUndo({
       workspace,
       read: () => undoRecord(shell.state, fields),
       subscribe: (listener) => shell.watch((state) => state, listener),
-      restore: (record) => void shell.run(restoreUndoRecord, record),
+      restore(record) {
+        const before = shell.state;
+        shell.run(restoreUndoRecord, record);
+        stepped?.(before, engines);
+      },
       locked: () => locked?.(shell.state, engines) ?? false,
     });
     return { ...tracked, fields };

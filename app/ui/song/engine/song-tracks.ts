@@ -4,13 +4,22 @@ import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
 import { songMixerBridge } from '../../mixer/engine/song-bridge.ts';
 import type { InstrumentChoice, SongStudio } from '../../mixer/engine/song-studio.ts';
+import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { addInstrumentTrack } from '../../mixer/operations/tracks.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { defaultSongTrack, type SongClip, type SongTrack, snapToGrid } from '../model/arrangement.ts';
 import { isInstrumentId } from '../model/instruments.ts';
-import { addClip, duplicateTrack, emptyClipName, patchSongTrack, removeTracks } from '../model/song-edits.ts';
+import {
+  addClip,
+  duplicateTrack,
+  emptyClipName,
+  patchSongTrack,
+  type RemovedTrack,
+  removeTracks,
+  returnTracks,
+} from '../model/song-edits.ts';
 import { type SongEngine, songEngine } from './song-engine.ts';
 import { type StudioView, studioView } from './studio-view.ts';
 
@@ -24,6 +33,8 @@ export class SongTracks implements SongStudio, Engine {
   readonly #mixer: MixerEngine;
   readonly #view: StudioView;
   readonly #endings: readonly (() => void)[];
+  /** What went with its channel, in case the mixer takes that back. */
+  readonly #shelved = new Map<string, RemovedTrack>();
   #watchingEditors: ReturnType<typeof setInterval> | undefined;
 
   constructor(shell: Shell, engine: SongEngine, mixer: MixerEngine, view: StudioView) {
@@ -99,8 +110,17 @@ export class SongTracks implements SongStudio, Engine {
     return track;
   }
 
-  removeTracks(trackIds: readonly string[]): void {
-    this.#engine.edit(removeTracks(trackIds));
+  followChannels(before: readonly Pick<AudioChannel, 'id'>[]): void {
+    const { tracks, clips } = this.#engine.song;
+    const known = new Set(before.map(({ id }) => id));
+    const present = new Set(this.#shell.state.mixer.channels.map(({ id }) => id));
+    const gone = [...known].filter((id) => !present.has(id));
+    for (const id of gone) {
+      const track = tracks[id];
+      if (track) this.#shelved.set(id, { track, clips: clips.filter((clip) => clip.track === id) });
+    }
+    const back = [...this.#shelved].filter(([id]) => present.has(id) && !known.has(id) && !tracks[id]);
+    this.#engine.edit((song, newId) => returnTracks(back)(removeTracks(gone)(song, newId), newId));
   }
 
   duplicateTrack(sourceId: string, copyId: string): void {

@@ -2,11 +2,13 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
+import { mixer } from '../../mixer/index.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
 import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { Services } from '../../shell/services.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
@@ -19,10 +21,10 @@ import { studio as studioOf } from './studio.ts';
 
 const KEY = 'corvellan-song-v1:ruth%40church.test';
 
-async function open(services: Partial<Services> = {}) {
+async function open(services: Partial<Services> = {}, areas = [song]) {
   // No page may sound before it was touched.
   await userEvent.keyboard('{Shift}');
-  const production = openTestProduction([song], { fetch: withDrums, ...services });
+  const production = openTestProduction(areas, { fetch: withDrums, ...services });
   const studio = production.engines.get(studioOf);
   return { ...production, studio, engine: studio.engine };
 }
@@ -126,14 +128,24 @@ test('the song comes back after a restart and with a snapshot; one that cannot b
   expect(storage.get(KEY)).toBe('{"version":2}');
 });
 
-test('a channel that is duplicated or deleted takes its track and its clips along', async () => {
-  const { studio, engine, shell, engines } = await open();
-  await studio.tracks.addTrack('sequencer', 'Drums');
-  const choose = (label: string) => {
+/** In the menu of the selected channel, or of the space beside it. */
+function menuOf({ shell, engines }: Awaited<ReturnType<typeof open>>) {
+  const menus = engines.get(trackMenus);
+  return (label: string) => {
     const channel = channelOf(shell.state.mixer, shell.state.mixer.selectedChannelId);
-    const menu = channel && engines.get(trackMenus).mixerStripMenu(channel, document);
-    menu?.actions.find((action) => action.label === label)?.onSelect();
+    const actions = [
+      ...(channel ? menus.mixerStripMenu(channel, document).actions : []),
+      ...menus.mixerSpaceMenu().actions,
+    ];
+    actions.find((action) => action.label === label)?.onSelect();
   };
+}
+
+test('a channel that is duplicated or deleted takes its track and its clips along', async () => {
+  const opened = await open();
+  const { studio, engine, shell } = opened;
+  await studio.tracks.addTrack('sequencer', 'Drums');
+  const choose = menuOf(opened);
   const [original] = Object.keys(engine.song.tracks);
   choose('Duplicate track');
   await expect.poll(() => engine.song.clips.length).toBe(2);
@@ -141,6 +153,32 @@ test('a channel that is duplicated or deleted takes its track and its clips alon
   choose('Delete track');
   await expect.poll(() => Object.keys(engine.song.tracks)).toEqual([original]);
   expect(engine.song.clips).toHaveLength(1);
+});
+
+test('whatever the mixer takes back, the clips go and come with their channel', async () => {
+  const opened = await open({}, [mixer, song]);
+  const { studio, engine, shell, engines } = opened;
+  const [choose, history] = [menuOf(opened), engines.get(workspaceUndo)];
+  shell.run((state) => ({ state: { ...state, workspace: { ...state.workspace, active: 'audio' } } }));
+  await studio.tracks.addTrack('sequencer', 'Drums');
+  const { tracks, clips } = engine.song;
+  const [whole, none] = [
+    { tracks, clips },
+    { tracks: {}, clips: [] },
+  ];
+  const has = (wanted: object) => expect(engine.song).toEqual({ ...engine.song, ...wanted });
+  choose('Delete track');
+  has(none);
+  await history.undo();
+  has(whole);
+  // Before the track was added.
+  await history.undo();
+  has(none);
+  await history.undo(true);
+  has(whole);
+  choose('Delete track');
+  choose('Undo delete track');
+  has(whole);
 });
 
 async function savedPackage(): Promise<string> {

@@ -61,6 +61,19 @@ export const removeTracks =
         }
       : song;
 
+export type RemovedTrack = { readonly track: SongTrack; readonly clips: readonly SongClip[] };
+
+/** By their ids, as they were when they were removed. A clip that an undo has brought back elsewhere stays there. */
+export const returnTracks =
+  (removed: readonly (readonly [id: string, RemovedTrack])[]): SongEdit =>
+  (song) => {
+    if (removed.length === 0) return song;
+    const known = new Set(song.clips.map(({ id }) => id));
+    const tracks = Object.fromEntries(removed.map(([id, { track }]) => [id, track]));
+    const clips = removed.flatMap(([, one]) => one.clips.filter(({ id }) => !known.has(id)));
+    return withClips({ ...song, tracks: { ...song.tracks, ...tracks } }, [...song.clips, ...clips]);
+  };
+
 /** A copy that is still the take that the clip is. */
 const copyInLane = (clip: SongClip, newId: () => string, start?: number, track?: string): SongClip => ({
   ...clip,
