@@ -180,6 +180,14 @@ export class SongEngine implements Engine {
     await this.native.follow(() => this.song.tracks, this.#bound.bridge);
   }
 
+  /** For a player who can't know that theirs isn't running yet: one of the next notes is heard. */
+  wakePlugins(): void {
+    this.prepare().catch((problem) => {
+      this.tell(sentenceOf(problem, 'The instrument could not start'));
+      this.#say(this.message);
+    });
+  }
+
   async play(): Promise<void> {
     if (this.#playback) return;
     const isNewest = this.#starts.take();

@@ -51,6 +51,7 @@ export class LiveMidi {
 
     if (status === NOTE_ON && value > 0) {
       this.#finish(ofKey, grid);
+      if (tracks.some(([id, { plugin }]) => plugin && this.#engine.native.isWanting(id))) this.#engine.wakePlugins();
       for (const [id, { armed }] of tracks) {
         const start = this.#engine.absolute();
         const held = this.recording && armed ? { track: id, pitch: number, velocity: value, start } : undefined;

@@ -31,6 +31,11 @@ export class NativeInstruments {
     return instrument?.closed ? undefined : instrument;
   }
 
+  /** Since the song or its instrument was replaced, nobody has asked for it. */
+  isWanting(trackId: string): boolean {
+    return !this.#byTrack.has(trackId);
+  }
+
   follow(tracks: () => Tracks, bridge: SongMixerBridge): Promise<void> {
     const followed = this.#following.then(() => this.#follow(tracks(), bridge));
     this.#following = followed.catch(() => {});

@@ -36,6 +36,8 @@ export class SongTracks implements SongStudio, Engine {
   /** What went with its channel, in case the mixer takes that back. */
   readonly #shelved = new Map<string, RemovedTrack>();
   #watchingEditors: ReturnType<typeof setInterval> | undefined;
+  /** The song could be heard when the mixer stopped. */
+  #waitsForMixer = false;
 
   constructor(shell: Shell, engine: SongEngine, mixer: MixerEngine, view: StudioView) {
     this.#shell = shell;
@@ -43,11 +45,7 @@ export class SongTracks implements SongStudio, Engine {
     this.#mixer = mixer;
     this.#view = view;
     this.subscribe = engine.subscribe;
-    this.#endings = [
-      mixer.beforeStop(() => engine.capture()),
-      // A stopped mixer has no clock: the song would stand there as playing.
-      mixer.revision.subscribe(() => mixer.graph?.context === engine.context || engine.unbind()),
-    ];
+    this.#endings = [mixer.beforeStop(() => engine.capture()), mixer.revision.subscribe(() => this.#followMixer())];
   }
 
   get tracks(): SongStudio['tracks'] {
@@ -139,6 +137,17 @@ export class SongTracks implements SongStudio, Engine {
   close(): void {
     clearInterval(this.#watchingEditors);
     for (const end of this.#endings) end();
+  }
+
+  /** A stopped mixer has no clock: the song would stand there as playing. A new one lets keyboards be heard again. */
+  #followMixer(): void {
+    const [context, bound] = [this.#mixer.graph?.context, this.#engine.context];
+    if (context === bound) return;
+    this.#waitsForMixer ||= bound !== undefined;
+    this.#engine.unbind();
+    if (!context || !this.#waitsForMixer) return;
+    this.#waitsForMixer = false;
+    this.prepareStudioEngine().catch(this.#view.report);
   }
 
   #createChannel(name: string): string {

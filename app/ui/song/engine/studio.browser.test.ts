@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
@@ -29,10 +30,10 @@ async function open(services: Partial<Services> = {}, areas = [song]) {
   return { ...production, studio, engine: studio.engine };
 }
 
-async function withKeyboard() {
+async function withKeyboard(services: Partial<Services> = {}) {
   const midi = virtualMidi();
   const keyboard = midi.plug('Keys');
-  const opened = await open({ midi: midi.request });
+  const opened = await open({ midi: midi.request, ...services });
   const { studio, engine, engines } = opened;
   await studio.tracks.addTrack('instrument', 'Organ');
   const [id = ''] = Object.keys(engine.song.tracks);
@@ -55,6 +56,40 @@ test('the pedal holds a note, and a keyboard that is pulled out leaves none hang
   await expect.poll(sounds).toBe(true);
   keyboard.unplug();
   await expect.poll(sounds).toBe(false);
+});
+
+test('a plug-in that has replaced another begins with the first key', async () => {
+  const { addModule } = AudioWorklet.prototype;
+  vi.spyOn(AudioWorklet.prototype, 'addModule').mockImplementation(function (this: AudioWorklet, path) {
+    return addModule.call(this, `/build/ui${path}`);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const loaded: unknown[] = [];
+  const vst3 = async ({ op, plugins: [plugin] = [] }: { op: string; plugins?: readonly { name: string }[] }) => {
+    if (op === 'load') loaded.push(plugin?.name);
+    return op === 'load' ? { latency: 0 } : [];
+  };
+  const { engine, keyboard, studio } = await withKeyboard({ bridge: { vst3 } as unknown as DesktopBridge });
+  const [id = ''] = Object.keys(engine.song.tracks);
+  const plugin = { path: '/organ.vst3', classId: '0'.repeat(32), name: 'Organ', instrument: true };
+  await studio.tracks.changeTrackInstrument(id, { name: 'Organ', plugin });
+  keyboard.play(0x92, 60, 100);
+  keyboard.play(0x92, 62, 100);
+  await expect.poll(() => loaded).toEqual(['Organ']);
+  engine.restore(engine.song);
+  keyboard.play(0x92, 60, 100);
+  await expect.poll(() => loaded).toEqual(['Organ', 'Organ']);
+});
+
+test('a keyboard is heard again when the mixer was started anew', async () => {
+  const { engines, keyboard, sounds } = await withKeyboard();
+  await engines.get(mixerEngine).stopMixer();
+  await engines.get(mixerEngine).startMixer('', { silent: true });
+  const plays = () => {
+    keyboard.play(0x92, 60, 127);
+    return sounds();
+  };
+  await expect.poll(plays).toBe(true);
 });
 
 test('a recording from the end of the song goes on from there, and keeps what is still held at Stop', async () => {
