@@ -19,6 +19,8 @@ export class NativeInstruments {
   readonly #byTrack = new Map<string, Vst3InstrumentNode>();
   /** A plug-in takes seconds to load, and every key that is pressed meanwhile asks for it. */
   #following: Promise<unknown> = Promise.resolve();
+  /** The tracks that were last found without a mixer channel. */
+  #stranded = '';
 
   constructor(host: DesktopBridge | undefined, report: (message: string) => void) {
     this.#host = host;
@@ -86,11 +88,10 @@ export class NativeInstruments {
 
   async #follow(tracks: Tracks, bridge: SongMixerBridge): Promise<void> {
     this.prune(tracks);
+    this.#tellOfStranded(tracks, bridge);
     for (const [id, { kind, plugin }] of Object.entries(tracks)) {
-      if (kind === 'audio' || !plugin) continue;
       const target = bridge.target(id);
-      refuseUnless(target !== undefined, 'Mixer track missing for instrument');
-      if (this.#byTrack.has(id)) continue;
+      if (kind === 'audio' || !plugin || !target || this.#byTrack.has(id)) continue;
       refuseUnless(this.#host !== undefined, 'VST3 instruments require Corvellan Desktop');
       const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {
         onFailure: (message) => {
@@ -105,5 +106,14 @@ export class NativeInstruments {
         throw problem;
       });
     }
+  }
+
+  /** No row shows such a track, so nobody could remove it: it is silent, and the song plays on. */
+  #tellOfStranded(tracks: Tracks, bridge: SongMixerBridge): void {
+    const stranded = Object.entries(tracks)
+      .flatMap(([id, { kind, plugin }]) => (kind === 'audio' || !plugin || bridge.target(id) ? [] : id))
+      .join();
+    if (stranded && stranded !== this.#stranded) this.#report('Mixer track missing for instrument');
+    this.#stranded = stranded;
   }
 }
