@@ -192,13 +192,14 @@ export class SongEngine implements Engine {
     if (this.#playback) return;
     const isNewest = this.#starts.take();
     await this.prepare();
-    const { loop, loopStart, loopEnd, length, tempo } = this.song;
+    const { loop, loopStart, loopEnd, length } = this.song;
     const isOutside = loop ? this.position < loopStart || this.position >= loopEnd : this.position >= length;
     const startBeat = isOutside ? (loop ? loopStart : 0) : this.position;
     await this.#prepareAudio(startBeat);
     if (!isNewest() || !this.#bound) return;
 
     const { bridge } = this.#bound;
+    const { tempo } = this.song;
     const origin = bridge.context.currentTime + LEAD_IN - (startBeat * 60) / tempo;
     const playback = {
       bridge,
