@@ -43,6 +43,11 @@ test.each([
     [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
   ],
   [
+    'a ChordPro song book',
+    '{title: Dawn}\n{artist: Ruth}\none\n{new_song}\n{title: Noon}\n{soc}\ntwo\n{eoc}',
+    [song('Dawn', 'Ruth', '[Verse 1]\none'), song('Noon', 'Imported song 2', '[Chorus 1]\ntwo')],
+  ],
+  [
     'XML lyrics with chord lines and headings of one letter',
     '<song><title>Dawn</title><author>Ruth</author><lyrics>[V1]\r\n.G  C\r\n one\r\n[C]\r\n two</lyrics></song>',
     [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
@@ -58,10 +63,10 @@ test.each([
   ],
   [
     'singers, and lines that only begin like them',
-    '#Lead\nAll creatures sing\nAll: Amen\n[Band]\n#Solo (Ruth)\nLead me home\nCrowd:\n#Crowd: Amen',
+    '#Lead\nAll creatures sing\nAll: Amen\n[Band]\n#Solo (Ruth)\nLead me home\nCrowd:\n#Crowd: Amen\n#All Amen again',
     first(
       'Hymn.final',
-      '[Verse 1]\n#Lead\nAll creatures sing\n#Crowd\nAmen\n#Music\n#Lead\nLead me home\n#Crowd\n#Crowd\nAmen',
+      '[Verse 1]\n#Lead\nAll creatures sing\n#Crowd\nAmen\n#Music\n#Lead\nLead me home\n#Crowd\n#Crowd\nAmen\n#Crowd\nAmen again',
     ),
   ],
   [
@@ -117,6 +122,14 @@ test.each([
     '1\n00:00:01,000 --> 00:00:04,000\none\ntwo\n\n2\n00:00:05,000 --> 00:00:08,000\nthree',
     first('Hymn.final', '[Verse 1]\none\ntwo\n\nthree'),
   ],
+  [
+    'a spreadsheet from where numbers have commas',
+    'Title;Lyrics\nDawn;"one, two\nthree"\nNoon;four',
+    [
+      song('Dawn', '1 detected sections', '[Verse 1]\none, two\nthree'),
+      song('Noon', '1 detected sections', '[Verse 1]\nfour'),
+    ],
+  ],
   ['TSV', 'words\tname\none, two\tDawn', [song('Dawn', '1 detected sections', '[Verse 1]\none, two')]],
   [
     'a table without lyrics is a text',
@@ -137,6 +150,13 @@ test.each([
       song('Noon', 'Ruth', '[Bridge 1]\nthree'),
     ],
   ],
+  [
+    'JSON that leaves unused fields empty, and holds a single song',
+    JSON.stringify({ name: '', title: 'Dawn', sections: [], content: '', lyrics: 'one' }),
+    [song('Dawn', 'Imported song', '[Verse 1]\none')],
+  ],
+  ['an empty export', '[]', []],
+  ['JSON of something else', '{"theme": {"name": "Dark"},\n"size": 3}', []],
   ['JSON without words is not read as a text', '[\n{"name": "Dawn"},\n"Noon"\n]', []],
 ])('%s', (_, text, songs) => expect(importSongs(text, 'Hymn.final.txt')).toEqual(songs));
 

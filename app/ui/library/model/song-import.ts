@@ -1,4 +1,4 @@
-import { asRecord } from '../../../shared/record.ts';
+import { asRecord, isRecord } from '../../../shared/record.ts';
 import { canonicalSectionLabel, sectionHeaderLabel } from '../../queue/model/section-header.ts';
 import { stripRoleMarker } from '../../queue/model/singer-role.ts';
 import type { NewLibraryItem } from './library-item.ts';
@@ -10,8 +10,7 @@ import { xmlHymns } from './xml-hymn.ts';
 /** The songs in a file, in its order: a JSON list, XML hymns, a table, or texts one after the other. */
 export function importSongs(text: string, fileName: string): readonly NewLibraryItem[] {
   const json = parsedJson(text);
-  const listed = Array.isArray(json) ? json : asRecord(json).songs;
-  if (Array.isArray(listed) && listed.length > 0) return listed.flatMap((entry) => jsonSong(entry, fileName) ?? []);
+  if (Array.isArray(json) || isRecord(json)) return jsonSongs(json, fileName);
   const hymns = xmlHymns(text);
   if (hymns.length > 0) return hymns.flatMap((hymn) => songLibraryItem({ ...hymn, fileName }) ?? []);
   const words = normaliseSongText(text);
@@ -40,13 +39,21 @@ function songLibraryItem({ title, detail, fileName, sections }: Candidate): NewL
   };
 }
 
+/** A list of songs, also under `songs`, or a single one. What is in it is never read as lyrics. */
+function jsonSongs(json: object, fileName: string): readonly NewLibraryItem[] {
+  const listed = Array.isArray(json) ? json : (asRecord(json).songs ?? [json]);
+  return Array.isArray(listed) ? listed.flatMap((entry) => jsonSong(entry, fileName) ?? []) : [];
+}
+
+/** Exports leave fields empty that they don't use. */
 function jsonSong(entry: unknown, fileName: string): NewLibraryItem | undefined {
   const { name, title, detail, sections, content, lyrics } = asRecord(entry);
+  const listed = Array.isArray(sections) ? withWords(sections.map(jsonSection)) : [];
   return songLibraryItem({
-    title: textOf(name ?? title),
+    title: textOf(name) || textOf(title),
     detail: textOf(detail ?? 'Imported song'),
     fileName,
-    sections: Array.isArray(sections) ? sections.map(jsonSection) : splitSongSections(textOf(content ?? lyrics)),
+    sections: listed.length > 0 ? listed : splitSongSections(textOf(content) || textOf(lyrics)),
   });
 }
 
@@ -54,13 +61,17 @@ function jsonSection(member: unknown): SectionText {
   const { label, content, lyrics } = asRecord(member);
   return {
     label: canonicalSectionLabel(textOf(label)) ?? 'Verse',
-    content: markSingerRoles(textOf(content ?? lyrics)),
+    content: markSingerRoles(textOf(content) || textOf(lyrics)),
   };
 }
 
+/** Where a comma stands in numbers, spreadsheets write semicolons between the cells. */
+const separators = ['\t', ',', ';'] as const;
+
 /** The songs of a CSV or TSV table whose first row names a title and a lyrics column. */
 function parseSongTable(text: string, fileName: string): readonly NewLibraryItem[] {
-  const [head = [], ...rows] = splitTableRows(text, /^.*\t/.test(text) ? '\t' : ',');
+  const [firstRow = ''] = text.split('\n', 1);
+  const [head = [], ...rows] = splitTableRows(text, separators.find((sign) => firstRow.includes(sign)) ?? ',');
   const headers = head.map((cell) => cell.trim().toLowerCase());
   const column = (...names: string[]) => headers.findIndex((header) => names.includes(header));
   const title = column('title', 'name', 'song');
@@ -74,7 +85,7 @@ function parseSongTable(text: string, fileName: string): readonly NewLibraryItem
 }
 
 /** A cell in quotes may hold the separator and, as every spreadsheet writes lyrics, line breaks. */
-function splitTableRows(text: string, separator: ',' | '\t'): readonly (readonly string[])[] {
+function splitTableRows(text: string, separator: (typeof separators)[number]): readonly (readonly string[])[] {
   const cell = new RegExp(`(?: *"((?:[^"]|"")*)" *|([^${separator}\n]*))(${separator}|\n|$)`, 'g');
   const rows: string[][] = [[]];
   for (const [, quoted, plain = '', end] of text.matchAll(cell)) {

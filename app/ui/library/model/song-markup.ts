@@ -58,12 +58,13 @@ function withHeading(song: string): string {
 const REMARK = /^#.*\n/gm;
 
 function withoutDirectives(text: string): string {
-  const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:)/i);
+  const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:[^{}]*\})/i);
   const opening = first ? before.replace(REMARK, '') + first : before;
   const songs = before.match(TITLE) ? [before, first, ...others] : [opening, ...others];
   return songs
+    .filter(Boolean)
     .map(withHeading)
-    .join('')
+    .join('\n---\n')
     .replace(/\{(?:start_of_chorus|soc)(?:[:\s][^{}]*)?\}/gi, '[Chorus]\n')
     .replace(/\{(?:start_of_verse|sov)(?:[:\s][^{}]*)?\}/gi, '[Verse]\n')
     .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')

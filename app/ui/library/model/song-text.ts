@@ -15,15 +15,19 @@ export function singerRoleMarker(line: string): SingerRole | undefined {
   return detectSingerRole(line) ?? (namesOnly ? detectSingerRole(name) : undefined);
 }
 
-/** Gives each singer a line of its own: `All: Amen` becomes `#Crowd` and `Amen`. */
+/**
+ * Gives each singer a line of its own: `All: Amen` and `#All Amen` become `#Crowd` and `Amen`. A remark in brackets, as
+ * in `#Lead (Ruth)`, is not sung.
+ */
 export function markSingerRoles(text: string): string {
   return text.split('\n').map(markedLine).join('\n');
 }
 
 function markedLine(line: string): string {
-  const [, word, sung] = /^\s*(?:#\s*)?([a-z]+)\s*[:：]\s*(.*)$/i.exec(line) ?? [];
+  const [, word, named] = /^\s*(?:#\s*)?([a-z]+)\s*[:：]\s*(.*)$/i.exec(line) ?? [];
   const role = detectSingerRole(word ? `#${word}` : line);
   if (!role) return line;
+  const sung = named ?? stripRoleMarker(line).replace(/^[([].*[)\]]\s*$/, '');
   return sung ? `${markerLine(role)}\n${sung}` : markerLine(role);
 }
 

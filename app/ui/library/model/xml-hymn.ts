@@ -30,12 +30,22 @@ export function xmlHymns(text: string): readonly Hymn[] {
     });
 }
 
+/** By the first letter of a verse's name. The key for the second verse must not go to a pre-chorus. */
+const labels: Readonly<Record<string, string>> = {
+  c: 'Chorus',
+  p: 'Chorus',
+  b: 'Bridge',
+  t: 'Tag',
+  i: 'Intro',
+  e: 'Ending',
+};
+
 function sectionsOf(lyrics: string): readonly SectionText[] {
   const verses = elements(lyrics, 'verse');
   if (verses.length === 0) return splitSongSections(linesOf(withoutChordLines(lyrics)));
   return verses.map(({ attributes, inside }) => {
     const [, initial = ''] = /\bname\s*=\s*["'](.)/.exec(attributes.toLowerCase()) ?? [];
-    return { label: { c: 'Chorus', b: 'Bridge' }[initial] ?? 'Verse', content: linesOf(inside) };
+    return { label: labels[initial] ?? 'Verse', content: linesOf(inside) };
   });
 }
 
