@@ -13,6 +13,7 @@ test.each([
   ['Eph 2:8', verses('Ephesians 2', 8, 9, 10, 11, 12, 13)],
   ['Is 53:5', verses('Isaiah 53', 5, 6, 7, 8, 9, 10)],
   ['Ez 37', verses('Ezekiel 37', 1, 2, 3, 5, 10, 16)],
+  ['Jud 4', verses('Judges 4', 1, 2, 3, 5, 10, 16)],
   ['john 3:abc', []],
   ['john 3:16-18', []],
 ])('“%s”', (typed, suggested) => expect(scriptureSuggestions(typed)).toEqual(suggested));

@@ -12,13 +12,12 @@ export function scriptureSuggestions(text: string): readonly string[] {
   const [, query = '', chapter, verse] = typed;
   const books = bibleBooks.filter((book) => spellingsOf(book).some((spelling) => spelling.includes(query)));
   if (!chapter) return books.slice(0, 6).map((book) => writeReference({ book, chapter: 1 }));
-  // Enter adds the first of these: "eph 2:8" is not in Zephaniah, "is 53:5" not in Genesis, "ez 37" not in Ezra.
+  // Enter adds the first of these: "eph 2:8" is not in Zephaniah, "is 53:5" not in Genesis, "ez 37" not in Ezra, and
+  // "jud 4" not in Jude, which has one chapter.
+  const named = books.filter((one) => spellingsOf(one).includes(query));
   const begun = books.filter((one) => spellingsOf(one).some((spelling) => spelling.startsWith(query)));
-  const book =
-    books.find((one) => spellingsOf(one).includes(query)) ??
-    begun.find((one) => one.chapters >= Number(chapter)) ??
-    begun[0] ??
-    books[0];
+  const likely = [...named, ...begun];
+  const book = likely.find((one) => one.chapters >= Number(chapter)) ?? likely[0] ?? books[0];
   if (!book) return [];
   const verses = verse === undefined ? likelyVerses : [0, 1, 2, 3, 4, 5].map((n) => Math.max(1, Number(verse)) + n);
   return verses.map((startVerse) =>
