@@ -1,4 +1,4 @@
-import { asRecord } from '../../../shared/record.ts';
+import { asRecord, isRecord } from '../../../shared/record.ts';
 import type { BibleVersion } from './bible-version.ts';
 import { filledLines, parsedJson, textOf, withoutExtension } from './text.ts';
 
@@ -16,6 +16,8 @@ export function addedVersion(id: string, name: string, language: string): BibleV
 /** The versions in a file: a JSON list, or lines of `code, name, language`. */
 export function parseTranslationList(text: string, fileName: string): readonly BibleVersion[] {
   const json = parsedJson(text);
+  // Each line of another record would become a version, and none can be taken off the list.
+  if (isRecord(json)) return [];
   const versions = Array.isArray(json)
     ? json
         .map(asRecord)

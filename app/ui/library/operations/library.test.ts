@@ -192,3 +192,11 @@ test.each([
   expect(translations[0]).toEqual({ id: 'web', name: 'Our Web', language: 'Imported', imported: true });
   expect(translations.slice(11).map(({ id }) => id)).toEqual([last]);
 });
+
+test('a record that lists no Bible versions adds none', () => {
+  const { shell, account } = open();
+  const text = JSON.stringify({ name: 'Our songs', list: [] }, null, 2);
+  expect(shell.run(importLibraryFile, account, { name: 'songs.json', text }, 'bible')).toEqual({
+    say: 'No Bible versions found in import',
+  });
+});
