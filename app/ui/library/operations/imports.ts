@@ -1,5 +1,6 @@
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
+import { ALL_FOLDERS } from '../model/library-state.ts';
 import { mergeById } from '../model/merge-by-id.ts';
 import { pluginKind } from '../model/plugin-import.ts';
 import { importSongs } from '../model/song-import.ts';
@@ -15,7 +16,9 @@ const importers: Readonly<Record<ImportKind, Operation<[file: TextFile, account:
   songs(state, moment, { name, text }, account) {
     const songs = importSongs(text, name).map((song) => ({ ...song, id: moment.newId('library-song') }));
     if (songs.length === 0) return { say: 'No songs found in import' };
-    const imported = withLibrary(state, { items: [...songs, ...state.library.items], type: 'song' });
+    // Whoever doesn't see them imports them again.
+    const inSight = { type: 'song', folder: ALL_FOLDERS, search: '' } as const;
+    const imported = withLibrary(state, { items: [...songs, ...state.library.items], ...inSight });
     return andPublished(
       { state: imported, say: `${songs.length} songs imported` },
       moment,
