@@ -1,3 +1,4 @@
+import { onFirstPress } from '../../kit/first-press.ts';
 import {
   Badge,
   Button,
@@ -86,7 +87,11 @@ function Lookup() {
       {suggestions.length > 0 && (
         <Row wrap role="group" aria-label="Bible reference suggestions">
           {suggestions.map((text, index) => (
-            <Button key={text} title={`Add to the playlist${index === 0 ? '  Enter' : ''}`} onClick={() => add(text)}>
+            <Button
+              key={text}
+              title={`Add to the playlist${index === 0 ? '  Enter' : ''}`}
+              onClick={onFirstPress(() => add(text))}
+            >
               {text}
             </Button>
           ))}
@@ -121,10 +126,10 @@ function Passage() {
       <Grid least={110} style={{ gridTemplateColumns: '1fr 1fr' }}>
         <Button onClick={() => void bible.stepScriptureVerse(-1, 'result')}>Previous Verse</Button>
         <Button onClick={() => void bible.stepScriptureVerse(1, 'result')}>Next Verse</Button>
-        <Button title="Keeps the passage in the library" onClick={save}>
+        <Button title="Keeps the passage in the library" onClick={onFirstPress(save)}>
           Save
         </Button>
-        <Button tone="primary" onClick={add}>
+        <Button tone="primary" onClick={onFirstPress(add)}>
           {stepping ? 'Loading' : 'Add Cue'}
         </Button>
       </Grid>
@@ -150,7 +155,7 @@ function Versions() {
         </Row>
         <TextField aria-label="Bible version name" placeholder="Version name" {...bound('name')} />
         <Row wrap>
-          <Button onClick={useRun(addBibleVersion)}>Add Version</Button>
+          <Button onClick={onFirstPress(useRun(addBibleVersion))}>Add Version</Button>
           <ImportButton kind="bible" />
         </Row>
       </Column>

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, Column, Disclosure, Row, Select, TextArea, TextField, Tile } from '../../kit/index.ts';
 import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
 import { type CueType, cueCategoryLabel } from '../../queue/model/cue.ts';
@@ -77,7 +78,7 @@ export function ContentLibrary() {
               title={song.name}
               detail={placeOf(song)}
               chosen={index === 0 || undefined}
-              onClick={() => add(song)}
+              onClick={onFirstPress(() => add(song))}
             />
           ))}
         </fieldset>
@@ -159,7 +160,7 @@ function NewItemForm() {
             value={form.content}
             onChange={({ target }) => change({ content: target.value })}
           />
-          <Button tone="primary" onClick={useRun(saveCustomLibraryItem, shell.account)}>
+          <Button tone="primary" onClick={onFirstPress(useRun(saveCustomLibraryItem, shell.account))}>
             Save
           </Button>
         </Row>

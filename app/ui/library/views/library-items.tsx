@@ -1,4 +1,5 @@
 import { type DragEvent, type MouseEvent, useState } from 'react';
+import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, CheckBox, Column, EmptyState, ListRow, LongList, Row, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
@@ -64,7 +65,7 @@ export function LibraryItems({ items, folders, listing }: LibraryItemsProps) {
             onClick={({ shiftKey }) => selection.choose(id, listed(), { shiftKey, toggle: true })}
           />
         }
-        actions={<Button onClick={() => shell.run(libraryItemToCue, item)}>Add to Playlist</Button>}
+        actions={<Button onClick={onFirstPress(() => shell.run(libraryItemToCue, item))}>Add to Playlist</Button>}
       />
     );
   };

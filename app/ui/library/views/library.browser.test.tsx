@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { selectedCue } from '../../queue/model/playlists.ts';
+import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
 import { library } from '../index.ts';
 import type { LibraryItem } from '../model/library-item.ts';
@@ -33,6 +33,14 @@ test('of 4,000 songs only those in sight are drawn, the last is reached, and Ent
   await userEvent.type(page.getByLabelText('Search song library'), 'number 2718.{Enter}');
   await expect.element(page.getByText('1 visible')).toBeVisible();
   expect(selectedCue(shell.state.queue).title).toBe('Song 2718');
+});
+
+test('a double-click on its button adds a song once', async () => {
+  const shell = drawConsole([library]);
+  shell.run(changeLibrary, { items: songs(1) });
+  const { length } = activeCues(shell.state.queue);
+  await list.getByRole('button', { name: 'Add to Playlist' }).dblClick();
+  expect(activeCues(shell.state.queue)).toHaveLength(length + 1);
 });
 
 test('selected rows are dragged into a folder, and the emptied folder is left', async () => {

@@ -1,3 +1,4 @@
+import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, Row, TextField } from '../../kit/index.ts';
 import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
@@ -38,7 +39,7 @@ export function SongBuilder() {
           value={draft.title}
           onChange={({ target }) => shell.run(patchSongDraft, { title: target.value })}
         />
-        <Button tone="primary" onClick={useRun(saveSongDraft, shell.account)}>
+        <Button tone="primary" onClick={onFirstPress(useRun(saveSongDraft, shell.account))}>
           {editing ? 'Save Edits' : 'Save Song'}
         </Button>
       </Row>

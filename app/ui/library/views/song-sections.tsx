@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import { onFirstPress } from '../../kit/first-press.ts';
 import { Button, Row, Select, TextArea, withDeleteConfirmation } from '../../kit/index.ts';
 import { sectionLabels } from '../../queue/model/section-header.ts';
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
@@ -33,7 +34,7 @@ export function SongSections({ draft, focusedId }: { readonly draft: SongDraft; 
           >
             {labelOptions}
           </Select>
-          <Button onClick={useRun(addSongSection)}>Add Section</Button>
+          <Button onClick={onFirstPress(useRun(addSongSection))}>Add Section</Button>
         </Row>
         <TextArea
           aria-label="Song section lyrics"

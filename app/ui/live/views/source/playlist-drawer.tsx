@@ -1,3 +1,4 @@
+import { onFirstPress } from '../../../kit/first-press.ts';
 import { Button, Column, Disclosure, NameField, Row, Select, withDeleteConfirmation } from '../../../kit/index.ts';
 import { activePlaylist } from '../../../queue/model/playlists.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from '../../../queue/operations/playlists.ts';
@@ -30,7 +31,7 @@ export function PlaylistDrawer() {
           onValue={(name) => shell.run(renamePlaylist, name)}
         />
         <Row>
-          <Button onClick={useRun(addPlaylist)}>New</Button>
+          <Button onClick={onFirstPress(useRun(addPlaylist))}>New</Button>
           <Button onClick={withDeleteConfirmation(remove, 'Delete')}>Delete</Button>
         </Row>
       </Column>

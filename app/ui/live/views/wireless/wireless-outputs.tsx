@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { onFirstPress } from '../../../kit/first-press.ts';
 import { Button, Column, Notice, Row } from '../../../kit/index.ts';
 import { pairBluetoothDevice } from '../../../outputs/engine/bluetooth.ts';
 import { outputWindows } from '../../../outputs/engine/output-windows.ts';
@@ -45,7 +46,7 @@ function Channels() {
     <div className={css.part}>
       <Row>
         <h3 className={parts.heading}>Independent program outputs</h3>
-        <Button onClick={useRun(addOutputChannel)}>+ Add output</Button>
+        <Button onClick={onFirstPress(useRun(addOutputChannel))}>+ Add output</Button>
       </Row>
       <p className={parts.hint}>Route a different feed to streaming, projection, and auxiliary monitors.</p>
       {channels.map((channel) => (
