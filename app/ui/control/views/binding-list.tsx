@@ -22,7 +22,7 @@ export function BindingList({ empty, bindings, ...list }: BindingListProps) {
           <Button
             tone="quiet"
             aria-label={`Remove ${binding.label}`}
-            onClick={withDeleteConfirmation(() => shell.run(removeBinding, binding.id), 'Remove')}
+            onClick={withDeleteConfirmation(() => shell.run(removeBinding, binding.id), `Remove ${binding.label}`)}
           >
             Remove
           </Button>

@@ -70,7 +70,7 @@ export function Vst3InsertStrip({ rack, chainId, label, onEdit }: Vst3InsertStri
             'Remove',
             withDeleteConfirmation(
               rearrange(() => rack.remove(chainId, index)),
-              'Remove',
+              `Remove ${name}`,
             ),
           )}
         </Row>

@@ -153,7 +153,7 @@ function Scenes() {
             <Button onClick={() => recallAudioScene(shell, mixer, scene)}>Recall</Button>
             <Button
               tone="quiet"
-              onClick={withDeleteConfirmation(() => shell.run(deleteAudioScene, scene.id), 'Delete')}
+              onClick={withDeleteConfirmation(() => shell.run(deleteAudioScene, scene.id), `Delete ${scene.name}`)}
             >
               Delete
             </Button>

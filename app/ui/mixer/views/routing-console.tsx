@@ -95,7 +95,10 @@ export function RoutingConsole() {
             >
               {one.mute ? 'Unmute' : 'Mute'}
             </Button>
-            <Button tone="quiet" onClick={withDeleteConfirmation(() => shell.run(removeAudioBus, one.id), 'Remove')}>
+            <Button
+              tone="quiet"
+              onClick={withDeleteConfirmation(() => shell.run(removeAudioBus, one.id), `Remove ${one.name}`)}
+            >
               Remove
             </Button>
           </div>
