@@ -105,7 +105,10 @@ function Manage({ snapshot, panel, busy }: ManageProps) {
         <Button disabled={busy} onClick={() => void panel.update(snapshot)}>
           Update to current setup
         </Button>
-        <Button disabled={busy} onClick={withDeleteConfirmation(() => void panel.delete(snapshot), 'Delete snapshot')}>
+        <Button
+          disabled={busy}
+          onClick={withDeleteConfirmation(() => void panel.delete(snapshot), `Delete snapshot: ${snapshot.name}`)}
+        >
           Delete snapshot
         </Button>
         <p className={css.status}>Saved {new Date(snapshot.savedAt).toLocaleString()}</p>
