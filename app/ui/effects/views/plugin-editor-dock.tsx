@@ -74,7 +74,11 @@ function Controls({ rack, chainId, index, process }: ControlsProps) {
         if (seenEdits !== undefined && edits !== seenEdits) rack.noteEdit(chainId);
         seenEdits = edits;
       },
-      onFailure: (problem) => setFailed({ process, sentence: sentenceOf(problem, 'The editor could not be opened') }),
+      onFailure(problem) {
+        setFailed({ process, sentence: sentenceOf(problem, 'The editor could not be opened') });
+        // While no sound runs, only a question tells that the plug-in has died: then the sliders are of no use either.
+        rack.captureChain(chainId).catch(() => {});
+      },
     });
   }, [rack, chainId, index, process]);
 
