@@ -33,6 +33,7 @@ export const mixer: Area = {
     workspace.active === 'audio' && !workspace.adminOpen ? engines.get(trackMenus).mixerSpaceMenu() : undefined,
   undo: {
     workspace: 'audio',
+    complete: (engines) => engines.get(vst3Rack).storeTurned(),
     fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
     locked: (state, engines) => isSongOrTakeBusy({ state }, engines.get(songStudio)),
     stepped: ({ mixer }, engines) => engines.get(songStudio).followChannels(mixer.channels),

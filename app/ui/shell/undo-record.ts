@@ -7,6 +7,8 @@ import type { Operation } from './operation.ts';
 export type UndoRow = {
   readonly workspace: WorkspaceId;
   readonly fields: { readonly [S in keyof State]?: readonly (keyof State[S])[] };
+  /** Puts into the state what was changed a moment ago, for undo to find. Nothing where all is there. */
+  readonly complete?: (engines: Engines) => Promise<void> | undefined;
   /** While this holds, undo and redo are ignored. */
   readonly locked?: (state: State, engines: Engines) => boolean;
   /** What a step takes along that isn't in the state. Hears how that was before it. */

@@ -31,7 +31,10 @@ export class Vst3Rack {
   readonly #keeper: PluginKeeper;
   readonly #hosted = new Map<string, HostedChain>();
   readonly #listeners = new Set<() => void>();
-  readonly #settling = new Map<string, ReturnType<typeof setTimeout>>();
+  /** The chains in which something was turned that isn't stored yet. */
+  readonly #turned = new Set<string>();
+  #resting: ReturnType<typeof setTimeout> | undefined;
+  #storing: Promise<void> | undefined;
   readonly #stopFollowing: () => void;
   #closed = false;
 
@@ -102,9 +105,22 @@ export class Vst3Rack {
 
   /** Something is being turned. Once that rests it is stored, and can be undone. */
   noteEdit(chainId: string): void {
-    clearTimeout(this.#settling.get(chainId));
-    const store = () => this.captureChain(chainId).catch(() => {});
-    this.#settling.set(chainId, setTimeout(store, SETTLED_MS));
+    this.#turned.add(chainId);
+    clearTimeout(this.#resting);
+    this.#resting = setTimeout(() => this.storeTurned(), SETTLED_MS);
+  }
+
+  /** Without waiting for it to rest: an undo would take back the step before it. Nothing while all is stored. */
+  storeTurned(): Promise<void> | undefined {
+    clearTimeout(this.#resting);
+    if (this.#turned.size === 0) return this.#storing;
+    const chains = [...this.#turned].map((id) => this.captureChain(id).catch(() => {}));
+    this.#turned.clear();
+    const storing: Promise<void> = Promise.all([this.#storing, ...chains]).then(() => {
+      if (this.#storing === storing) this.#storing = undefined;
+    });
+    this.#storing = storing;
+    return storing;
   }
 
   /** Loads the list anew, and changes nothing when that fails. `store`: for whoever changes more in the same step. */
@@ -172,7 +188,7 @@ export class Vst3Rack {
   close(): void {
     this.#closed = true;
     this.#stopFollowing();
-    for (const timer of this.#settling.values()) clearTimeout(timer);
+    clearTimeout(this.#resting);
     for (const [chainId, chain] of this.#hosted) {
       chain.editors = 0;
       this.detach(chainId);

@@ -30,7 +30,10 @@ export type TrackedUndo<T> = {
 /** Undo and redo of every workspace, each for itself. They last as long as the account is signed in. */
 export class WorkspaceUndo implements Engine {
   readonly #shell: Shell;
-  readonly #ofAreas = new Map<WorkspaceId, TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'>>();
+  readonly #ofAreas = new Map<
+    WorkspaceId,
+    TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'> & { complete(): Promise<void> | undefined }
+  >();
   /** For each history, what begins it anew. */
   readonly #restarts = new Set<() => void>();
   #gestures = 0;
@@ -38,7 +41,11 @@ export class WorkspaceUndo implements Engine {
 
   constructor(shell: Shell, engines: Engines) {
     this.#shell = shell;
-    for (const { undo: row } of engines.areas) if (row) this.#ofAreas.set(row.workspace, this.#trackRow(row, engines));
+    for (const { undo: row } of engines.areas) {
+      if (!row) continue;
+      const complete = () => row.complete?.(engines);
+      this.#ofAreas.set(row.workspace, { ...this.#trackRow(row, engines), complete });
+    }
   }
 
   /** Whatever changes until the returned function is called is one step. */
@@ -66,7 +73,10 @@ export class WorkspaceUndo implements Engine {
 
   /** Of the workspace in front. */
   async undo(redo = false): Promise<void> {
-    await this.#ofAreas.get(this.#shell.state.workspace.active)?.undo(redo);
+    const area = this.#ofAreas.get(this.#shell.state.workspace.active);
+    const pending = area?.complete();
+    if (pending) await pending;
+    await area?.undo(redo);
   }
 
   /** Another project is in place: no step may bring a part of the last one into it. */
