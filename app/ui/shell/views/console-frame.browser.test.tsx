@@ -153,3 +153,13 @@ test('panels are resized, floated, kept within reach and docked again', async ()
   await expect.poll(() => box('tools')).toEqual(docked);
   expect(shell.state.workspace.panelLayout).toEqual([]);
 });
+
+test('floating panels begin below the bar, however high it is', async () => {
+  const tall: Area = { name: 'tall', bar: () => <p style={{ height: 240 }}>Sunday Service</p> };
+  const shell = drawConsole([tabOf('compositor', 'Compositor', panels), tall]);
+  shell.run(toggleFloatingPanels);
+  await expect.element(page.getByText('Tools')).toBeVisible();
+  expect(box('tools').top).toBeGreaterThan(page.getByText('Sunday Service').element().getBoundingClientRect().bottom);
+  expect(box('tracks').top).toBeGreaterThan(box('tools').bottom);
+  expect(box('tracks').bottom).toBeLessThan(800);
+});

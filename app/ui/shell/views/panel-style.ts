@@ -15,9 +15,11 @@ export function dockedStyle(placement: PanelPlacement | undefined, minimized: bo
 
 type StartPlace = { readonly top: string; readonly left: string; readonly width: string; readonly height: string };
 
-/** Below the bar, which stays within reach. */
-const upper = { top: '156px', height: 'calc(100vh - 468px)' };
-const lower = { top: 'max(424px, 100vh - 304px)', height: '268px' };
+/** Below the bar, however many lines it has: a low window divides what is left between the two rows. */
+const space = 'anchor-size(--workspace height)';
+const lowerStart = `max(${space} - 304px, ${space} / 2 + 4px)`;
+const upper = { top: 'calc(anchor(--workspace top) + 10px)', height: `calc(${lowerStart} - 20px)` };
+const lower = { top: `calc(anchor(--workspace top) + ${lowerStart})`, height: `min(268px, ${space} / 2 - 12px)` };
 const first = { left: '24px', width: 'min(760px, 100vw - 512px)' };
 const second = { left: 'min(808px, 100vw - 480px)', width: '440px' };
 
@@ -43,7 +45,7 @@ export function floatingStyle(id: string, placement: PanelPlacement | undefined,
     maxWidth: 'calc(100vw - 32px)',
     borderColor: 'var(--line-strong)',
     boxShadow: '0 12px 32px var(--shade)',
-    minHeight: minimized ? 0 : 260,
+    minHeight: minimized ? 0 : `min(260px, ${space} / 2 - 12px)`,
     ...(!minimized && {
       height: placement?.height || start?.height,
       maxHeight: 'calc(100vh - 96px)',
