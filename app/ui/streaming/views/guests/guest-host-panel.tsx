@@ -1,6 +1,8 @@
 import { Badge, Button, Grid, Notice, Panel, Row, Select } from '../../../kit/index.ts';
+import { guestOfSource } from '../../../mixer/model/devices.ts';
+import { openWorkspace } from '../../../shell/operations/workspace.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
-import { useSelected } from '../../../shell/views/use-shell.ts';
+import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { guestHost } from '../../engine/guests/guest-host.ts';
 import { streamAudio } from '../../engine/stream-audio.ts';
@@ -94,13 +96,27 @@ function UnheardNotice() {
   const audio = useEngine(streamAudio);
   const isStereo = useSelected((state) => streamAudioSourceOf(state.streaming.settings) === 'stereo-input');
   const isRunning = useSelected(({ mixer }) => mixer.running);
+  const unseated = useSelected(({ streaming, mixer: { channels } }) =>
+    streaming.guests
+      .filter(({ id }) => !channels.some((one) => one.armed && guestOfSource(one.inputSource) === id))
+      .map(({ name }) => name)
+      .join(', '),
+  );
+  const openAudio = useRun(openWorkspace, 'audio', 'Audio');
   if (isStereo)
     return <Notice tone="warn">The stream carries the stereo input: guests are seen, and not heard.</Notice>;
-  if (isRunning) return null;
-  const start = <Button onClick={() => audio.chooseStreamAudioSource('master-bus')}>Start audio</Button>;
+  if (!isRunning) {
+    const start = <Button onClick={() => audio.chooseStreamAudioSource('master-bus')}>Start audio</Button>;
+    return (
+      <Notice tone="warn" action={start}>
+        The mixer is stopped: guests hear nothing, and nobody hears them.
+      </Notice>
+    );
+  }
+  if (!unseated) return null;
   return (
-    <Notice tone="warn" action={start}>
-      The mixer is stopped: guests hear nothing, and nobody hears them.
+    <Notice tone="warn" action={<Button onClick={openAudio}>Open Audio</Button>}>
+      No armed channel of the mixer has {unseated} as its input: nobody hears them.
     </Notice>
   );
 }
