@@ -40,6 +40,7 @@ export function OutputSettings() {
         {choice('Encoder', 'encoder')}
         <Choice
           label="Preset"
+          style={{ gridColumn: '1 / -1' }}
           value={settings.encoderPreset}
           choices={encoderPresetIds.map((id) => [id, encoderPresets[id].label])}
           onValue={(id) => shell.run(applyEncoderPreset, id)}
