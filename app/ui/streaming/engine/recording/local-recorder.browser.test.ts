@@ -83,6 +83,9 @@ test('a recording that nobody took goes to the downloads when the next one repla
   const { recorder, record, stored, streaming } = open();
   const downloads = catchDownloads();
   await record();
+  recorder.stopLocalRecording();
+  recorder.stopLocalRecording();
+  expect(streaming().recordingStatus).toBe('Finalizing local recording');
   await recorder.finish();
   const first = streaming().lastRecording;
   await record();

@@ -24,6 +24,8 @@ export class LocalRecorder implements Engine {
   /** From the first press until the recorder has stopped. */
   #isBusy = false;
   #isLeaving = false;
+  /** Recordings whose file isn't where it belongs yet. */
+  #unsaved = 0;
   #saved = Promise.resolve();
 
   constructor(shell: Shell, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>, shelf: RecordingShelf) {
@@ -55,7 +57,8 @@ export class LocalRecorder implements Engine {
     if (this.#recorder?.state === 'recording') {
       this.#recorder.stop();
       this.#shell.run(markRecordingStopped);
-    } else this.#tell('No local recording is running');
+      // After a second press it would seem that the first has lost the recording.
+    } else if (this.#unsaved === 0) this.#tell('No local recording is running');
   }
 
   /** For a program that quits. Done when the file is where it belongs. */
@@ -103,6 +106,7 @@ export class LocalRecorder implements Engine {
     for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();
     recorder.start(PART_MS);
     this.#recorder = recorder;
+    this.#unsaved += 1;
     const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
     this.#saved = Promise.all([this.#saved, stopped.then(() => this.#save(feed, stored))]).then(() => {});
     this.#shell.run(markRecordingStarted);
@@ -115,6 +119,7 @@ export class LocalRecorder implements Engine {
     await this.#shelf.put(stored, !this.#isLeaving).catch((problem) => {
       this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
     });
+    this.#unsaved -= 1;
   }
 
   #tell(recordingStatus: string): void {
