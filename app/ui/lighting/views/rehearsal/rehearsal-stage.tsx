@@ -18,7 +18,7 @@ export function RehearsalStage({ show, look }: { readonly show: LightingShow; re
             key={id}
             title={name}
             className={css.lamp}
-            style={{ left: `${8 + x * 84}%`, top: `${15 + y * 65}%`, width: `${(rooms[index] ?? 0) * 84}%` }}
+            style={{ left: `${8 + x * 84}%`, top: `${15 + y * 57}%`, width: `${(rooms[index] ?? 0) * 84}%` }}
           >
             <i style={{ color: `rgb(${color.join(' ')})` }} />
             <span>{name}</span>
