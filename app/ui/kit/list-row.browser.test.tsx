@@ -30,3 +30,16 @@ test('a quick click counts where the row’s actions come under the pointer in t
   await press(page.getByRole('button', { name: 'Select' }).element().getBoundingClientRect());
   await expect.poll(() => clicks).toEqual(['row']);
 });
+
+test('the hover text tells a title that is cut off', async () => {
+  const title = 'A hymn whose name is longer than the row that it stands in';
+  draw(
+    <div style={{ width: 120 }}>
+      <List>
+        <ListRow title={title} />
+      </List>
+    </div>,
+  );
+  await page.getByText(title).hover();
+  await expect.element(page.getByTitle(title)).toBeVisible();
+});

@@ -2,6 +2,7 @@ import type { ComponentPropsWithRef, CSSProperties, MouseEventHandler, ReactNode
 import css from './list-row.module.css';
 import { names } from './names.ts';
 import { Badge } from './signs.tsx';
+import { tellCutWords } from './tell-cut-words.ts';
 
 /** Holds `ListRow`s. */
 export function List(props: Omit<ComponentPropsWithRef<'ul'>, 'className'>) {
@@ -74,8 +75,14 @@ export function ListRow(props: ListRowProps) {
           </span>
         )}
         <span className={css.words}>
-          <span className={css.title}>{title}</span>
-          {detail !== undefined && <span className={css.detail}>{detail}</span>}
+          <span className={css.title} onPointerEnter={tellCutWords}>
+            {title}
+          </span>
+          {detail !== undefined && (
+            <span className={css.detail} onPointerEnter={tellCutWords}>
+              {detail}
+            </span>
+          )}
         </span>
         {/* Inside the button: a badge that comes with the first click must not push an action under the second. */}
         {onAir && (

@@ -1,4 +1,5 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { tellCutWords } from './tell-cut-words.ts';
 import css from './tile.module.css';
 
 type TileProps = Omit<ComponentPropsWithRef<'button'>, 'className' | 'title' | 'children'> & {
@@ -15,7 +16,9 @@ export function Tile({ title, detail, picture, chosen, ...rest }: TileProps) {
     <button type="button" {...rest} aria-pressed={chosen} className={css.tile}>
       {picture && <span className={css.picture}>{picture}</span>}
       <span className={css.words}>
-        <span className={css.title}>{title}</span>
+        <span className={css.title} onPointerEnter={tellCutWords}>
+          {title}
+        </span>
         {detail !== undefined && <span className={css.detail}>{detail}</span>}
       </span>
     </button>
