@@ -67,7 +67,7 @@ function DraftRow({ layer, isFirst, isLast }: DraftRowProps) {
   const { id, name, kind, motion, effect, enabled } = layer;
   const { openDraftLayerMenu } = useLiveMenus();
   const selected = useSelected(({ compositor }) => compositor.selectedLayerId === id);
-  const remove = withDeleteConfirmation(useRun(removeLiveLayer, id), 'Delete layer');
+  const remove = withDeleteConfirmation(useRun(removeLiveLayer, id), `Delete layer: ${name}`);
   return (
     <LayerRow
       ref={useInSight<HTMLButtonElement>(selected)}

@@ -32,7 +32,7 @@ export function PlaylistDrawer() {
         />
         <Row>
           <Button onClick={onFirstPress(useRun(addPlaylist))}>New</Button>
-          <Button onClick={withDeleteConfirmation(remove, 'Delete')}>Delete</Button>
+          <Button onClick={withDeleteConfirmation(remove, `Delete playlist: ${active?.name}`)}>Delete</Button>
         </Row>
       </Column>
     </Disclosure>

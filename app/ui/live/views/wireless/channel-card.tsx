@@ -16,7 +16,7 @@ export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
   const playlists = useSelected(({ queue }) => queue.playlists);
   const displays = useSelected(({ outputs }) => outputs.displays);
   const removable = useSelected(({ outputs }) => outputs.channels.length > fixedOutputChannels.length);
-  const remove = withDeleteConfirmation(useRun(removeOutputChannel, id), 'Remove');
+  const remove = withDeleteConfirmation(useRun(removeOutputChannel, id), `Remove output: ${label}`);
   return (
     <Disclosure name="output-channel" aria-label={label} title={label} state={outputFeedLabel(feed)}>
       <Column gap={8}>
