@@ -44,7 +44,7 @@ const clientOf = (c: Context): string => c.req.header('X-Corvellan-Client') ?? '
 export function companionApp(port: number, companion: Companion): Hono {
   const token = randomBytes(32).toString('hex');
   const bearer = Buffer.from(`Bearer ${token}`);
-  const lease = new Lease(() => void companion.release());
+  const lease = new Lease((isLost) => void companion.release(isLost));
 
   const app = consoleOnly(port)
     .get('/discovery', (c) =>

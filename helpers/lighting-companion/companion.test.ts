@@ -116,6 +116,19 @@ test.each<[string, LightingShow, (stage: Stage) => unknown, readonly number[]]>(
   expect(stage.packets.map(sacnSlots)).toEqual(stage.packets.map(() => expected));
 });
 
+test('a console that is lost leaves the stage lit for the next', async () => {
+  const { ask, fallSilent, packets } = await onStage();
+  const asked = (path: string, body?: object) => ask(path, body, { client: 'next' });
+  fallSilent();
+  await expect.poll(async () => (await asked('/status')).code).toBe(200);
+  packets.length = 0;
+  await expect.poll(() => packets.length).toBeGreaterThan(20);
+  expect(packets.map(sacnSlots)).toEqual(packets.map(() => lit));
+  await asked('/disarm', {});
+  await expect.poll(() => ends(packets)).toBe(3);
+  expect(sacnSlots(packets.at(-1))).toEqual(dark);
+});
+
 test('GO on the last cue is told for a moment, and the stage stays lit', async () => {
   const { order, status } = await onStage();
   const go = { type: 'cue', listId: 'list', operation: 'go' };

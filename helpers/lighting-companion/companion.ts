@@ -34,6 +34,8 @@ export type CompanionOptions = SmartLightsOptions & {
 const FRESH_MS = 500;
 /** A page that crashed or was reloaded is back by then. Whoever comes later begins with a dark stage. */
 const RETURN_MS = 60_000;
+/** Until then the stage stays lit for a console that was lost: in a service, its next page is on its way. */
+const HOLD_MS = 10_000;
 
 /** The engine with its outputs and inputs. Nothing leaves it unless it is armed, and output always ends dark. */
 export class Companion {
@@ -51,6 +53,7 @@ export class Companion {
   /** What was on stage when its console went. It plays on unseen, for the page that comes back. */
   #left: LightingEngine | undefined;
   #forgetting: NodeJS.Timeout | undefined;
+  #darkening: NodeJS.Timeout | undefined;
   /** Its console has armed output, and not turned it off since. */
   #isOnStage = false;
   /** Of the one that runs: the engine, or what was left. */
@@ -123,7 +126,9 @@ export class Companion {
 
   /** Nodes and widgets hold the last frame that they got, so merely stopping would leave the lights on. */
   disarm(): Promise<void> {
-    const dark: Universes = new Map([...(this.#engine?.darkFrame() ?? [])].map(([key, bytes]) => [key, bytes.slice()]));
+    const frame = (this.#engine ?? this.#left)?.darkFrame() ?? [];
+    const dark: Universes = new Map([...frame].map(([key, bytes]) => [key, bytes.slice()]));
+    clearTimeout(this.#darkening);
     this.#isOnStage = false;
     return this.#inTurn(async () => {
       await this.#endTest();
@@ -169,9 +174,12 @@ export class Companion {
   }
 
   /** The console has left. Routes and USB patches stay for the next one, and for a while what was on stage. */
-  async release(): Promise<void> {
+  async release(isLost = false): Promise<void> {
     const wasOnStage = this.#isOnStage;
-    const ended = Promise.all([this.disarm(), this.osc.close(), this.artNet.close()]);
+    const staysLit = isLost && wasOnStage;
+    clearTimeout(this.#darkening);
+    if (staysLit) this.#darkening = setTimeout(() => void this.disarm(), HOLD_MS);
+    const ended = Promise.all([!staysLit && this.disarm(), this.osc.close(), this.artNet.close()]);
     this.smart.release();
     if (this.#engine && wasOnStage) this.#leave(this.#engine);
     else if (this.#engine) clearTimeout(this.#nextTick);

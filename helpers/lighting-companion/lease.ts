@@ -4,13 +4,14 @@ const REMEMBERED = 32;
 
 /** One console at a time owns the lights: the first that asks, until it leaves or falls silent. */
 export class Lease {
-  readonly #ended: () => void;
+  readonly #ended: (isLost: boolean) => void;
   #owner: string | undefined;
   #silence: NodeJS.Timeout | undefined;
   /** A request that was under way when its console left must not take the lights again. */
   #departed: readonly string[] = [];
 
-  constructor(ended: () => void) {
+  /** `ended` hears whether the owner went without a word. */
+  constructor(ended: (isLost: boolean) => void) {
     this.#ended = ended;
   }
 
@@ -20,15 +21,15 @@ export class Lease {
     this.#owner ??= client;
     if (this.#owner !== client) return 'Another lighting console owns this companion.';
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.leave(client), SILENCE_MS).unref();
+    this.#silence = setTimeout(() => this.leave(client, true), SILENCE_MS).unref();
     return undefined;
   }
 
-  leave(client: string): void {
+  leave(client: string, isLost = false): void {
     this.#departed = [client, ...this.#departed.filter((one) => one !== client)].slice(0, REMEMBERED);
     if (this.#owner !== client) return;
     clearTimeout(this.#silence);
     this.#owner = undefined;
-    this.#ended();
+    this.#ended(isLost);
   }
 }
