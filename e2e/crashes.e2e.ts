@@ -74,3 +74,8 @@ test('pages that end together with the host come back whole', async () => {
   await desktop.projector.reads('Yahweh is my shepherd');
   expect(await desktop.projector.evaluate('typeof corvellanFrames')).toBe('object');
 });
+
+test('after all that, the desk still hears when the projector’s window is closed', async () => {
+  await desktop.projector.evaluate('void setTimeout(close)');
+  await desktop.console.reads('Program output closed');
+});

@@ -34,6 +34,12 @@ export class OutputPages {
     return answer;
   }
 
+  /** Done when no page has that address any more. Where there are no locks, nobody can tell. */
+  async left(address: string): Promise<void> {
+    const { locks } = navigator;
+    await (locks ? locks.request(address, () => {}) : new Promise(() => {}));
+  }
+
   /** Asks a page to close its window. `false`: it is still there. */
   dismiss(address: string): Promise<boolean> {
     this.talk.postMessage({ to: address, close: true } satisfies ToOutput);

@@ -1,4 +1,5 @@
 import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
+import { isScreenKey } from '../../../shared/output-windows.ts';
 import { askSettings } from '../../shell/engine/ask-settings.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -22,6 +23,9 @@ const RECEIVER = 'width=1280,height=720,left=80,top=80,popup=yes';
 /** A window manager may put a new window back once or twice: it is placed again after these times. */
 const PLACE_AGAIN_MS = [350, 650];
 
+/** The host hears of a window's end a little after its page is gone. */
+const CLOSING_MS = 1000;
+
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Opens the output windows of this computer and puts them on their displays. */
@@ -33,6 +37,7 @@ export class OutputWindows {
   private readonly pages = new OutputPages();
   readonly popups: PopupRegistry = createPopupRegistry(this.pages);
   private readonly stopWatching: (() => void) | undefined;
+  private isClosed = false;
 
   constructor(shell: Shell, services: Services, page: Window = window) {
     this.shell = shell;
@@ -40,6 +45,10 @@ export class OutputWindows {
     this.page = page;
     this.screens = screensOf(page);
     this.stopWatching = this.screens?.watch((screens) => shell.run(setDisplays, screens));
+    // The console may have been loaded again since they were opened.
+    void this.pages.open().then((open) => {
+      for (const [key, address] of open) if (!isScreenKey(key)) void this.tellOfEnd(key, address);
+    });
   }
 
   async detectDisplays(): Promise<void> {
@@ -172,12 +181,13 @@ export class OutputWindows {
   }
 
   close(): void {
+    this.isClosed = true;
     this.stopWatching?.();
     this.pages.close();
   }
 
   private programWindow(): Promise<Opening> {
-    return this.popups.open(
+    return this.openWindow(
       'program',
       programWindowLink(this.page.location.href, Date.now()),
       (url) => this.page.open(url, '_blank', WINDOW) ?? this.page.open(url, 'corvellan-program-output'),
@@ -186,16 +196,40 @@ export class OutputWindows {
 
   private channelWindow(channel: OutputChannel): Promise<Opening> {
     const link = channelLink(this.page.location.href, channel, this.shell.state.outputs, Date.now());
-    return this.popups.open(`channel:${channel.id}`, link, (url) =>
+    return this.openWindow(`channel:${channel.id}`, link, (url) =>
       this.page.open(url, `corvellan-${channel.id}`, WINDOW),
     );
   }
 
   private receiverWindow(feed: OutputFeed): Promise<Opening> {
     const link = receiverLink(this.page.location.href, feed, this.shell.state.outputs);
-    return this.popups.open(`receiver:${feed}`, link, (url) =>
+    return this.openWindow(`receiver:${feed}`, link, (url) =>
       this.page.open(url, `corvellan-${feed}-receiver`, RECEIVER),
     );
+  }
+
+  private async openWindow(...wish: Parameters<PopupRegistry['open']>): Promise<Opening> {
+    const opening = await this.popups.open(...wish);
+    if (opening.address && opening.created) void this.tellOfEnd(wish[0], opening.address);
+    return opening;
+  }
+
+  /** At the desk nobody sees a projector go dark. The window of a page that crashed stays, and its page comes back. */
+  private async tellOfEnd(key: string, address: string): Promise<void> {
+    const isOpen = () =>
+      this.capture().then(
+        (windows) => windows.some((one) => one.key === key),
+        () => true,
+      );
+    do {
+      await this.pages.left(address);
+      await pause(CLOSING_MS);
+      if (this.isClosed) return;
+    } while (await isOpen());
+    const channel = this.shell.state.outputs.channels.find(({ id }) => key === `channel:${id}`);
+    const feed = outputFeeds.find((candidate) => key === `receiver:${candidate}`);
+    const news = `${channel?.label ?? (feed ? `${receiverLabel(feed)} receiver` : 'Program output')} closed`;
+    this.shell.run(reportOutput, news, news);
   }
 
   /** The host moves windows without asking their pages. `false`: it didn't get there. */
