@@ -21,7 +21,7 @@ const desktop = await desktopForTests({ screens, prepare: async () => {} });
 
 /** The share of a film's newest key frame that has such a colour. Not a number while there is none. */
 const shareOf = (isIt: (red: number, green: number, blue: number) => boolean) => async (film: Film) => {
-  const picture = (await film.pictures(16, 9, 'key frames')).at(-1);
+  const picture = (await film.pictures(16, 9, 'newest')).at(-1);
   if (!picture) return Number.NaN;
   const points = Array.from({ length: 16 * 9 }, (_, at) => picture.subarray(at * 3));
   return points.filter(([red = 0, green = 0, blue = 0]) => isIt(red, green, blue)).length / points.length;
@@ -60,14 +60,15 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   const stands = (name: string) => phone.getByRole('heading', { name, exact: true }).waitFor();
   const stream = Home.received(STREAM_KEY);
   const watched = (measure: (film: Film) => Promise<number>) =>
-    expect.poll(() => measure(stream), { interval: 1500, timeout: 60_000 });
+    expect.poll(() => measure(stream), { interval: 500, timeout: 60_000 });
 
   desktop.connectSound(sound);
   desktop.startInside((start) => network.booth.enter(start));
   await desktop.start();
   await desktop.keep({
     ...storedDestinations({ Home }),
-    'corvellan-halvane-streaming-settings': { fps: 3 },
+    // The encoder holds back some 25 pictures, so at fewer a second each look at the stream comes seconds later.
+    'corvellan-halvane-streaming-settings': { fps: 10, keyframeInterval: 1 },
     'corvellan-halvane-live-background': { params: { speed: 0 } },
   });
   await desktop.createAccount();
