@@ -117,3 +117,13 @@ test('a quit ends every encoder, and the recording is there at the next start', 
   expect((await recording.sound()).some((sample) => sample > 0.05)).toBe(true);
   expect((await recording.frames()).length).toBeGreaterThan(20);
 });
+
+test('a console that is loaded again says that the stream has ended', async () => {
+  const { console } = desktop;
+  await console.press('Go Live');
+  await console.reads('Sending Program');
+  await console.reload();
+  await console.reads('The stream ended with the console’s last page.');
+  await console.press('Go Live');
+  await console.reads('Sending Program');
+});

@@ -8,7 +8,7 @@ import { readStoredList, readStoredObject } from '../shell/model/stored-reader.t
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
-import { followDestinationsWhileLive, pollEncoderReadiness } from './engine/encoder-watch.ts';
+import { followDestinationsWhileLive, pollEncoderReadiness, tellOfLostStream } from './engine/encoder-watch.ts';
 import { guestHost } from './engine/guests/guest-host.ts';
 import { guestsSection } from './engine/guests/guests-section.ts';
 import { programFeed } from './engine/listening.ts';
@@ -110,6 +110,10 @@ export const streaming: Area = {
         .register('streaming-stereo-inserts', stereoInsertsSection(shell, engines.get(streamStereoRack))),
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderBridge)),
     (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderBridge)),
+    (shell, _, engines) => {
+      void tellOfLostStream(shell, engines.get(encoderBridge));
+      return () => {};
+    },
     attendHost,
     (_shell, _services, engines) => {
       const { refreshYouTubeConnection, refreshFacebookConnection, checkTikTok } = engines.get(platformAccounts);

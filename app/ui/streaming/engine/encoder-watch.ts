@@ -5,6 +5,7 @@ import { isDestinationReady } from '../model/destination.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
+import { askOutputs } from './encoder/destination-link.ts';
 import type { EncoderBridge } from './encoder/encoder-bridge.ts';
 
 const POLL_MS = 5000;
@@ -59,6 +60,19 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderBridge, 
     end();
     restart(undefined);
   };
+}
+
+/**
+ * A console that is loaded again in the middle of a service sends nothing any more, and only the encoder still knows:
+ * for half a minute it waits for more.
+ */
+export async function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderBridge, 'transport'>): Promise<void> {
+  const outputs = await askOutputs(transport);
+  const { live, starting } = shell.state.streaming;
+  if (!outputs?.some(({ running }) => running) || live || starting) return;
+  const status = 'The stream ended with the console’s last page. Press Go Live to go on.';
+  shell.run(changeStreaming, { status });
+  shell.say(status);
 }
 
 /** Adds and drops destinations of the running stream as they are edited. Ends with the returned function. */
