@@ -61,7 +61,8 @@ test('a tone on the microphone comes out of the chosen output, 6 dB lower at hal
 
 test('microphone and headphones are pulled, and come back by themselves', async () => {
   await Promise.all([sound.pull('Microphone'), sound.pull('Headphones')]);
-  await desk.reads('Audio input unavailable; waiting to reconnect');
+  // On the line that stands in every workspace.
+  await desk.reads('Last action Audio input unavailable; waiting to reconnect');
   await desk.reads('Waiting for the saved output to reconnect');
   await Promise.all([sound.plug('Microphone'), sound.plug('Headphones')]);
   await hears('Headphones', TONE - 6);

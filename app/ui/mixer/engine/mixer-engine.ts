@@ -21,6 +21,7 @@ import { StereoCapture } from './stereo-capture.ts';
 import type { OpenNativeInput } from './windows-input.ts';
 
 const WAITING = 'Audio input unavailable; waiting to reconnect';
+const RECONNECTED = 'Audio input reconnected; mixer, effects, recording and streaming retained';
 
 export type GuestAudioFeed = ConnectedGuest & { readonly stream: MediaStream };
 
@@ -177,7 +178,7 @@ export class MixerEngine implements Mixer {
     const stream = await devices.capture(deviceId, MOST_BROWSER_INPUTS, this.#graph ? undefined : audioSampleRate);
     if (!isNewest()) return stopTracks(stream);
 
-    const wasRunning = this.#graph !== undefined;
+    const [wasRunning, wasLost] = [this.#graph !== undefined, this.inputLost];
     const [track] = stream.getAudioTracks();
     const inputDeviceId = deviceId || track?.getSettings().deviceId || 'default';
     let input: MixerInput;
@@ -187,13 +188,14 @@ export class MixerEngine implements Mixer {
       stopTracks(stream);
       throw problem;
     }
-    track?.addEventListener('ended', () => this.inputLost && this.#tell({ status: WAITING }));
+    track?.addEventListener('ended', () => this.inputLost && this.#report(WAITING));
     prefs.remember('audio', inputDeviceId);
     const armed = this.#shell.state.mixer.channels.filter((channel) => channel.armed).length;
     const status = wasRunning
-      ? 'Audio input reconnected; mixer, effects, recording and streaming retained'
+      ? RECONNECTED
       : `${track?.label || 'Audio input'} ready: ${armed} armed / ${counted(input.count, 'input channel')}`;
     this.#takeMainInput(input, { inputDeviceId, native: false, status });
+    if (wasLost) this.#report(status);
     devices.list().catch(() => {});
   }
 
@@ -234,12 +236,15 @@ export class MixerEngine implements Mixer {
     const failed = (status: string) => {
       const main = prefs.get('audio').deviceId;
       if (isAsio(deviceId) && deviceId === main) prefs.remember('audio', deviceId, false);
-      this.#tell({ status });
+      this.#report(status);
     };
+    const wasLost = this.#graph?.router.get(`device:${deviceId}`)?.alive === false;
     const input = isNativeInput(deviceId)
       ? await openNativeInput(context, deviceId, failed)
       : streamInput(context, await devices.capture(deviceId, MOST_BROWSER_INPUTS), true);
+    input.stream?.getAudioTracks()[0]?.addEventListener('ended', () => this.#report(WAITING));
     this.#shell.run(noteInputCount, deviceId, input.count);
+    if (wasLost) this.#report(RECONNECTED);
     return input;
   }
 
@@ -269,5 +274,11 @@ export class MixerEngine implements Mixer {
 
   #tell(change: Partial<MixerState>): void {
     this.#shell.run(changeMixer, change);
+  }
+
+  /** The operator may be in Live, where nothing else shows that the sound has gone. */
+  #report(status: string): void {
+    this.#tell({ status });
+    this.#shell.say(status);
   }
 }

@@ -88,9 +88,11 @@ export class StereoCapture {
     const [left, right] = [analyserOf(0), analyserOf(1)];
     const read = () => this.levels.set(keep(this.levels.get(), { left: peakDbOf(left), right: peakDbOf(right) }));
     const metering = setInterval(read, METER_MS);
-    track?.addEventListener('ended', () =>
-      this.#shell.run(changeMixer, { stereoStatus: 'Stereo input disconnected; waiting to reconnect' }),
-    );
+    track?.addEventListener('ended', () => {
+      const stereoStatus = 'Stereo input disconnected; waiting to reconnect';
+      this.#shell.run(changeMixer, { stereoStatus });
+      this.#shell.say(stereoStatus);
+    });
 
     const releasePrevious = this.#release;
     this.#release = () => {
