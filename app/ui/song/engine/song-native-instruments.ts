@@ -96,7 +96,7 @@ export class NativeInstruments {
       const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {
         onFailure: (message) => {
           this.late.total += 1;
-          this.#report(message);
+          this.#report(`${plugin.name}: ${message}`);
         },
         onLate: (name) => this.late.add(() => this.#report(`${name} ${LATE}`)),
       });
