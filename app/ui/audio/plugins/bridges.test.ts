@@ -100,6 +100,18 @@ test('what is played ahead bridges a wait, and a panic takes it back', () => {
   expect(reports).toEqual(['late']);
 });
 
+test('a song that begins again at once has its first note in time, though all was played ahead', () => {
+  const { bridge, blocks, renderBlock } = openInstrument();
+  bridge.hear({ type: 'ahead', blocks: 20 });
+  renderBlock();
+  const asked = blocks.length;
+  bridge.hear({ type: 'ahead', blocks: 0 });
+  bridge.hear({ type: 'transport', tempo: 120, beat: 0, playing: true });
+  bridge.hear({ type: 'events', events: [noteAt(1024 + 3 * 256 + 7)] });
+  for (let block = 1; block <= 3; block++) renderBlock();
+  expect(blocks.slice(asked).map(({ events }) => events.map(({ offset }) => offset))).toEqual([[], [], [7]]);
+});
+
 test.each([
   ['a little too slow gets more time, and plays without a gap', 5, ['late']],
   ['that never comes in time is given up', 40, ['behind']],

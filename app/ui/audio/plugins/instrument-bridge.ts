@@ -82,6 +82,8 @@ export class InstrumentBridge {
     } else if (message.type === 'transport') {
       this.#transport = message;
       this.#toldAt = this.#frame;
+      // A song that begins right after another still finds blocks asked for in advance: its first notes would miss them.
+      if (message.playing) this.#next = Math.min(this.#next, this.#frame);
     } else if (message.type === 'ahead') {
       this.#ahead = message.blocks;
     } else if (message.type === 'panic') {
