@@ -6,7 +6,8 @@ import { draw } from '../../testing/draw.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { studio as studioOf } from '../engine/studio.ts';
 import { song } from '../index.ts';
-import { withDrums } from '../testing/songs.ts';
+import { patchClip } from '../model/song-edits.ts';
+import { noteOf, withDrums } from '../testing/songs.ts';
 import SongStudio from './song-studio.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -57,6 +58,17 @@ test('notes are drawn, dragged, resized, copied and nudged, each in one step', a
   await expect.poll(notes).toEqual([]);
   await userEvent.keyboard('{Control>}zzzz{/Control}');
   expect(notes()).toEqual([[0, 0.5, 64]]);
+});
+
+test('a number that was typed for one note does not go to the next one that is pressed', async () => {
+  const { engine } = await openWithInstrument();
+  const [clip] = engine.song.clips;
+  engine.edit(patchClip(clip?.id ?? '', { notes: [noteOf('first', 0, 1, 72), noteOf('second', 2, 1, 70)] }));
+  await button('Note 72 at 0').click();
+  await page.getByRole('spinbutton', { name: 'Selected note pitch' }).click();
+  await userEvent.keyboard('{Control>}a{/Control}74');
+  await button('Note 70 at 2').click();
+  await expect.poll(() => engine.song.clips[0]?.notes.map(({ pitch }) => pitch)).toEqual([74, 70]);
 });
 
 test('one pull of a slider is one step, and scrolling to the end is none', async () => {

@@ -47,11 +47,14 @@ export function usePianoRoll(clip: SongClip, { zoom, keyHeight }: RollScale, roo
   const selection = idsOf(selected);
 
   const select = (ids: NoteSelection) => setChosen({ clip: clip.id, ids });
+  const newest = () => studio.selectedClip?.notes ?? clip.notes;
   const write = (next: Notes) => {
-    if (!studio.studioLocked && !sameContent(next, clip.notes)) studio.edit(patchClip(clip.id, { notes: next }));
+    if (!studio.studioLocked && !sameContent(next, newest())) studio.edit(patchClip(clip.id, { notes: next }));
   };
+  /** First of all at a press: a number that was being typed still belongs to the note that was selected. */
+  const takeFocus = () => root.current?.focus({ preventScroll: true });
   const add = (added: Notes) => {
-    write([...clip.notes, ...added]);
+    write([...newest(), ...added]);
     select(idsOf(added));
   };
   const remove = (ids = selection, text = 'Delete selected MIDI notes') => {
@@ -75,6 +78,7 @@ export function usePianoRoll(clip: SongClip, { zoom, keyHeight }: RollScale, roo
 
   function pressLane(press: PointerEvent<HTMLElement>): void {
     if (press.button !== 0 || press.target !== press.currentTarget || locked) return;
+    takeFocus();
     const { left, top } = press.currentTarget.getBoundingClientRect();
     const at = { beat: (press.clientX - left) / zoom, pitch: 127 - Math.floor((press.clientY - top) / keyHeight) };
     if (tool === 'draw')
@@ -103,6 +107,7 @@ export function usePianoRoll(clip: SongClip, { zoom, keyHeight }: RollScale, roo
 
   function pressNote(press: PointerEvent<HTMLElement>, note: SongNote): void {
     if (press.button !== 0) return;
+    takeFocus();
     const own = new Set([note.id]);
     if (tool === 'erase' && !locked)
       return void follow(
@@ -114,7 +119,7 @@ export function usePianoRoll(clip: SongClip, { zoom, keyHeight }: RollScale, roo
     const toggled = isIn ? idsOf(withoutNotes(selected, own)) : new Set([...selection, note.id]);
     const pressed = press.ctrlKey || press.metaKey ? toggled : isIn ? selection : own;
     const copies =
-      press.altKey && !locked ? selectedOf(clip.notes, pressed).map((one) => ({ ...one, id: randomUuid() })) : [];
+      press.altKey && !locked ? selectedOf(newest(), pressed).map((one) => ({ ...one, id: randomUuid() })) : [];
     const ids = copies.length > 0 ? idsOf(copies) : pressed;
     select(ids);
     if (locked) return;
@@ -122,7 +127,7 @@ export function usePianoRoll(clip: SongClip, { zoom, keyHeight }: RollScale, roo
     const { right, width } = press.currentTarget.getBoundingClientRect();
     // A short note must still have a place to be moved by.
     const resizes = right - press.clientX <= Math.min(HANDLE, width / 2);
-    const pattern = { length: clip.length, notes: [...clip.notes, ...copies] };
+    const pattern = { length: clip.length, notes: [...newest(), ...copies] };
     let dragged: Notes = pattern.notes;
     setWorking(dragged);
     const drag = (beats: number, semitones: number) => {
