@@ -1,6 +1,6 @@
 // Whatever goes through all samples of a sound. It runs in a worker: a page that stands still for 0.37 s stops the song.
 import { type IDBPDatabase, openDB } from 'idb';
-import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { SongArrangement } from '../model/arrangement.ts';
 import { bytesOf, MOST_AUDIO_BYTES, type SongAudioAsset, validateSongAudio } from '../model/song-audio.ts';
@@ -22,7 +22,9 @@ async function inDatabase<T>(work: (database: IDBPDatabase) => Promise<T>): Prom
     });
     return await work(database);
   } catch (problem) {
-    throw new Refusal((problem instanceof Error && problem.message) || 'Audio storage failed');
+    // A full disk aborts without a word of its own.
+    const isMute = problem instanceof Error && problem.name === 'AbortError';
+    throw new Refusal(isMute ? 'Audio storage failed' : messageOf(problem, 'Audio storage failed'));
   } finally {
     database?.close();
   }
@@ -67,7 +69,10 @@ async function writePackage(owner: string, song: SongArrangement, strips: readon
     assets.push(encodeSongAudio(asset));
   }
   const text = JSON.stringify({ format: PACKAGE_FORMAT, version: 1, song, assets, strips });
-  return new Blob([text], { type: 'application/json' });
+  const file = new Blob([text], { type: 'application/json' });
+  // Plug-ins may have megabytes of settings. What couldn't be opened again must not pass for saved.
+  refuseUnless(file.size <= MOST_PACKAGE_BYTES, TOO_LARGE);
+  return file;
 }
 
 /** Stores nothing before all of it was found sound. Its audio gets new ids, and so replaces that of no other song. */

@@ -58,7 +58,10 @@ export class SongFiles implements Engine {
   async saveSongPackage(): Promise<void> {
     const { engine, plugins } = this.#world;
     const song = await engine.capture();
-    for (const id of Object.keys(song.tracks)) await plugins.captureChain(id);
+    for (const id of Object.keys(song.tracks)) {
+      // Effects that have died keep the settings that are stored: a save must still work.
+      await plugins.captureChain(id).catch((problem) => plugins.troubleOf(id) || Promise.reject(problem));
+    }
     const file = await engine.assets.writePackage(song, this.#captureStrips(Object.keys(song.tracks)));
     download(file, packageFileName(song));
     engine.tell(`${packageFileName(song)} goes to your Downloads folder`);
