@@ -50,5 +50,7 @@ export interface Multitrack {
     readonly id: string;
     readonly start: number;
     readonly frames: number;
+    /** From the take that was recorded last, whichever has been opened since. */
+    readonly ofRecorded?: true;
   }): Promise<PlaybackBlock>;
 }

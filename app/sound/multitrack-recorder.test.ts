@@ -62,6 +62,17 @@ test('a take plays up to its last whole second while it grows, and comes back sa
   await expect(reader.readPlayback({ id: 'vox', start: 53_258, frames: 1 })).rejects.toThrow('Invalid playback range');
 });
 
+test('the take that was recorded last can be read to its end, though an older one was opened', async () => {
+  const { recorder, inTake } = await recording(1);
+  await recorder.stop();
+  await recorder.start(wish);
+  await recorder.write(block(0, 4096, 0.5));
+  await recorder.stop();
+  await recorder.openPlayback(inTake('take.json'));
+  const read = (ofRecorded?: true) => recorder.readPlayback({ id: 'vox', start: 0, frames: 1, ofRecorded });
+  expect([(await read()).pcm[0], (await read(true)).pcm[0]]).toEqual([0, 0.5]);
+});
+
 test.each([
   [536_870_902, 'RIFF'],
   [536_870_903, 'RF64'],

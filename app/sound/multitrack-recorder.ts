@@ -28,6 +28,7 @@ export class MultitrackRecorder {
   #isStarting = false;
   #stopping: Promise<MultitrackStop> | undefined;
   #playback: OpenTake | undefined;
+  #recorded: OpenTake | undefined;
 
   status(): MultitrackStatus {
     const { directory, take } = this;
@@ -98,7 +99,7 @@ export class MultitrackRecorder {
   }
 
   readPlayback(request: Loose): Promise<PlaybackBlock> {
-    return readTake(this.#playback, request);
+    return readTake(request.ofRecorded === true ? this.#recorded : this.#playback, request);
   }
 
   async #finish(): Promise<MultitrackStop> {
@@ -107,7 +108,9 @@ export class MultitrackRecorder {
     this.take = undefined;
     const completing = take.complete(this.#error);
     this.#settleOutcome?.(completing);
-    this.#playback = await completing;
-    return { ...this.status(), completed: this.#playback };
+    const completed = await completing;
+    this.#playback = completed;
+    this.#recorded = completed;
+    return { ...this.status(), completed };
   }
 }

@@ -20,7 +20,7 @@ import type { TakeRecorder } from './take-recorder.ts';
 
 /** A song that plays along with a loop take. */
 export interface Accompaniment {
-  /** No take starts meanwhile. */
+  /** Or making clips of its take. No other take starts meanwhile. */
   readonly playing: Pick<Signal<boolean>, 'get' | 'subscribe'>;
   /** Loops those beats, and waits at their start. Answers with the range at the tempo that it will play. */
   cue(range: LoopCapture): Promise<LoopCapture>;

@@ -12,7 +12,7 @@ export function songAccompaniment(engine: SongEngine, tracks: SongTracks): Accom
     halt();
   };
   return {
-    playing: { get: () => engine.state === 'playing', subscribe: engine.subscribe },
+    playing: { get: () => engine.playsOrRecords, subscribe: engine.subscribe },
     async cue(range) {
       await tracks.bind();
       // Passes are cut where the song turns: both must have one tempo, and a song that is heard keeps its own.
@@ -31,8 +31,8 @@ export function songAccompaniment(engine: SongEngine, tracks: SongTracks): Accom
     },
     finish: () =>
       part(() => {
-        engine.midi.finishMidi();
         engine.pause();
+        engine.midi.finishMidi();
       }),
     abort: () => part(() => engine.stop(false)),
     close: () => engine.unbind(),

@@ -393,7 +393,9 @@ export class SongEngine implements Engine {
     try {
       work();
     } catch (problem) {
-      this.tell(sentenceOf(problem, 'A recorded note could not be kept'));
+      const reason = sentenceOf(problem, 'A recorded note could not be kept');
+      this.failure ||= reason;
+      this.tell(reason);
     }
   }
 }

@@ -4,6 +4,7 @@ import { prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
 import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
 import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import type { TakeRecorder } from '../../recorder/engine/take-recorder.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { wholeBars } from '../model/arrangement.ts';
@@ -99,14 +100,18 @@ export class SongRecording implements Engine {
     if (!run || !this.#isRolling) return;
     this.#isRolling = false;
     try {
-      engine.midi.finishMidi();
+      // It writes what is held, and goes on where that fails: the audio is still to be saved.
       if (engine.state === 'playing') engine.pause();
+      engine.midi.finishMidi();
       if (run.masterMix) await this.#letRing();
       const take = run.hasAudio ? await recorder.stop() : undefined;
       if (take && !run.masterMix) await takeIntoClips(engine, recorder, take, run);
       engine.message = this.#lastWord(run);
       // Live may be in front.
       say(engine.message);
+    } catch (problem) {
+      say(sentenceOf(problem, 'The recording could not be brought into the song'));
+      throw problem;
     } finally {
       this.#end();
     }
@@ -127,6 +132,7 @@ export class SongRecording implements Engine {
     engine.captureActive = true;
     if (!run.masterMix) engine.midi.beginRecording();
     await engine.play();
+    refuseUnless(engine.state === 'playing', engine.failure || 'Song playback did not start');
     if (!run.hasAudio) return;
     const { startTime, song } = engine;
     recorder.beginAt(startTime);

@@ -13,7 +13,10 @@ export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipa
   validate: (section) => validateSongArrangement(section),
   blank: defaultSongArrangement,
   restore(song) {
-    if (shell.state.mixer.take.recording || engine.recording) return ['Song continues during recording'];
+    // Also while a take that has ended becomes clips: they belong to this song.
+    if (shell.state.mixer.take.recording || engine.recording || engine.captureActive) {
+      return ['Song continues during recording'];
+    }
     engine.restore(song);
     return [];
   },

@@ -52,7 +52,7 @@ async function readTrack(
   const channels = Array.from({ length: width }, () => new Float32Array(length));
   for (let done = 0; done < length; done += FRAMES_A_REQUEST) {
     const frames = Math.min(FRAMES_A_REQUEST, length - done);
-    const reply = await multitrack?.({ op: 'read-playback', id, start: start + done, frames });
+    const reply = await multitrack?.({ op: 'read-playback', ofRecorded: true, id, start: start + done, frames });
     refuseUnless(reply?.frames === frames, 'Incomplete recorded audio; original WAV remains saved');
     for (const [side, samples] of channels.entries()) {
       for (let frame = 0; frame < frames; frame += 1) samples[done + frame] = reply.pcm[frame * width + side] ?? 0;

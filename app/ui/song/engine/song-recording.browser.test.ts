@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { MemoryHost } from '../../recorder/testing/memory-host.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { song } from '../index.ts';
+import { defaultSongArrangement } from '../model/arrangement.ts';
+import { patchSongTrack, removeTracks } from '../model/song-edits.ts';
+import { withDrums } from '../testing/songs.ts';
+import { songSection } from './song-section.ts';
+import { studio as studioOf } from './studio.ts';
+
+/** An organ and a silent microphone are being recorded, from beat 2. */
+async function recording() {
+  // No page may sound before it was touched.
+  await userEvent.keyboard('{Shift}');
+  const { addModule } = AudioWorklet.prototype;
+  vi.spyOn(AudioWorklet.prototype, 'addModule').mockImplementation(function (this: AudioWorklet, path) {
+    return addModule.call(this, `/build/ui${path}`);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const host = new MemoryHost();
+  const bridge = { multitrack: host.multitrack, answer: () => () => {} } as unknown as DesktopBridge;
+  const { shell, engines } = openTestProduction([song], { fetch: withDrums, bridge });
+  const { engine, tracks, recorder, recording } = engines.get(studioOf);
+  await tracks.addTrack('instrument', 'Organ');
+  await tracks.addTrack('audio', 'Voice');
+  const [organ = '', voice = ''] = Object.keys(engine.song.tracks);
+  for (const id of [organ, voice]) engine.edit(patchSongTrack(id, { armed: true }));
+  engine.seek(2);
+  await recording.startSongRecording(false);
+  const clips = () => engine.song.clips.filter(({ name }) => / take |recording/.test(name));
+  return { host, shell, engine, recorder, recording, organ, clips };
+}
+
+test('a take becomes clips of its own song, though a snapshot is recalled meanwhile', async () => {
+  const { host, shell, engine, recorder, recording: own, clips } = await recording();
+  await expect.poll(() => recorder.status.frames).toBeGreaterThan(24_000);
+  const section = songSection(shell, engine);
+  const recall = vi.fn(() => section.restore(defaultSongArrangement()));
+  host.before['read-playback'] = recall;
+  await own.finishSongRecording();
+  expect(recall).toHaveReturnedWith(['Song continues during recording']);
+  expect(clips()).toMatchObject([{ name: 'Voice take 1', start: 2, muted: false }]);
+});
+
+test('a held note that cannot be written takes no audio along', async () => {
+  const { engine, recorder, recording: own, organ, clips } = await recording();
+  engine.midi.receive([0x90, 60, 100], 'keys', 0);
+  engine.edit(removeTracks([organ]));
+  await expect.poll(() => recorder.status.frames).toBeGreaterThan(24_000);
+  await own.finishSongRecording();
+  expect(engine.message).toMatch(/^Recording stopped: Invalid song clip/);
+  expect(clips()).toMatchObject([{ name: 'Voice take 1' }]);
+  expect(recorder.status.state).toBe('idle');
+});
