@@ -79,7 +79,7 @@ const PatchRow = memo(({ fixture, profile }: PatchedLight) => {
         {name}
         <small>{fixtureGroups(fixture).join(', ')}</small>
       </th>
-      <td>{profile.name}</td>
+      <td title={profile.name}>{profile.name}</td>
       <td>
         {/* Loose: a number out of range is refused with its reason, not patched as the nearest one. */}
         <NumberField
