@@ -74,7 +74,8 @@ export class WorkspaceUndo implements Engine {
   /** Of the workspace in front. */
   async undo(redo = false): Promise<void> {
     const area = this.#ofAreas.get(this.#shell.state.workspace.active);
-    const pending = area?.complete();
+    // A redo would be lost over it.
+    const pending = redo ? undefined : area?.complete();
     if (pending) await pending;
     await area?.undo(redo);
   }
