@@ -27,6 +27,8 @@ import { playTestTone } from './test-tone.ts';
 const FIRST_LEVEL = 0.25;
 const ON = 'Monitoring on the selected output.';
 const OUTPUT_GONE = 'Selected output is unavailable. Waiting for the saved output to reconnect.';
+/** For five seconds Chromium keeps the way to an output that was pulled, which leads to the room's speakers by then. */
+const STALE_MS = 7000;
 const TESTING = 'Playing a short test tone on the selected output.';
 
 export type MonitorState = AudioOutputSettings & {
@@ -50,6 +52,8 @@ export class OutputMonitor implements Engine {
   readonly #direct = new DirectMonitorRouter(() => this.#pause(OUTPUT_GONE));
   readonly #endings: readonly (() => void)[];
   #playing: MediaStream | undefined;
+  /** Until then, an output that was pulled isn't opened again. */
+  #staleUntil = 0;
   readonly #requests = new Turns();
 
   constructor(shell: Shell, mixer: MixerEngine, devices: AudioDevices, storage: KeyValueStore) {
@@ -204,8 +208,12 @@ export class OutputMonitor implements Engine {
     const isThere = isUsualOutput(deviceId) || this.#devices.outputs.get().some((one) => one.deviceId === deviceId);
     if (!isThere) {
       this.#testSink.stop();
-      if (phase === 'on') this.#pause(OUTPUT_GONE);
+      if (phase === 'on') {
+        this.#pause(OUTPUT_GONE);
+        this.#staleUntil = performance.now() + STALE_MS;
+      }
     } else if (phase === 'on') this.#followFeed();
+    else if (performance.now() < this.#staleUntil) return;
     else if (phase === 'off' && enabled && this.#hasSound(feed) && audioServiceNeeded(this.#shell.state)) {
       void this.#resume(ON);
     }
