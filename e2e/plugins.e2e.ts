@@ -224,7 +224,8 @@ test('what is turned in the editor while the mixer stands is heard when it start
 
 test('when its process is killed the sound goes on dry, until the plug-in is tried again', async () => {
   desktop.kill('plugins');
-  await desk.reads('Voice: VST3 worker stopped; audio bypassed');
+  // That of the song's instrument too: whichever is told last stands there.
+  await desk.reads('VST3 worker stopped; audio bypassed');
   await hears(TONE);
   await desk.press('Tools');
   await desk.reads('1 plugins skipped after a previous failure');
