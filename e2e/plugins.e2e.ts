@@ -228,10 +228,13 @@ test('when its process is killed the sound goes on dry, until the plug-in is tri
   await desk.reads('VST3 worker stopped; audio bypassed');
   await hears(TONE);
   await desk.press('Tools');
-  await desk.reads('1 plugins skipped after a previous failure');
+  // The instrument too, which wakes with the mixer.
+  await desk.reads('2 plugins skipped after a previous failure');
   await desk.press('Retry skipped plugins');
 
-  await expect.poll(() => readFileSync(join(desktop.data, 'vst3-catalog.json'), 'utf8')).toContain('"ready"');
+  await expect
+    .poll(() => readFileSync(join(desktop.data, 'vst3-catalog.json'), 'utf8'))
+    .not.toMatch(/"(failed|scanning)"/);
   await desk.press('Close');
   await desk.press('Voice effects');
   await desk.rightClick('button', 'ZamEQ2 VST3');
