@@ -1,8 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { Desktop } from './desktop.ts';
+import { until } from './patience.ts';
 
 type Options = {
   readonly screens?: Parameters<typeof Desktop.open>[1];
@@ -36,7 +38,14 @@ export async function desktopForTests({ screens, prepare = startWithAccount }: O
   });
   afterAll(async () => {
     await desktop.close();
-    rmSync(desktop.folder, { recursive: true, force: true });
+    // A browser that was just ended may still write a last file, and the removal's own retries leave that in place.
+    const remove = () => rm(desktop.folder, { recursive: true, force: true });
+    await until('the desktop’s folder to be removed', () =>
+      remove().then(
+        () => true,
+        () => false,
+      ),
+    );
   });
   return desktop;
 }
