@@ -102,6 +102,7 @@ test('input 24 of a desk sounds on the strip that chose it, and on no other', as
   await desk.slide('Voice fader', 0);
   await hears(SILENT);
   await desk.slide('Voice fader', 1);
+  await hears(TONE);
 });
 
 test('a busy console doesn’t hold the desk’s sound up', async () => {
