@@ -7,6 +7,7 @@ import { afterAll, expect, test } from 'vitest';
 import { consoleStorageKey } from '../app/ui/lighting/model/storage-keys.ts';
 import { smallRig } from '../app/ui/lighting/testing/rig.ts';
 import { operator } from './desktop.ts';
+import type { Page } from './door.ts';
 import { desktopForTests } from './fixture.ts';
 
 const SACN_PORT = 5568;
@@ -27,6 +28,12 @@ async function nextFrames(): Promise<readonly number[]> {
   const from = heard.length;
   await expect.poll(() => heard.length).toBeGreaterThan(from + 40);
   return [...new Set(heard)];
+}
+
+/** Until then they are only held for it. */
+async function hasLights(page: Page): Promise<void> {
+  await page.open('Lighting Control');
+  await page.reads('DMX OUTPUT ON');
 }
 
 const desktop = await desktopForTests({
@@ -55,22 +62,16 @@ test('the lights come on without their tab being opened, and don’t blink while
   expect(await nextFrames()).toEqual([51]);
 });
 
-test('a second window takes nothing over until it is told to, and hands the lights back when it closes', async () => {
+test('the lights don’t blink when another window takes the service over, and when it closes', async () => {
   const { console, floatingConsole } = desktop;
+  heard = [];
   await console.press('Pop Out');
   await floatingConsole.press('Take control here');
-  await floatingConsole.reads('The lights go dark');
+  await floatingConsole.press('Move it here');
+  await hasLights(floatingConsole);
+  await floatingConsole.evaluate('void setTimeout(close)');
+  await hasLights(console);
   expect(await nextFrames()).toEqual([51]);
-
-  for (const handOver of [
-    () => floatingConsole.press('Move it here'),
-    () => floatingConsole.evaluate('void setTimeout(close)'),
-  ]) {
-    heard = [];
-    await handOver();
-    await expect.poll(() => heard).toContain(0);
-    await pulpit().toBe(51);
-  }
 });
 
 test('output returns by itself after a change of the patch', async () => {
@@ -107,14 +108,19 @@ test('after a companion that died, the scene that it played comes back by itself
   await pulpit().toBe(255);
 });
 
-test.each<[string, () => Promise<void> | void]>([
+async function crash(): Promise<void> {
+  desktop.kill('pages');
+  await desktop.console.crashed();
+}
+
+test.each([
   ['is reloaded', () => desktop.console.reload()],
-  ['crashes', () => desktop.kill('pages')],
-])('the scene comes back by itself after the console’s page %s', async (_, lose) => {
+  ['crashes', crash],
+])('the scene stays on stage while the console’s page %s', async (_, lose) => {
   heard = [];
   await lose();
-  await expect.poll(() => heard).toContain(0);
-  await pulpit().toBe(255);
+  await hasLights(desktop.console);
+  expect(await nextFrames()).toEqual([255]);
 });
 
 test('Output Off outlasts a reload', async () => {

@@ -19,7 +19,7 @@ const ordersOf = (companion: Companion): Readonly<Record<string, (fields: Loose,
     refuseUnless(confirm === true, 'Turning output on must be confirmed');
     return companion.arm();
   },
-  '/disarm': () => companion.disarm(),
+  '/disarm': ({ stayLit }) => companion.disarm(stayLit === true),
   '/routes': (_, routes) => companion.rewire(() => companion.routes.replace(routes)),
   '/usb/connect': (wish) => companion.rewire(() => companion.usb.connect(wish)),
   '/usb/disconnect': ({ path }) => companion.rewire(() => companion.usb.disconnect(path)),
@@ -44,7 +44,7 @@ const clientOf = (c: Context): string => c.req.header('X-Corvellan-Client') ?? '
 export function companionApp(port: number, companion: Companion): Hono {
   const token = randomBytes(32).toString('hex');
   const bearer = Buffer.from(`Bearer ${token}`);
-  const lease = new Lease((isLost) => void companion.release(isLost));
+  const lease = new Lease((stayLit) => void companion.release(stayLit));
 
   const app = consoleOnly(port)
     .get('/discovery', (c) =>
@@ -57,8 +57,9 @@ export function companionApp(port: number, companion: Companion): Hono {
       if (given.length !== bearer.length || !timingSafeEqual(given, bearer)) return c.text('Pairing required.', 401);
       return /^[\w-]{1,80}$/.test(clientOf(c)) ? next() : c.text('The console did not name itself.', 400);
     })
-    .post('/disconnect', (c) => {
-      lease.leave(clientOf(c));
+    .post('/disconnect', async (c) => {
+      const { stayLit } = asRecord(await c.req.json().catch(() => ({})));
+      lease.leave(clientOf(c), stayLit === true);
       return c.json({});
     })
     .use(async (c, next) => {

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { LightingShow } from '../../app/shared/lighting/show.ts';
 import { cue, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
 import { newFolder, openCompanion, openReceiver } from './testing/companion.ts';
@@ -61,7 +61,6 @@ test('sends nothing before it is armed, then every route at every tick', async (
 test.each<[string, (stage: Stage) => unknown]>([
   ['Output Off', ({ order }) => order('/disarm')],
   ['a console that leaves', ({ order }) => order('/disconnect')],
-  ['a console that falls silent', ({ fallSilent }) => fallSilent()],
   ['quitting', ({ companion }) => companion.close()],
 ])('%s ends the output dark', async (_, end) => {
   const stage = await onStage();
@@ -116,17 +115,41 @@ test.each<[string, LightingShow, (stage: Stage) => unknown, readonly number[]]>(
   expect(stage.packets.map(sacnSlots)).toEqual(stage.packets.map(() => expected));
 });
 
-test('a console that is lost leaves the stage lit for the next', async () => {
-  const { ask, fallSilent, packets } = await onStage();
-  const asked = (path: string, body?: object) => ask(path, body, { client: 'next' });
-  fallSilent();
-  await expect.poll(async () => (await asked('/status')).code).toBe(200);
-  packets.length = 0;
-  await expect.poll(() => packets.length).toBeGreaterThan(20);
-  expect(packets.map(sacnSlots)).toEqual(packets.map(() => lit));
-  await asked('/disarm', {});
-  await expect.poll(() => ends(packets)).toBe(3);
-  expect(sacnSlots(packets.at(-1))).toEqual(dark);
+describe('a stage that is left lit', () => {
+  const reload = ({ order }: Stage) => order('/disconnect', { stayLit: true });
+  const next = (stage: Stage) => (path: string, body?: object) => stage.ask(path, body, { client: 'next' });
+
+  test.each<[string, (stage: Stage) => unknown, string, object]>([
+    ['was reloaded', reload, '/show', show],
+    ['fell silent', ({ fallSilent }) => fallSilent(), '/show', show],
+  ])('never blinks while the page of a console that %s comes back', async (_, leave, path, begin) => {
+    const stage = await onStage();
+    const asked = next(stage);
+    stage.packets.length = 0;
+    await leave(stage);
+    await expect.poll(async () => (await asked('/status')).text).toContain('"armed":false');
+    await asked('/disarm', { stayLit: true });
+    await asked(path, begin);
+    await asked('/arm', { confirm: true });
+    expect((await asked('/status')).text).toContain('"armed":true');
+    const { length } = stage.packets;
+    await expect.poll(() => stage.packets.length).toBeGreaterThan(length + 20);
+    expect(stage.packets.map((packet) => [sacnSlots(packet), packet[112]])).toEqual(stage.packets.map(() => [lit, 0]));
+  });
+
+  test.each<[string, (stage: Stage) => unknown]>([
+    ['keeps output off', (stage) => next(stage)('/disarm', {})],
+    ['has another show', (stage) => next(stage)('/show', { ...show, scenes: [], cueLists: [] })],
+    ['never comes', () => vi.advanceTimersByTimeAsync(21_000)],
+  ])('goes dark for a console that %s', async (_, come) => {
+    const stage = await onStage();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    await reload(stage);
+    await come(stage);
+    await expect.poll(() => ends(stage.packets)).toBe(3);
+    expect(sacnSlots(stage.packets.at(-1))).toEqual(dark);
+  });
 });
 
 test('GO on the last cue is told for a moment, and the stage stays lit', async () => {

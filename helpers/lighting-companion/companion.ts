@@ -34,8 +34,11 @@ export type CompanionOptions = SmartLightsOptions & {
 const FRESH_MS = 500;
 /** A page that crashed or was reloaded is back by then. Whoever comes later begins with a dark stage. */
 const RETURN_MS = 60_000;
-/** Until then the stage stays lit for a console that was lost: in a service, its next page is on its way. */
-const HOLD_MS = 10_000;
+/**
+ * So long the stage stays lit without a console: in a service, its next page is on its way. On a busy computer that
+ * may first have to wait for the old one's end.
+ */
+const HOLD_MS = 20_000;
 
 /** The engine with its outputs and inputs. Nothing leaves it unless it is armed, and output always ends dark. */
 export class Companion {
@@ -53,6 +56,7 @@ export class Companion {
   /** What was on stage when its console went. It plays on unseen, for the page that comes back. */
   #left: LightingEngine | undefined;
   #forgetting: NodeJS.Timeout | undefined;
+  /** While output goes on that no console has armed. */
   #darkening: NodeJS.Timeout | undefined;
   /** Its console has armed output, and not turned it off since. */
   #isOnStage = false;
@@ -88,7 +92,7 @@ export class Companion {
     const interfaces = ownAddresses();
     return {
       version: 1,
-      armed: this.#armed,
+      armed: this.#isArmed,
       interfaces,
       routes: this.routes.list,
       sent: this.#network.sent,
@@ -108,7 +112,7 @@ export class Companion {
   arm(): Promise<void> {
     return this.#inTurn(async () => {
       refuseUnless(!this.#bench, 'Show output is locked while the companion is in channel bench mode');
-      if (this.#armed) return;
+      if (this.#isArmed) return;
       const fault = this.routes.faultAmong(ownAddresses()) ?? this.usb.error;
       if (fault) throw new Refusal(fault);
       refuseUnless(!this.#simulation, 'This companion runs as a simulation and sends nothing');
@@ -119,16 +123,21 @@ export class Companion {
         'Waiting for fresh engine frames',
       );
       refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
-      await this.#network.open(this.routes.list, this.routes.sourceId);
+      if (!this.#armed) await this.#network.open(this.routes.list, this.routes.sourceId);
+      this.#stopDarkening();
       this.#armed = this.#isOnStage = true;
     });
   }
 
-  /** Nodes and widgets hold the last frame that they got, so merely stopping would leave the lights on. */
-  disarm(): Promise<void> {
+  /**
+   * Nodes and widgets hold the last frame that they got, so merely stopping would leave the lights on.
+   * `stayLit`: a console that means to arm leaves alone what another has left lit for it.
+   */
+  disarm(stayLit = false): Promise<void> {
+    if (stayLit && this.#darkening) return Promise.resolve();
     const frame = (this.#engine ?? this.#left)?.darkFrame() ?? [];
     const dark: Universes = new Map([...frame].map(([key, bytes]) => [key, bytes.slice()]));
-    clearTimeout(this.#darkening);
+    this.#stopDarkening();
     this.#isOnStage = false;
     return this.#inTurn(async () => {
       await this.#endTest();
@@ -139,7 +148,8 @@ export class Companion {
   }
 
   /** Where the universes go is changed only while nothing is sent. */
-  rewire(change: () => Promise<void>): Promise<void> {
+  async rewire(change: () => Promise<void>): Promise<void> {
+    if (this.#darkening) await this.disarm();
     return this.#inTurn(() => {
       refuseUnless(!this.#armed, 'Choose Output Off before changing routes or USB patches.');
       refuseUnless(!this.#test, 'Stop the channel test before changing routes or USB patches.');
@@ -173,12 +183,14 @@ export class Companion {
     return this.#inTurn(() => this.#endTest());
   }
 
-  /** The console has left. Routes and USB patches stay for the next one, and for a while what was on stage. */
-  async release(isLost = false): Promise<void> {
+  /**
+   * The console has left. Routes and USB patches stay for the next one, and for a while what was on stage.
+   * `stayLit`: it didn't end the output, and its next page may.
+   */
+  async release(stayLit = false): Promise<void> {
     const wasOnStage = this.#isOnStage;
-    const staysLit = isLost && wasOnStage;
-    clearTimeout(this.#darkening);
-    if (staysLit) this.#darkening = setTimeout(() => void this.disarm(), HOLD_MS);
+    const staysLit = stayLit && wasOnStage;
+    if (staysLit && !this.#darkening) this.#darkenLater();
     const ended = Promise.all([!staysLit && this.disarm(), this.osc.close(), this.artNet.close()]);
     this.smart.release();
     if (this.#engine && wasOnStage) this.#leave(this.#engine);
@@ -193,9 +205,24 @@ export class Companion {
     await this.usb.close();
   }
 
+  /** By the console that is here. */
+  get #isArmed(): boolean {
+    return this.#armed && !this.#darkening;
+  }
+
   async #endTest(): Promise<void> {
     await this.#test?.end();
     this.#test = undefined;
+  }
+
+  #darkenLater(): void {
+    clearTimeout(this.#darkening);
+    this.#darkening = setTimeout(() => void this.disarm(), HOLD_MS);
+  }
+
+  #stopDarkening(): void {
+    clearTimeout(this.#darkening);
+    this.#darkening = undefined;
   }
 
   #leave(engine: LightingEngine): void {
@@ -212,6 +239,8 @@ export class Companion {
   /** A page that comes back begins with the show that it left: that one goes on. */
   #takeUp(left: LightingEngine, command: unknown): boolean {
     const isSame = begins(command, left.show);
+    if (this.#darkening && isSame) this.#darkenLater();
+    else if (this.#darkening) void this.disarm();
     if (isSame) this.#engine = left;
     else clearTimeout(this.#nextTick);
     clearTimeout(this.#forgetting);

@@ -4,14 +4,14 @@ const REMEMBERED = 32;
 
 /** One console at a time owns the lights: the first that asks, until it leaves or falls silent. */
 export class Lease {
-  readonly #ended: (isLost: boolean) => void;
+  readonly #ended: (stayLit: boolean) => void;
   #owner: string | undefined;
   #silence: NodeJS.Timeout | undefined;
   /** A request that was under way when its console left must not take the lights again. */
   #departed: readonly string[] = [];
 
-  /** `ended` hears whether the owner went without a word. */
-  constructor(ended: (isLost: boolean) => void) {
+  /** `ended` hears whether the owner may be back in a moment: it said so, or went without a word. */
+  constructor(ended: (stayLit: boolean) => void) {
     this.#ended = ended;
   }
 
@@ -25,11 +25,11 @@ export class Lease {
     return undefined;
   }
 
-  leave(client: string, isLost = false): void {
+  leave(client: string, stayLit = false): void {
     this.#departed = [client, ...this.#departed.filter((one) => one !== client)].slice(0, REMEMBERED);
     if (this.#owner !== client) return;
     clearTimeout(this.#silence);
     this.#owner = undefined;
-    this.#ended(isLost);
+    this.#ended(stayLit);
   }
 }

@@ -92,8 +92,8 @@ function HandOverQuestion({ open, onCancel, onAgree }: HandOverQuestionProps) {
     >
       <Column gap={8}>
         <p>
-          Your work comes along, and open outputs keep their picture. A stream, a recording, the mixer’s sound and
-          screen captures end with the other window. The lights go dark for some seconds, until their scene comes back.
+          Your work comes along, open outputs keep their picture, and the lights their scene. A stream, a recording, the
+          mixer’s sound and screen captures end with the other window.
         </p>
         {isFloatingConsole() && (
           <p>

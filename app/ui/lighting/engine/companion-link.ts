@@ -29,6 +29,7 @@ type LinkState = {
 
 /** What the link needs of the console. */
 type Desk = {
+  readonly meansToPlay: boolean;
   report(text: string): void;
   stopEngine(): void;
   interruptEngine(): void;
@@ -95,7 +96,7 @@ export class CompanionLink {
     this.#pending = client;
     try {
       await connectPatiently(client, isCurrent);
-      await client.request('/disarm', {});
+      await client.request('/disarm', this.#desk.meansToPlay ? { stayLit: true } : {});
       const usb = await restoreUsbPatches(client, this.#services.storage, this.#account).then(
         (restored) => (restored ? ' / saved USB interface reconnected' : ''),
         (problem) => ` / ${messageOf(problem, 'USB reconnect failed')}`,
@@ -113,7 +114,7 @@ export class CompanionLink {
       );
       if (isCurrent()) this.#change({ message });
     } catch (problem) {
-      client.disconnect();
+      client.disconnect(true);
       if (!isCurrent()) return;
       this.drop();
       this.#failed(problem);
@@ -159,17 +160,17 @@ export class CompanionLink {
     this.#arming?.off();
   }
 
-  /** Ends what is paired or pairing. The companion goes dark when its console leaves. */
-  readonly drop = (): void => {
+  /** Ends what is paired or pairing. The companion goes dark at once, or with `stayLit` when no console comes back. */
+  drop(stayLit = false): void {
     this.#pairings.take();
     clearTimeout(this.#nextSearch);
     this.#arming?.stop();
-    this.#pending?.disconnect();
-    this.state.get().client?.disconnect();
+    this.#pending?.disconnect(stayLit);
+    this.state.get().client?.disconnect(stayLit);
     this.#arming = this.#pending = undefined;
     this.#change({ client: undefined, busy: false });
     this.status.set(undefined);
-  };
+  }
 
   #savedPairing(): CompanionPairing | undefined {
     try {
@@ -196,7 +197,7 @@ export class CompanionLink {
   /** Nobody may be looking at the lights' tab: the companion is looked for at once, as at the start. */
   #lose(loss: string): void {
     this.#desk.interruptEngine();
-    this.drop();
+    this.drop(true);
     this.#change({ message: describeCompanionError(loss) });
     this.#desk.report('Companion connection lost / lighting engine disabled');
     this.#searchesLeft = FIRST_SEARCHES;

@@ -1,4 +1,5 @@
 import { isCompanionArmReady, isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
+import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Services } from '../../shell/services.ts';
@@ -30,7 +31,7 @@ export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): ()
   const ended = new AbortController();
   const { signal } = ended;
   // Not when it is merely hidden: the lights go on while the window is in the tray.
-  window.addEventListener('pagehide', link.drop, { signal });
+  for (const leaving of ['pagehide', HANDING_OVER]) window.addEventListener(leaving, () => link.drop(true), { signal });
   window.addEventListener('pagehide', desk.autosave.flush, { signal });
   document.addEventListener('visibilitychange', desk.autosave.flush, { signal });
   const endings = [
@@ -60,14 +61,13 @@ function followStatus(desk: LightingConsole): void {
   engine.follow();
   if (engine.kind.get() === 'companion' && status?.snapshot && !status.snapshot.error) engine.hear(status.snapshot);
 
-  const { outputWanted, recoveryNeeded } = desk.state.get();
-  if (outputWanted && !recoveryNeeded && engine.companionEngine && isCompanionOutputReady(status)) desk.startEngine();
+  if (desk.meansToPlay && engine.companionEngine && isCompanionOutputReady(status)) desk.startEngine();
 }
 
 /** Only with a status in hand: in the middle of an edit, its commands aren't queued yet. */
-function tickArming({ state, engine, link }: LightingConsole): void {
-  const { outputWanted, recoveryNeeded, engineEnabled } = state.get();
+function tickArming({ state, engine, link, meansToPlay }: LightingConsole): void {
+  const { outputWanted, engineEnabled } = state.get();
   const plays = engineEnabled && engine.kind.get() === 'companion' && engine.companionEngine?.commandsPending === false;
   link.setWanted(outputWanted);
-  link.tick(outputWanted && !recoveryNeeded && plays && isCompanionArmReady(link.status.get()));
+  link.tick(meansToPlay && plays && isCompanionArmReady(link.status.get()));
 }

@@ -79,6 +79,12 @@ export class LightingConsole implements Engine {
     return this.#stageLook(this.show, this.engine.snapshot.get()?.look, this.workspace.programmer);
   }
 
+  /** Output turns on as soon as it can. */
+  get meansToPlay(): boolean {
+    const { outputWanted, recoveryNeeded } = this.state.get();
+    return outputWanted && !recoveryNeeded;
+  }
+
   /** The status line. */
   readonly report = (text: string): void => this.statusText.set(text);
 

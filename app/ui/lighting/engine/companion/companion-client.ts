@@ -99,9 +99,10 @@ export class CompanionClient {
     }
   }
 
-  disconnect(): void {
+  /** `stayLit`: whoever comes next is expected in a moment, and finds the stage as it is. */
+  disconnect(stayLit = false): void {
     if (this.#closed) return;
-    this.request('/disconnect', {}).catch(() => {});
+    this.request('/disconnect', stayLit ? { stayLit } : {}).catch(() => {});
     this.#closed = true;
     this.#queue.length = 0;
     this.#endWorker();
@@ -129,7 +130,7 @@ export class CompanionClient {
   #lose(message: string): void {
     if (this.#closed) return;
     this.#failed(message);
-    this.disconnect();
+    this.disconnect(true);
   }
 
   async #flush(): Promise<void> {
