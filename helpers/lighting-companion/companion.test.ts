@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { defaultConsoleWorkspace } from '../../app/shared/lighting/console-workspace.ts';
 import type { LightingShow } from '../../app/shared/lighting/show.ts';
 import { cue, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
 import { newFolder, openCompanion, openReceiver } from './testing/companion.ts';
@@ -118,10 +119,12 @@ test.each<[string, LightingShow, (stage: Stage) => unknown, readonly number[]]>(
 describe('a stage that is left lit', () => {
   const reload = ({ order }: Stage) => order('/disconnect', { stayLit: true });
   const next = (stage: Stage) => (path: string, body?: object) => stage.ask(path, body, { client: 'next' });
+  const manyGroups = { type: 'global-snapshot', data: { show, workspace: defaultConsoleWorkspace() } };
 
   test.each<[string, (stage: Stage) => unknown, string, object]>([
     ['was reloaded', reload, '/show', show],
     ['fell silent', ({ fallSilent }) => fallSilent(), '/show', show],
+    ['has many groups dimmed', reload, '/command', manyGroups],
   ])('never blinks while the page of a console that %s comes back', async (_, leave, path, begin) => {
     const stage = await onStage();
     const asked = next(stage);

@@ -84,8 +84,8 @@ export class Companion {
 
   /** A command that the engine refuses is no failure of the request: the status tells of it. */
   post(command: unknown): void {
-    if (this.#left && this.#takeUp(this.#left, command)) return;
-    (this.#engine ?? this.#startEngine()).post(command);
+    const rest = this.#left ? this.#takeUp(this.#left, command) : command;
+    if (rest !== undefined) (this.#engine ?? this.#startEngine()).post(rest);
   }
 
   status(): CompanionStatus {
@@ -236,17 +236,23 @@ export class Companion {
     this.#left = undefined;
   }
 
-  /** A page that comes back begins with the show that it left: that one goes on. */
-  #takeUp(left: LightingEngine, command: unknown): boolean {
+  /** A page that comes back begins with the show that it left: that one goes on. Gives what is still to be told. */
+  #takeUp(left: LightingEngine, command: unknown): unknown {
     const isSame = begins(command, left.show);
     if (this.#darkening && isSame) this.#darkenLater();
     else if (this.#darkening) void this.disarm();
-    if (isSame) this.#engine = left;
-    else clearTimeout(this.#nextTick);
     clearTimeout(this.#forgetting);
     this.#left = undefined;
     this.#isOnStage = isSame;
-    return isSame;
+    if (!isSame) {
+      clearTimeout(this.#nextTick);
+      return command;
+    }
+    this.#engine = left;
+    const { type, data } = asRecord(command);
+    if (type === 'show') return undefined;
+    // A page that was reloaded knows its levels, but not how far the scene has come.
+    return { type, data: { playback: left.snapshot()?.playback, ...asRecord(data) } };
   }
 
   #startEngine(): LightingEngine {
@@ -272,10 +278,9 @@ export class Companion {
 
 /** Whether the command loads the very show that plays. What can't be read is for the engine to refuse. */
 function begins(command: unknown, playing: LightingShow | undefined): boolean {
-  const { type, show } = asRecord(command);
-  if (type !== 'show' || !playing) return false;
+  const { show, data } = asRecord(command);
   try {
-    return sameShowIgnoringLabels(playing, readLightingShow(show));
+    return playing !== undefined && sameShowIgnoringLabels(playing, readLightingShow(show ?? asRecord(data).show));
   } catch {
     return false;
   }
