@@ -168,10 +168,16 @@ function NewMapping() {
 function Mappings() {
   const desk = useConsole();
   const show = useShow();
+  const canLearn = useEngineEnabled();
   const labels = new Map(actionChoices(show).map(({ value, label }) => [value, label]));
   const commit = (midiBindings: readonly LightingMidiBinding[]) => desk.commitShow({ ...desk.show, midiBindings });
   if (show.midiBindings.length === 0) {
-    return <p className={common.note}>No mappings yet. Choose an action, press MIDI learn, and touch a control.</p>;
+    return (
+      <p className={common.note}>
+        No mappings yet. {canLearn ? 'Choose' : 'Turn the lighting engine on, choose'} an action, press MIDI learn, and
+        touch a control.
+      </p>
+    );
   }
   return (
     <Table columns={['Device / Channel', 'Input', 'Action', 'Range', 'Actions']}>
