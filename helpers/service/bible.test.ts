@@ -1,3 +1,5 @@
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openService } from './testing/service.ts';
 
@@ -78,4 +80,26 @@ test('a computer without Bibles says so, and finds them once they are installed'
   expect((await service.browser().get(passage('John 3:16'))).body.error).toMatch(/^No Bible text is installed/);
   vi.unstubAllEnvs();
   expect((await service.browser().get(passage('John 3:16'))).status).toBe(200);
+});
+
+test('what another device looks up never runs all at once, and keeps nobody here waiting', async () => {
+  const { browser, data } = await openService();
+  const [program, log] = [join(data, 'diatheke'), join(data, 'runs')];
+  const real = `PATH='${process.env.PATH}' diatheke "$@"`;
+  writeFileSync(program, `#!/bin/sh\necho 1 >> '${log}'\n${real}\necho -1 >> '${log}'\n`);
+  chmodSync(program, 0o700);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('PATH', data + delimiter + process.env.PATH);
+
+  const [stranger, booth] = [browser('10.0.0.66'), browser()];
+  const psalms = Array.from({ length: 12 }, (_, at) => stranger.get(passage(`Psalm ${at + 1}:1`)));
+  expect((await booth.get(passage('John 3:16'))).status).toBe(200);
+  const left = await stranger.fetch(passage('Psalm 99:1'), { signal: AbortSignal.abort() });
+  expect([...(await Promise.all(psalms)), left].map(({ status }) => status)).toEqual([...Array(12).fill(200), 408]);
+  let running = 0;
+  const depths = readFileSync(log, 'utf8')
+    .trim()
+    .split('\n')
+    .map((step) => (running += Number(step)));
+  expect(Math.max(...depths)).toBeLessThanOrEqual(2);
 });

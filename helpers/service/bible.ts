@@ -1,8 +1,9 @@
 import { Hono } from 'hono';
 import { type BibleBook, bibleBooks, usfmBookCodes } from '../../app/shared/bible-books.ts';
+import { inTurn } from '../../app/shared/in-turn.ts';
 import { parseReading, type Span, writeReading } from './bible-reading.ts';
 import type { BibleTexts } from './bible-texts.ts';
-import { Refusal } from './requests.ts';
+import { connection, Refusal } from './requests.ts';
 
 /** Each one that isn't kept yet starts a process. */
 const MOST_CHAPTERS = 5;
@@ -16,7 +17,17 @@ const notFound = () => new Refusal(404, 'Bible passage was not found');
 
 /** Answers as the two public Bible services do, so that a church without internet reads scripture too. */
 export function bibleRoutes(texts: BibleTexts): Hono {
+  const othersInTurn = inTurn();
   return new Hono()
+    .use((c, next) => {
+      if (connection(c).isThisComputer) return next();
+      // Asked for all at once, the chapters of a Bible would take more memory than a computer has.
+      const { signal } = c.req.raw;
+      return othersInTurn(() => {
+        if (signal.aborted) throw new Refusal(408, 'Nobody waits for this any more');
+        return next();
+      });
+    })
     .get('/passages/:reference', async (c) => {
       const asked = parseReading(c.req.param('reference'));
       if (!asked) throw new Refusal(400, 'Use a reference like John 3:16');
