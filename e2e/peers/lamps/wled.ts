@@ -1,3 +1,4 @@
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import mdns from 'multicast-dns';
@@ -5,7 +6,14 @@ import { answeringJson, type Lamp } from './lamp.ts';
 
 const SERVICE = '_wled._tcp.local';
 
-/** With `movedTo` in its state it redirects every request. */
+/** As many records as a packet holds. Each has the service for its name, and for its content too. */
+const endlessAnswer = Buffer.concat([
+  Buffer.from('00008400000011f800000000', 'hex'),
+  Buffer.from('\x05_wled\x04_tcp\x05local\0'),
+  Buffer.from('c00c000c00010000000a0002c00c'.repeat(0x11f8).slice(4), 'hex'),
+]);
+
+/** With `movedTo` in its state it redirects every request. With `isEndless` a search hears that answer too. */
 export async function openWled(ip: string, mac: string, name: string): Promise<Lamp> {
   const lamp: Lamp = { state: { mac, on: true, bri: 128 }, heard: [] };
   const { state } = lamp;
@@ -20,9 +28,11 @@ export async function openWled(ip: string, mac: string, name: string): Promise<L
   );
   await once(server.listen(80, ip), 'listening');
 
+  const socket = createSocket('udp4');
   const [instance, host] = [`${mac}.${SERVICE}`, `wled-${mac}.local`];
   const responder = mdns().on('query', ({ questions }) => {
     if (!questions.some(({ name, type }) => name === SERVICE && type === 'PTR')) return;
+    if (state.isEndless) for (let count = 0; count < 3; count++) socket.send(endlessAnswer, 5353, '224.0.0.251');
     responder.respond({
       answers: [{ name: SERVICE, type: 'PTR', data: instance }],
       additionals: [

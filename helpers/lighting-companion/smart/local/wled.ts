@@ -15,6 +15,8 @@ import { ownName, privateInterfaces } from '../lan.ts';
 import { type Driver, type FoundLamp, NAME_MS, ROUND_MS, SEARCH_ROUNDS } from './driver.ts';
 
 const SERVICE = '_wled._tcp.local';
+/** A lamp needs four. Each is compared with the others, and the show waits meanwhile: a stranger must not send thousands. */
+const MOST_RECORDS = 256;
 const STRANGER = 'What answers at that address is no WLED light.';
 
 export const wled: Driver = {
@@ -66,7 +68,7 @@ async function announcedAddresses(signal: AbortSignal): Promise<ReadonlySet<stri
     mdns({ interface: address, bind: '0.0.0.0' })
       .on('error', () => {})
       .on('response', ({ answers, additionals }, sender) => {
-        for (const ip of addressesIn([...answers, ...additionals], sender.address)) {
+        for (const ip of addressesIn([...answers, ...additionals].slice(0, MOST_RECORDS), sender.address)) {
           if (isPrivateIpv4(ip) && heard.size < MOST_SMART_LIGHTS) heard.add(ip);
         }
       }),
