@@ -6,6 +6,8 @@ import type { MediaProfile, OnvifClient, PtzNode, Range } from './onvif/client.t
 /** What a camera tells of itself when it connects. */
 export type CameraControls = {
   readonly model: string;
+  /** Empty when it tells none. */
+  readonly serial: string;
   readonly profiles: readonly MediaProfile[];
   readonly node: PtzNode | undefined;
   readonly capabilities: PtzCapabilities;
@@ -16,7 +18,7 @@ export type CameraControls = {
 
 export async function readControls(client: OnvifClient): Promise<CameraControls> {
   const { hasPtz, profiles } = await client.connect();
-  const { manufacturer, model } = await client.deviceInformation();
+  const { manufacturer, model, serialNumber } = await client.deviceInformation();
   const profile = profiles.find(({ ptz }) => ptz);
   if (!hasPtz || !profile?.ptz) {
     throw new Refusal(
@@ -37,7 +39,8 @@ export async function readControls(client: OnvifClient): Promise<CameraControls>
     presets: !!presets && (!node || node.mostPresets > 0),
   };
   const named = text([manufacturer, model].filter(Boolean).join(' '));
-  return { model: named, profiles, node, capabilities, presets: cleanPresets(presets ?? []), timeoutMs };
+  const serial = text(serialNumber);
+  return { model: named, serial, profiles, node, capabilities, presets: cleanPresets(presets ?? []), timeoutMs };
 }
 
 function durationMs(duration: string): number | undefined {

@@ -93,6 +93,16 @@ test('after a new start a remembered camera is found at its new address, once th
   expect(readFileSync(file, 'utf8')).not.toContain('secret');
 });
 
+test('a connected camera that still answers is not left for a stranger who answers a search in its name', async () => {
+  const { id, connect, start, world } = await openCameras();
+  await connect();
+  const next = start();
+  await next.handle({ op: 'connect', id });
+  world.host = '127.0.0.2';
+  expect(await next.handle({ op: 'scan' })).toMatchObject({ cameras: [{ connected: true }] });
+  expect((await next.videoSource(id)).url).toBe('rtsp://127.0.0.1:8554/small');
+});
+
 test('a change that can’t be saved is not shown', async () => {
   const { ask, connect, file } = await openCameras();
   const before = await connect();

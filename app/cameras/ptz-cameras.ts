@@ -188,7 +188,11 @@ export class PtzCameras {
     const saved = this.#store.records.get(id);
     this.#candidates.set(id, { id, ...sighting });
     if (!saved || saved.url === url) return;
-    this.#store.put({ ...saved, url });
+    // Anybody on the network can answer in a camera's name, and would get its login and its place on Program.
+    if (await this.#sessions.get(id)?.isThere()) return;
+    // Anew: meanwhile it may have been renamed or removed.
+    const camera = this.#store.records.get(id);
+    if (camera) this.#store.put({ ...camera, url });
     await this.#endSession(id);
   }
 

@@ -71,6 +71,13 @@ export class PtzSession {
     }
   }
 
+  /** Whether the camera that was connected still stands at its address: a router may have given that to another. */
+  async isThere(): Promise<boolean> {
+    const { serial } = this.controls;
+    const about = await this.client.deviceInformation().catch(() => undefined);
+    return serial !== '' && text(about?.serialNumber) === serial;
+  }
+
   /** Goes home, goes to a preset, or saves one. */
   async act(request: Loose): Promise<void> {
     await this.stop();

@@ -78,7 +78,7 @@ export class OnvifCamera {
       case 'GetServices':
         return service('media', 'ver10') + service('ptz', 'ver20');
       case 'GetDeviceInformation':
-        return tag('Manufacturer', 'Acme') + tag('Model', 300);
+        return tag('Manufacturer', 'Acme') + tag('Model', 300) + tag('SerialNumber', '0042');
       case 'GetProfiles':
         return profile('large', 3840, 2160) + profile('small', 1280, 720);
       case 'GetNodes':
