@@ -1,5 +1,7 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cameraLogin } from './testing/onvif-camera.ts';
 import { openCameras } from './testing/open-cameras.ts';
@@ -73,6 +75,17 @@ test.each<[string, (response: ServerResponse) => void]>([
   camera.mischief = mischief;
   await expect(connect()).rejects.toThrow('Camera could not connect.');
   await expect.poll(() => new Promise((count) => camera.server.getConnections((_, open) => count(open)))).toBe(0);
+});
+
+test('a reply that the library would search for seconds holds up nobody', async () => {
+  const { camera, connect } = await openCameras();
+  camera.mischief = (response) => response.end('xmlns'.repeat(100_000));
+  const stalls = monitorEventLoopDelay();
+  stalls.enable();
+  await expect(connect()).rejects.toThrow('Camera could not connect.');
+  // It counts a stall when that is over.
+  await wait(50);
+  expect(stalls.max / 1e6).toBeLessThan(1500);
 });
 
 test('after a new start a remembered camera is found at its new address, once the keyring is open', async () => {
