@@ -15,12 +15,27 @@ type Relay = {
   readonly code: string;
   readonly account: string;
   readonly browser: string;
-  /** The whole answer as text: each receiver asks every second. */
-  readonly answer: string;
+  /** The whole answer, ready to be sent: each receiver asks every second. */
+  readonly answer: Uint8Array;
   /** The LUTs that the answer names; nothing for one that the console has yet to send. */
-  readonly tables: Map<string, ArrayBuffer | undefined>;
+  readonly tables: Map<string, Uint8Array | undefined>;
   readonly postedAt: number;
 };
+
+const PIECE = 2 ** 16;
+
+/** As fast as it is read: sent as one, it would lie in memory once more for each device that reads none of it. */
+function inPieces(c: Context, content: Uint8Array, type: string) {
+  let sent = 0;
+  const pieces = new ReadableStream<Uint8Array>({
+    pull(stream) {
+      if (sent < content.length) stream.enqueue(content.subarray(sent, sent + PIECE));
+      else stream.close();
+      sent += PIECE;
+    },
+  });
+  return c.body(pieces, 200, { 'Content-Type': type, 'Content-Length': String(content.length) });
+}
 
 const notSignedIn = () => new Refusal(401, 'Sign in to send Program to receivers');
 
@@ -58,7 +73,7 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       // A session that ends in the middle of a service must not freeze the screens: its console may go on.
       const owner = opened?.browser === browser ? opened.account : account;
       if (!owner || (opened && opened.account !== owner)) throw notSignedIn();
-      const answer = JSON.stringify({ ok: true, state });
+      const answer = Buffer.from(JSON.stringify({ ok: true, state }));
       const names = tableNamesIn(state).slice(
         0,
         connection(c).isThisComputer ? undefined : MOST_TABLES_OF_OTHER_DEVICES,
@@ -68,19 +83,19 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       const missing = names.filter((name) => !tables.get(name));
       return c.json({ ok: true, ...(missing.length > 0 && { missing }) });
     })
-    .get('/output-relay', (c) => c.body(linkedRelay(c).answer, 200, { 'Content-Type': 'application/json' }))
+    .get('/output-relay', (c) => inPieces(c, linkedRelay(c).answer, 'application/json'))
     .post('/output-relay/tables/:name', knownSendersOnly, atMost(7), async (c) => {
-      const bytes = await c.req.arrayBuffer();
+      const bytes = new Uint8Array(await c.req.arrayBuffer());
       const [{ tables }, name] = [linkedRelay(c), c.req.param('name')];
       // Only the console names tables, and a name is the hash: whoever sends one can't send another look.
-      const isNamed = tables.has(name) && createHash('sha256').update(new Uint8Array(bytes)).digest('hex') === name;
+      const isNamed = tables.has(name) && createHash('sha256').update(bytes).digest('hex') === name;
       if (!isNamed) throw new Refusal(400, 'Program names no such table');
       tables.set(name, bytes);
       return c.json({ ok: true });
     })
     .get('/output-relay/tables/:name', (c) => {
-      const bytes = linkedRelay(c).tables.get(c.req.param('name'));
-      if (!bytes) throw new Refusal(404, 'The console has not sent this table');
-      return c.body(bytes, 200, { 'Content-Type': 'application/octet-stream' });
+      const table = linkedRelay(c).tables.get(c.req.param('name'));
+      if (!table) throw new Refusal(404, 'The console has not sent this table');
+      return inPieces(c, table, 'application/octet-stream');
     });
 }

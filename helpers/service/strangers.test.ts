@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { get } from 'node:http';
+import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { asRecord } from '../../app/shared/record.ts';
 import { openService, type TestBrowser } from './testing/service.ts';
@@ -145,4 +146,21 @@ test('an address with a control character is none', async () => {
   const account = newAccount();
   const { status } = await (await open()).browser().post('/api/accounts', { ...account, email: `${account.email}\0x` });
   expect(status).toBe(400);
+});
+
+test('receivers that never read their answer hold no copies of it', async () => {
+  const { port, signedIn } = await open();
+  const state = { output: { words: 'a'.repeat(24 * 2 ** 20) } };
+  await (await signedIn()).post('/api/output-relay', { relayId: 'large', code: '123456', state });
+  const before = process.memoryUsage().arrayBuffers;
+  const receivers = Array.from({ length: 12 }, async () => {
+    const socket = connect(port(), '127.0.0.1');
+    socket.write('GET /api/output-relay?relay=large&code=123456 HTTP/1.1\r\nHost: 127.0.0.1\r\n\r\n');
+    await once(socket, 'readable');
+    return socket;
+  });
+  const sockets = await Promise.all(receivers);
+  const held = process.memoryUsage().arrayBuffers - before;
+  for (const socket of sockets) socket.destroy();
+  expect(held).toBeLessThan(100 * 2 ** 20);
 });
