@@ -21,7 +21,7 @@ function hostWithKnob() {
   return { host, bridge: { vst3 } as unknown as DesktopBridge };
 }
 
-test('undo takes back a knob that was let go this moment, not the plug-in', async () => {
+test('undo takes back a knob that was let go this moment, not the plug-in; a redo in the same breath isn’t lost', async () => {
   const { host, bridge } = hostWithKnob();
   const { shell, engines } = openTestProduction([mixer], { bridge });
   shell.run((state) => changeWorkspace(state, { active: 'audio' }));
@@ -35,4 +35,10 @@ test('undo takes back a knob that was let go this moment, not the plug-in', asyn
   expect(rack.chainOf(STRIP)).toHaveLength(1);
   await histories.undo(true);
   await expect.poll(() => host.knob).toBe(7);
+
+  host.knob = 9;
+  rack.noteEdit(STRIP);
+  void histories.undo();
+  await histories.undo(true);
+  expect(rack.chainOf(STRIP)).toMatchObject([{ state: { component: [9] } }]);
 });

@@ -38,6 +38,8 @@ export class WorkspaceUndo implements Engine {
   readonly #restarts = new Set<() => void>();
   #gestures = 0;
   #gesture: number | undefined;
+  /** What the last undo waits for, or has waited for. */
+  #completing: Promise<void> | undefined;
 
   constructor(shell: Shell, engines: Engines) {
     this.#shell = shell;
@@ -74,9 +76,9 @@ export class WorkspaceUndo implements Engine {
   /** Of the workspace in front. */
   async undo(redo = false): Promise<void> {
     const area = this.#ofAreas.get(this.#shell.state.workspace.active);
-    // A redo would be lost over it.
-    const pending = redo ? undefined : area?.complete();
-    if (pending) await pending;
+    // A redo would be lost over what it completes, and also if it overtook the undo before it.
+    if (!redo) this.#completing = area?.complete();
+    if (this.#completing) await this.#completing;
     await area?.undo(redo);
   }
 
