@@ -76,13 +76,13 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
   }
 });
 
-test('a first picture that leaves the encoder long after the sound still arrives', async () => {
+test('a first picture that leaves the encoder long after the sound still arrives, and viewers are few behind', async () => {
   const { server, ask, output, send } = await open();
-  // The encoder holds back more than ten pictures.
+  // The encoder holds back between ten and twenty pictures.
   const slow = '-v error -f lavfi -i color=s=16x36:r=1:d=90 -f lavfi -i sine=d=90 -c:v libvpx -c:a libopus -f webm -';
   await ask('/encoder/output/start', JSON.stringify({ fps: 1, hasAudio: true, outputs: [output('a', server.url)] }));
   await send('a', execFileSync('ffmpeg', slow.split(' ')));
-  await expect.poll(async () => (await server.received(`${KEY}a`).frames()).length).toBeGreaterThan(30);
+  await expect.poll(async () => (await server.received(`${KEY}a`).frames()).length).toBeGreaterThan(70);
 });
 
 test('a sound card that is slower than the computer leaves no hole in the sound', async () => {

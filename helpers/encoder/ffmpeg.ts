@@ -5,7 +5,7 @@ import type { Order } from './order.ts';
 const videoEncoders = {
   h264_nvenc: '-preset p4 -rc cbr -no-scenecut 1',
   h264_qsv: '-preset veryfast',
-  libx264: '-preset veryfast -sc_threshold 0',
+  libx264: '-preset veryfast -sc_threshold 0 -x264-params sync-lookahead=0',
 } as const;
 
 export type VideoEncoder = keyof typeof videoEncoders;
@@ -54,6 +54,7 @@ export function ffmpegArguments(
   target: readonly string[],
 ): string[] {
   const { fps, videoBitrate, rtmpUrl } = order;
+  const height = heights[order.resolution];
   const isSecure = rtmpUrl.startsWith('rtmps:');
   // The recorder writes full range without saying so: left alone, grey 240 would become white.
   const colors = 'in_range=pc:in_color_matrix=bt709:out_range=tv:out_color_matrix=bt709';
@@ -61,12 +62,17 @@ export function ffmpegArguments(
     ...words(
       // The banner names TLS, and would make any failure read as one of TLS.
       '-hide_banner -loglevel error -stats',
-      `-fpsprobesize 0 -analyzeduration 200000 -f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
+      // Each further thread, here and of the encoder, holds back one more picture: with as many as a computer has processors,
+      // viewers see everything a second later.
+      '-threads 2 -fpsprobesize 0 -analyzeduration 200000',
+      `-f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
       // Platforms refuse a stream without sound.
       !order.hasAudio && '-f lavfi -i anullsrc -shortest',
-      `-vf fps=${fps},scale=-2:${heights[order.resolution]}:${colors},format=${encoder === 'h264_qsv' ? 'nv12' : 'yuv420p'}`,
+      `-vf fps=${fps},scale=-2:${height}:${colors},format=${encoder === 'h264_qsv' ? 'nv12' : 'yuv420p'}`,
       '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
       `-c:v ${encoder} ${videoEncoders[encoder]} -g ${fps * order.keyframeInterval}`,
+      // Larger pictures need them all.
+      `-threads ${height > 1080 ? 0 : 4}`,
       `-b:v ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
       // No sound card's clock is the computer's. Stretched by 0.2% at most, nobody hears how they are kept together; without
       // it, each tenth of a second between them would be a hole.
