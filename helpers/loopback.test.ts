@@ -11,7 +11,7 @@ const fromConsole = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, 'X
 
 const doors = [
   {
-    app: encoderApp(7000, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0, flushMs: 0 })),
+    app: encoderApp(7000, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0, flushMs: 0, callMs: 0 })),
     path: '/health',
   },
   { app: companionApp(7000, companion), path: '/discovery' },

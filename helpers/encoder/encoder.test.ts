@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
@@ -23,7 +25,7 @@ const recorded = execFileSync('ffmpeg', [
 async function open(tools: (certificate: string) => Partial<Tools> = () => ({})) {
   const server = await RtmpServer.open();
   const secure = await server.secure();
-  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000, flushMs: 30_000 };
+  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000, flushMs: 30_000, callMs: 30_000 };
   const outputs = new Outputs({ ...usual, ...tools(secure.certificate) });
   onTestFinished(async () => {
     await outputs.stopAll();
@@ -118,6 +120,16 @@ test('an output that fails says why, without its key, and leaves the others alon
     { id: 'forged', running: false },
   ]);
   expect(JSON.stringify(await status())).not.toContain(KEY);
+});
+
+test('an output counts as sending only once its server has let it in', async () => {
+  const { start, send, status } = await open(() => ({ callMs: 100 }));
+  const silent = createServer((caller) => caller.on('error', () => {}).resume()).listen(0, '127.0.0.1');
+  onTestFinished(() => void silent.close());
+  await once(silent, 'listening');
+  await start('a', `rtmp://127.0.0.1:${(silent.address() as AddressInfo).port}/live`);
+  expect((await send('a')).error).toMatch(/^network connection failed/);
+  expect(await status()).toMatchObject([{ running: false }]);
 });
 
 test('an output that gets no more slices ends by itself, and a new start is a new beginning', async () => {

@@ -13,6 +13,8 @@ const outputs = new Outputs({
   trustedCertificates: settings.rtmpsCertificates,
   idleMs: 30_000,
   flushMs: 2500,
+  // The console waits ten seconds for an answer, and the first slice has to be read too.
+  callMs: 7000,
 });
 listenOnLoopback(encoderApp(port, outputs), port);
 

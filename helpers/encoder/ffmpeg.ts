@@ -60,8 +60,8 @@ export function ffmpegArguments(
   const colors = 'in_range=pc:in_color_matrix=bt709:out_range=tv:out_color_matrix=bt709';
   return [
     ...words(
-      // The banner names TLS, and would make any failure read as one of TLS.
-      '-hide_banner -loglevel error -stats',
+      // The log tells by its levels what is a complaint.
+      '-hide_banner -loglevel level+info -stats',
       // Each further thread, here and of the encoder, holds back one more picture: with as many as a computer has processors,
       // viewers see everything a second later.
       '-threads 2 -fpsprobesize 0 -analyzeduration 200000',

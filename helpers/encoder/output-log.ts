@@ -3,8 +3,16 @@ import { withoutAddresses } from '../../app/shared/encoder-api.ts';
 const KEPT_LINES = 40;
 const LONGEST_LINE = 400;
 
+/** Behind the name of whoever speaks, as in "[tls @ 0x55] [error] ". */
+const LEVEL = /^((?:\[[^\]]* @ \w+\] )*)\[(\w+)\] /;
+const isComplaint = (level: string): boolean => ['error', 'fatal', 'panic'].includes(level);
+
 /** What one ffmpeg has said, without its address and key: its last complaints, and its newest line of progress. */
 export class OutputLog {
+  /** It knows its input, and turns to the server next. */
+  hasCalled = false;
+  /** The server has let it in. */
+  isAdmitted = false;
   readonly #secrets: readonly RegExp[];
   #lines: readonly string[] = [];
   #progress = '';
@@ -23,18 +31,19 @@ export class OutputLog {
     return [...this.#lines, this.#progress].join('\n').trim();
   }
 
-  /** ffmpeg counts frames only once the server has let it in. */
-  get hasProgress(): boolean {
-    return this.#progress !== '';
-  }
-
   add(text: string): void {
     const lines = (this.#begun + text).split(/[\r\n]/);
     this.#begun = lines.pop() ?? '';
-    for (const line of lines) {
-      if (/^frame=[\w\s=.:/+-]+$/.test(line)) this.#progress = line.trim();
-      else if (line.trim()) this.#lines = [...this.#lines, this.#redacted(line)].slice(-KEPT_LINES);
-    }
+    for (const line of lines) this.#take(line);
+  }
+
+  #take(line: string): void {
+    const [, , level = 'error'] = LEVEL.exec(line) ?? [];
+    const told = line.replace(LEVEL, '$1');
+    this.hasCalled ||= told.startsWith('Input #');
+    this.isAdmitted ||= told.startsWith('Stream mapping:');
+    if (/^frame=[\w\s=.:/+-]+$/.test(told)) this.#progress = told.trim();
+    else if (isComplaint(level) && told.trim()) this.#lines = [...this.#lines, this.#redacted(told)].slice(-KEPT_LINES);
   }
 
   #redacted(line: string): string {

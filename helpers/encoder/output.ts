@@ -17,10 +17,12 @@ export type Tools = {
   readonly idleMs: number;
   /** How long an ffmpeg that is stopped may take to send what it still holds. */
   readonly flushMs: number;
+  /** How long a server may take to let us in. */
+  readonly callMs: number;
 };
 
-/** How long the first slice waits for the server's word. */
-const FIRST_WORD_MS = 2000;
+/** How long the first slice may take to be understood. */
+const READING_MS = 2000;
 
 /** One ffmpeg on its way to one server. Once ended, it keeps its log. */
 export class Output {
@@ -30,9 +32,12 @@ export class Output {
   readonly #ffmpeg: ChildProcess;
   readonly #input: Writable;
   readonly #ended: Promise<void>;
+  /** Settled too when ffmpeg has ended before. */
+  readonly #called: Promise<void>;
   readonly #admitted: Promise<void>;
   readonly #idle: NodeJS.Timeout;
   readonly #flushMs: number;
+  readonly #callMs: number;
   #isRunning = true;
   #bytesReceived = 0;
 
@@ -55,16 +60,12 @@ export class Output {
     this.#ffmpeg = ffmpeg;
     this.#input = stdin;
     this.#flushMs = tools.flushMs;
+    this.#callMs = tools.callMs;
     this.#idle = setTimeout(() => void this.stop(), tools.idleMs);
     ffmpeg.on('error', () => log.add('Not found: ffmpeg\n'));
     // Whoever wrote hears of it.
     stdin.on('error', () => {});
-    this.#admitted = new Promise((resolve) => {
-      stderr.setEncoding('utf8').on('data', (text: string) => {
-        log.add(text);
-        if (log.hasProgress) resolve();
-      });
-    });
+    stderr.setEncoding('utf8').on('data', (text: string) => log.add(text));
     this.#ended = new Promise((resolve) => {
       ffmpeg.once('close', () => {
         log.add('\n');
@@ -73,6 +74,10 @@ export class Output {
         resolve();
       });
     });
+    const heard = (isSo: () => boolean) =>
+      Promise.race([this.#ended, new Promise<void>((resolve) => stderr.on('data', () => isSo() && resolve()))]);
+    this.#called = heard(() => log.hasCalled);
+    this.#admitted = heard(() => log.isAdmitted);
   }
 
   get status(): EncoderOutputStatus {
@@ -95,8 +100,7 @@ export class Output {
     const isTaken = await new Promise<boolean>((resolve) => this.#input.write(slice, (failure) => resolve(!failure)));
     if (isTaken) this.#bytesReceived += slice.length;
     else await this.stop();
-    // A server that refuses us must not count as sending, not even for a second.
-    if (isFirst) await within(FIRST_WORD_MS, Promise.race([this.#admitted, this.#ended]));
+    if (isFirst && this.#isRunning) await this.#comeIn();
     if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text));
   }
 
@@ -109,5 +113,17 @@ export class Output {
 
   kill(): void {
     this.#ffmpeg.kill('SIGKILL');
+  }
+
+  /** Done when the server has let us in, or never will: until then nobody may be told that we send. */
+  async #comeIn(): Promise<void> {
+    await within(READING_MS, this.#called);
+    // A recording's first slice can be too short to begin with.
+    if (!this.#log.hasCalled) return;
+    await within(this.#callMs, this.#admitted);
+    if (this.#log.isAdmitted || !this.#isRunning) return;
+    this.#log.add('Connection timed out\n');
+    this.kill();
+    await this.#ended;
   }
 }
