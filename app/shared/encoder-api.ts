@@ -40,6 +40,8 @@ export type EncoderOutputStatus = {
   readonly diagnostic?: string;
   readonly videoEncoder?: string;
   readonly exitCode?: number;
+  /** It has ended, and a new start would fail: nobody answers at the other end. */
+  readonly isServerAway?: boolean;
 };
 
 export type EncoderStatusReply = { readonly outputs?: readonly EncoderOutputStatus[] };

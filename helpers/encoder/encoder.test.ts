@@ -132,6 +132,16 @@ test('an output counts as sending only once its server has let it in', async () 
   expect(await status()).toMatchObject([{ running: false }]);
 });
 
+test('an output tells when its server is away, and when it is back', async () => {
+  const { server, start, send, status } = await open();
+  await server.stop();
+  await start('a', server.url);
+  await send('a');
+  await expect.poll(status).toMatchObject([{ running: false, isServerAway: true }]);
+  await server.start();
+  await expect.poll(async () => (await status())[0]?.isServerAway).toBeUndefined();
+});
+
 test('an output that gets no more slices ends by itself, and a new start is a new beginning', async () => {
   const { server, start, status } = await open(() => ({ idleMs: 50 }));
   await start('left', server.url);

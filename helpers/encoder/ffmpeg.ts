@@ -62,8 +62,8 @@ export function ffmpegArguments(
     ...words(
       // The log tells by its levels what is a complaint.
       '-hide_banner -loglevel level+info -stats',
-      // Each further thread, here and of the encoder, holds back one more picture: with as many as a computer has processors,
-      // viewers see everything a second later.
+      // Each further thread, here and of the encoder, holds back one more picture: with one for each processor, viewers
+      // would see everything a second later.
       '-threads 2 -fpsprobesize 0 -analyzeduration 200000',
       `-f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
       // Platforms refuse a stream without sound.

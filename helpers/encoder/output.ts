@@ -8,6 +8,7 @@ import { ffmpegArguments, hideKey, type VideoEncoder } from './ffmpeg.ts';
 import { namelessFile } from './nameless-file.ts';
 import type { Order } from './order.ts';
 import { OutputLog } from './output-log.ts';
+import { takesCalls } from './takes-calls.ts';
 
 export type Tools = {
   readonly ffmpeg: string;
@@ -39,6 +40,9 @@ export class Output {
   readonly #flushMs: number;
   readonly #callMs: number;
   #isRunning = true;
+  #isStopped = false;
+  #isServerAway = false;
+  #isLooking = false;
   #bytesReceived = 0;
 
   constructor(order: Order, encoder: VideoEncoder, tools: Tools) {
@@ -71,6 +75,7 @@ export class Output {
         log.add('\n');
         clearTimeout(this.#idle);
         this.#isRunning = false;
+        if (!this.#isStopped) void this.#lookForServer();
         resolve();
       });
     });
@@ -80,8 +85,10 @@ export class Output {
     this.#admitted = heard(() => log.isAdmitted);
   }
 
-  get status(): EncoderOutputStatus {
+  /** Looks again for a server that is away, so nobody does once the console has gone. */
+  report(): EncoderOutputStatus {
     const { id, name } = this.#order;
+    if (this.#isServerAway) void this.#lookForServer();
     return {
       id,
       name,
@@ -90,6 +97,7 @@ export class Output {
       diagnostic: this.#log.text,
       videoEncoder: this.#encoder,
       exitCode: this.#ffmpeg.exitCode ?? undefined,
+      isServerAway: this.#isServerAway || undefined,
     };
   }
 
@@ -99,20 +107,25 @@ export class Output {
     if (this.#isRunning) this.#idle.refresh();
     const isTaken = await new Promise<boolean>((resolve) => this.#input.write(slice, (failure) => resolve(!failure)));
     if (isTaken) this.#bytesReceived += slice.length;
-    else await this.stop();
+    else await this.#end();
     if (isFirst && this.#isRunning) await this.#comeIn();
     if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text));
   }
 
-  async stop(): Promise<void> {
-    this.#input.end();
-    await within(this.#flushMs, this.#ended);
-    this.kill();
-    await this.#ended;
+  stop(): Promise<void> {
+    this.#isStopped = true;
+    return this.#end();
   }
 
   kill(): void {
     this.#ffmpeg.kill('SIGKILL');
+  }
+
+  async #end(): Promise<void> {
+    this.#input.end();
+    await within(this.#flushMs, this.#ended);
+    this.kill();
+    await this.#ended;
   }
 
   /** Done when the server has let us in, or never will: until then nobody may be told that we send. */
@@ -125,5 +138,13 @@ export class Output {
     this.#log.add('Connection timed out\n');
     this.kill();
     await this.#ended;
+  }
+
+  async #lookForServer(): Promise<void> {
+    if (this.#isLooking) return;
+    this.#isLooking = true;
+    this.#isServerAway = true;
+    this.#isServerAway = !(await takesCalls(this.#order.rtmpUrl));
+    this.#isLooking = false;
   }
 }

@@ -30,7 +30,7 @@ export class Outputs {
   }
 
   get status(): readonly EncoderOutputStatus[] {
-    return [...this.#byId.values()].map((output) => output.status);
+    return [...this.#byId.values()].map((output) => output.report());
   }
 
   /** Always a new ffmpeg: the slices that follow begin with a header of their own. */

@@ -15,6 +15,11 @@ import { type SenderWords, SliceSender } from './slice-sender.ts';
 import { asJson, type EncoderTransport } from './transport.ts';
 
 const GIVEN_UP = '; disable and re-enable this destination to retry';
+const WAITING = '; it is tried again by itself';
+/** For a server that is away: a router that starts anew would otherwise use all retries up before it is back. */
+const AWAY_MS = 120_000;
+/** By how many in a row came to nothing: a server may need 90 s to see that it has lost us, and refuses a second sender. */
+const PAUSES_MS = [0, 10_000, 60_000];
 
 const words: SenderWords = {
   late: 'No program media reached this destination within 15 seconds',
@@ -46,7 +51,11 @@ export class DestinationLink {
   #sender: SliceSender | undefined;
   #operation = Promise.resolve();
   #delivery: Delivery = { state: 'connecting', reason: '' };
+  /** Its reason, without what it advises. */
+  #trouble = '';
   #retries = 0;
+  #vainRetries = 0;
+  #waitsSince: number | undefined;
   #forceSoftware = false;
   #isRetired = false;
 
@@ -81,24 +90,30 @@ export class DestinationLink {
 
   /** Looks at the helper's word on it, and starts it again if it must and may. */
   async check(status: EncoderOutputStatus = {}): Promise<void> {
-    const { state, reason } = this.#delivery;
+    const { state } = this.#delivery;
     if (this.#isRetired || state === 'connecting') return;
-    const { running = false, bytesReceived, diagnostic = '' } = status;
+    const { running = false, bytesReceived, diagnostic = '', isServerAway = false } = status;
     if (running && state !== 'failed' && this.#sender?.flows(bytesReceived)) {
       this.#delivery = { state: isBelowRealTime(diagnostic) ? 'slow' : 'sending', reason: '' };
       return;
     }
     void this.#sender?.stop();
     // A line of progress alone explains nothing.
-    const complaint = diagnostic.replace(/^frame=.*$/gm, '').trim();
+    const complaint = isServerAway ? 'Connection refused' : diagnostic.replace(/^frame=.*$/gm, '').trim();
     const silent = running ? 'Program media delivery stalled' : 'native encoder output stopped';
-    const why = reason || (complaint ? encoderFailureMessage(complaint) : silent);
+    const known = isServerAway ? '' : this.#trouble;
+    const trouble = known || (complaint ? encoderFailureMessage(complaint) : silent);
     const fallsBack = !running && this.#fallBackFrom(diagnostic);
     if (!fallsBack && (!this.#world.request.settings.reconnect || this.#retries >= MOST_RETRIES)) {
-      return this.#fail(why.endsWith(GIVEN_UP) ? why : why + GIVEN_UP);
+      return this.#fail(trouble, GIVEN_UP);
     }
+    this.#waitsSince ??= Date.now();
+    const pause = isServerAway ? AWAY_MS : (PAUSES_MS[this.#vainRetries] ?? 0);
+    if (!fallsBack && Date.now() - this.#waitsSince < pause) return this.#fail(trouble, WAITING);
+    this.#waitsSince = undefined;
     this.#retries += 1;
-    this.#delivery = { state: 'connecting', reason: why };
+    this.#vainRetries += 1;
+    this.#delivery = { state: 'connecting', reason: trouble };
     this.#world.tell(this, `reconnecting (${this.#retries}/${MOST_RETRIES})`, 'reconnecting');
     await this.start();
   }
@@ -120,6 +135,8 @@ export class DestinationLink {
     try {
       await this.#connect();
       this.#delivery = { state: 'sending', reason: '' };
+      this.#trouble = '';
+      this.#vainRetries = 0;
     } catch (problem) {
       if (this.#isRetired) return;
       const status = (await askOutputs(this.#world.transport))?.find(({ id }) => id === this.output.id);
@@ -164,8 +181,9 @@ export class DestinationLink {
     return true;
   }
 
-  #fail(reason: string): void {
-    this.#delivery = { state: 'failed', reason };
-    this.#world.tell(this, reason, 'warning');
+  #fail(trouble: string, advice = ''): void {
+    this.#trouble = trouble;
+    this.#delivery = { state: 'failed', reason: trouble + advice };
+    this.#world.tell(this, trouble + advice, 'warning');
   }
 }

@@ -100,6 +100,9 @@ describe('a helper that runs destinations apart', () => {
     helper.failure = (id) => (id === 'b' ? 'Connection refused' : '');
     expect(await start(['a', 'b'])).toBeUndefined();
     await pass(60_000);
+    // A server that still holds the lost connection would refuse them all, were they made at once.
+    expect(startsOf('b').length).toBe(3);
+    await pass(60_000);
     expect(heard.all).toContain('reconnecting: b: reconnecting (3/3). Other destinations continue.');
     expect(heard.all.at(-1)).toBe('warning: b: refused; disable and re-enable this destination to retry');
     expect(heard.deliveries).toMatchObject({ a: { state: 'sending' }, b: { state: 'failed' } });
@@ -110,6 +113,22 @@ describe('a helper that runs destinations apart', () => {
     void bridge.updateDestinations([destination('a'), destination('b')]);
     await pass(500);
     expect(heard.all.at(-1)).toBe('sending: 2 of 2 destination(s) sending; verify platform reception');
+  });
+
+  test('keeps the tries for a server that answers, and waits two minutes for each', async () => {
+    const { start, heard, change, startsOf } = open();
+    await start(['a']);
+    const breakOff = () => change('a', { running: false, diagnostic: 'Connection timed out', isServerAway: true });
+    breakOff();
+    await pass(100_000);
+    expect([startsOf('a').length, heard.deliveries.a?.state]).toEqual([1, 'failed']);
+    expect(heard.all.at(-1)).toMatch(/^warning: a: network connection failed.*; it is tried again by itself$/);
+    change('a', { isServerAway: false });
+    await pass(5000);
+    expect([startsOf('a').length, heard.deliveries.a]).toEqual([2, { state: 'sending', reason: '' }]);
+    breakOff();
+    await pass(130_000);
+    expect(startsOf('a').length).toBe(3);
   });
 
   test('fails to start when none takes media, and leaves no output behind', async () => {
@@ -165,7 +184,7 @@ describe('a helper that runs destinations apart', () => {
   test.each([
     ['late with its status cuts nothing', /status/, 8000, 'sending', 0],
     ['gone for a moment costs one retry', /./, 8000, 'sending', 1],
-    ['gone for long is given up', /./, 30_000, 'failed', 3],
+    ['gone for long is given up', /./, 120_000, 'failed', 3],
   ])('and is %s', async (_, calls, ms, state, retries) => {
     const { bridge, start, helper, heard } = open();
     await start(['a']);
