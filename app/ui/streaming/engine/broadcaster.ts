@@ -7,7 +7,7 @@ import { goLiveRefusal } from '../model/go-live.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { markChecked } from '../operations/destinations.ts';
-import { markLive, markStreamFailed, takeEncoderStatus } from '../operations/go-live.ts';
+import { markLive, markStreamFailed, takeDeliveries, takeEncoderStatus } from '../operations/go-live.ts';
 import { markStopFailed, markStreamStopped } from '../operations/stop.ts';
 import { type EncoderBridge, encoderBridge, waitEncoderReady } from './encoder/encoder-bridge.ts';
 import type { ProgramCapture } from './picture/program-capture.ts';
@@ -85,7 +85,7 @@ export class Broadcaster implements Engine {
       programStream: feed.stream,
       settings,
       onStatus: (message, health) => this.#shell.run(takeEncoderStatus, message, health),
-      onDeliveries: (deliveries) => this.#change({ deliveries }),
+      onDeliveries: (deliveries) => this.#shell.run(takeDeliveries, deliveries),
       onError: (message) => this.#fail(message),
     });
     // The session may have given up already.

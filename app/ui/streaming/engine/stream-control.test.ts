@@ -99,6 +99,19 @@ describe('Go Live', () => {
   });
 });
 
+test('a destination that fails while another is in trouble is named too', async () => {
+  const start = vi.fn<Encoder['start']>(async () => {});
+  const { shell, control } = open({ start });
+  const failed = { state: 'failed', reason: 'refused' } as const;
+  const sending = { state: 'sending', reason: '' } as const;
+  await control.goLive();
+  const [told] = start.mock.lastCall ?? [];
+  told?.onDeliveries({ 'stream-youtube': failed, 'stream-twitch': sending });
+  told?.onStatus('YouTube: refused', 'warning');
+  told?.onDeliveries({ 'stream-youtube': failed, 'stream-twitch': failed });
+  expect(shell.state.activity.latest).toBe('Stream: Twitch: refused');
+});
+
 describe('Stop', () => {
   test('ends the recording at once, and the stream once however often it is pressed', async () => {
     const stop = vi.fn(() => later(3000));

@@ -1,5 +1,5 @@
 import type { Operation } from '../../shell/operation.ts';
-import type { EncoderSendState } from '../model/delivery.ts';
+import type { Deliveries, Delivery, EncoderSendState } from '../model/delivery.ts';
 import { changeStreaming } from './change-streaming.ts';
 import { offAir } from './stop.ts';
 
@@ -14,6 +14,18 @@ export const takeEncoderStatus: Operation<[status: string, health: EncoderSendSt
   ...(state.streaming.live &&
     (state.streaming.health === 'sending') !== (health === 'sending') && { say: `Stream: ${status}` }),
 });
+
+const arrives = (delivery: Delivery | undefined) => delivery?.state === 'sending' || delivery?.state === 'slow';
+
+/** While one trouble stands, the status has no new beginning to tell of, and the next would pass unseen. */
+export const takeDeliveries: Operation<[deliveries: Deliveries]> = (state, moment, deliveries) => {
+  const { live, health, destinations, deliveries: before } = state.streaming;
+  const lost = destinations.find(({ id }) => arrives(before[id]) && deliveries[id] && !arrives(deliveries[id]));
+  return {
+    ...changeStreaming(state, moment, { deliveries }),
+    ...(live && health !== 'sending' && lost && { say: `Stream: ${lost.name}: ${deliveries[lost.id]?.reason}` }),
+  };
+};
 
 /** A destination that failed at the start stays in the status. */
 export const markLive: Operation<[count: number]> = (state, moment, count) => ({
