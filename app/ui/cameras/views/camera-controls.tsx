@@ -60,7 +60,7 @@ function PtzPreview({ id }: { readonly id: string }) {
   const video = useRef<HTMLVideoElement>(null);
   useEffect(() => {
     return cameraStreamCache.follow(ptzDeviceId(id), (stream) => {
-      if (video.current) video.current.srcObject = stream;
+      if (video.current) video.current.srcObject = stream ?? null;
     });
   }, [id]);
   return (

@@ -66,9 +66,9 @@ function CameraProblem({ deviceId }: { readonly deviceId: string }) {
   const [problem, setProblem] = useState(deviceId ? '' : 'Choose a streaming camera.');
   useEffect(() => {
     if (!deviceId) return;
-    const { stream, release } = cameraStreamCache.acquire(deviceId);
-    stream.catch((failure: Error) => setProblem(failure.message || 'Camera unavailable'));
-    return release;
+    return cameraStreamCache.follow(deviceId, (stream, failure) =>
+      setProblem(stream ? '' : failure?.message || 'Camera unavailable'),
+    );
   }, [deviceId]);
   return (
     <p role="status" className={css.over}>
