@@ -94,3 +94,18 @@ test('a recording that nobody took goes to the downloads when the next one repla
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
   expect((await stored()).map(({ fileName }) => fileName)).toEqual([streaming().lastRecording]);
 });
+
+test('what a full disk refused is stored once there is room again', async () => {
+  const recording = new StoredRecording({ owner: 'full', fileName: 'full.webm', type: 'video/webm' });
+  onTestFinished(() => recording.forget());
+  const add = (text: string) => recording.add(new Blob([text]));
+  expect(await add('one ')).toBe(true);
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  expect(await Promise.all([add('two '), add('three ')])).toEqual([false, false]);
+  put.mockRestore();
+  expect(await add('four')).toBe(true);
+  const [afterCrash] = await StoredRecording.allOf('full');
+  expect(await (await afterCrash?.file())?.text()).toBe('one two three four');
+});

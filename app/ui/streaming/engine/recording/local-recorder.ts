@@ -15,6 +15,9 @@ const PART_MS = 1000;
 /** MP4 is handed out only at keyframes, and what isn't handed out is lost in a crash. */
 const KEYFRAME_MS = 2000;
 
+const DISK_FULL = 'The disk takes no more of the recording. It is held in memory: make room, or stop it and save it.';
+const ROOM_AGAIN = 'The disk takes the recording again. Nothing of it is lost.';
+
 /** Records the stream's picture and sound on this computer, whether or not anything is sent. */
 export class LocalRecorder implements Engine {
   readonly #shell: Shell;
@@ -98,9 +101,13 @@ export class LocalRecorder implements Engine {
       fileName: recordingFileName(settings, Date.now()),
       type: mimeType || 'video/webm',
     });
+    let hasRoom = true;
     recorder.ondataavailable = async ({ data }) => {
-      if (data.size === 0 || (await stored.add(data)) || recorder.state === 'inactive') return;
-      this.#tell('The disk takes no more of the recording. It is held in memory: make room, or stop it and save it.');
+      const isStored = data.size === 0 ? hasRoom : await stored.add(data);
+      if (isStored === hasRoom || recorder.state === 'inactive') return;
+      hasRoom = isStored;
+      this.#tell(isStored ? ROOM_AGAIN : DISK_FULL);
+      this.#shell.say(isStored ? ROOM_AGAIN : DISK_FULL);
     };
     recorder.onerror = () => this.#shell.say('The local recording failed and has stopped');
     for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();

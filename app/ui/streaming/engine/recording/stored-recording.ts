@@ -62,6 +62,11 @@ export class StoredRecording {
     const position = this.#count++;
     const write = async (database: IDBPDatabase<Schema>) => {
       await database.put('recordings', this.#heading);
+      // Once there is room again.
+      for (const [earlier, kept] of this.#unstored) {
+        await database.put('parts', kept, [this.fileName, earlier]);
+        this.#unstored.delete(earlier);
+      }
       await database.put('parts', part, [this.fileName, position]);
     };
     this.#writes = this.#writes.then(() => withDatabase(write)).catch(() => void this.#unstored.set(position, part));
