@@ -96,6 +96,8 @@ export class Broadcaster implements Engine {
 
   /** Whatever the encoder answers, it gets no more picture or sound: who presses Stop must be off air. */
   async #stop(): Promise<void> {
+    // On a dead line this takes ten seconds.
+    this.#change({ status: 'Stopping the stream...' });
     try {
       await this.#encoder.stop();
       this.#shell.run(markStreamStopped);
