@@ -22,6 +22,8 @@ type Room = {
   /** A request about the open room. */
   ask<Reply>(action: string, fields: Loose): Promise<Reply>;
   tell(status: string): void;
+  /** For an operator who is in another workspace too. */
+  report(sentence: string): void;
   /** Hears after each change of any call. */
   changed(): void;
 };
@@ -144,6 +146,9 @@ export class GuestCalls {
     if (entry.live && !entry.isReady) {
       entry.live = false;
       this.announce(entry, false).catch(() => {});
+      this.#room.report(
+        `${entry.member.name} lost the line and is off air. Bring them on air again when they are back.`,
+      );
     }
     this.publishGuests();
   }

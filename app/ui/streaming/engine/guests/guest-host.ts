@@ -36,6 +36,7 @@ export class GuestHost implements Engine {
     this.calls = new GuestCalls(outlets, {
       ask: (action, fields) => this.#ask(action, fields),
       tell: this.tell,
+      report: (sentence) => this.#report(sentence),
       changed: () => this.#show({ calls: this.calls.all.map(callOf) }),
     });
   }
@@ -191,10 +192,11 @@ export class GuestHost implements Engine {
       return;
     }
     this.#show({ status: sentence, service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
-    if (times >= LOST_AFTER_FAILURES) this.calls.disconnectAllGuests();
+    if (times < LOST_AFTER_FAILURES || this.calls.all.length === 0) return;
+    this.calls.disconnectAllGuests();
+    this.#shell.say('Guest service connection lost. Guests were taken off air.');
   }
 
-  /** For an operator who is in another workspace. */
   #report(sentence: string): void {
     this.tell(sentence);
     this.#shell.say(sentence);
