@@ -64,7 +64,9 @@ export function ffmpegArguments(
       '-hide_banner -loglevel level+info -stats',
       // Each further thread, here and of the encoder, holds back one more picture: with one for each processor, viewers
       // would see everything a second later.
-      '-threads 2 -fpsprobesize 0 -analyzeduration 200000',
+      '-threads 2 -fpsprobesize 0',
+      // Microseconds. The first slice holds half a second, and often less: more would have to wait for the second.
+      '-analyzeduration 100000',
       `-f ${order.inputFormat === 'mp4' ? 'mp4' : 'matroska'} -i pipe:0`,
       // Platforms refuse a stream without sound.
       !order.hasAudio && '-f lavfi -i anullsrc -shortest',

@@ -33,6 +33,7 @@ export class SliceSender {
   #settleStart: ((problem: string) => void) | undefined;
   #queue = Promise.resolve();
   #pending = 0;
+  #firstByte: Blob | undefined;
   #isStopped = false;
   #lastSliceAt = Date.now();
   #received = { bytes: 0, at: Date.now() };
@@ -75,9 +76,13 @@ export class SliceSender {
     return this.#queue;
   }
 
-  #enqueue(slice: Blob): void {
-    if (this.#isStopped || slice.size === 0) return;
+  #enqueue(part: Blob): void {
+    if (this.#isStopped || part.size === 0) return;
     this.#lastSliceAt = Date.now();
+    // A recorder that is slow to begin hands out the first byte of its header alone. Nobody could begin with that.
+    const slice = this.#firstByte ? new Blob([this.#firstByte, part], { type: part.type }) : part;
+    this.#firstByte = slice.size === 1 ? slice : undefined;
+    if (this.#firstByte) return;
     this.#pending += 1;
     if (this.#pending > MOST_PENDING) this.#fail(this.#options.words.behind);
     else this.#queue = this.#queue.then(() => this.#post(slice));
