@@ -19,7 +19,7 @@ const screens = [
 ];
 const desktop = await desktopForTests({ screens, prepare: async () => {} });
 
-/** The share of a film's newest key frame that has such a colour. Not a number while there is none. */
+/** The share of a film's newest frame that has such a colour. Not a number while there is none. */
 const shareOf = (isIt: (red: number, green: number, blue: number) => boolean) => async (film: Film) => {
   const picture = (await film.pictures(16, 9, 'newest')).at(-1);
   if (!picture) return Number.NaN;
@@ -67,7 +67,7 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await desktop.start();
   await desktop.keep({
     ...storedDestinations({ Home }),
-    // The encoder holds back some 25 pictures, so at fewer a second each look at the stream comes seconds later.
+    // The encoder holds back some 16 pictures, so at fewer a second each look at the stream comes seconds later.
     'corvellan-halvane-streaming-settings': { fps: 10, keyframeInterval: 1 },
     'corvellan-halvane-live-background': { params: { speed: 0 } },
   });

@@ -28,14 +28,15 @@ const desktop = await desktopForTests({
 });
 
 const atHome = Home.received(STREAM_KEY);
-const small = (film: Film) => film.pictures(96, 54);
+const small = (film: Film, which?: 'newest') => film.pictures(96, 54, which);
 const encoders = () => desktop.processes().filter(({ command }) => command.includes('rtmp://'));
 
-/** In hertz, near its end. A tone passes zero twice in each swing. */
+/** In hertz, near its end, by the usual time from one swing to the next: a busy machine loses some of them. */
 async function pitchOf(film: Film): Promise<number> {
   const second = (await film.sound()).slice(-1.5 * Film.sampleRate, -0.5 * Film.sampleRate);
-  const loud = second.filter((sample) => Math.abs(sample) > 0.02);
-  return Math.round(loud.filter((sample, at) => sample > 0 !== (loud[at - 1] ?? 0) > 0).length / 200) * 100;
+  const swings = [...second.keys()].filter((at) => (second[at - 1] ?? 0) < 0 && (second[at] ?? 0) >= 0);
+  const lengths = swings.map((at, turn) => at - (swings[turn - 1] ?? 0)).sort((one, other) => one - other);
+  return Math.round(Film.sampleRate / (lengths[lengths.length >> 1] ?? 1) / 100) * 100;
 }
 
 test('one press sends the taken slide and the sound to both servers', async () => {
@@ -48,14 +49,14 @@ test('one press sends the taken slide and the sound to both servers', async () =
   await projector.reads('Perfect submission, perfect delight,');
 
   const projected = new Film(join(desktop.folder, 'projected.png'));
-  const isOff = async (film: Film, at: number) => {
+  const isOff = async (film: Film, which?: 'newest') => {
     await projector.capture(projected.file);
-    const [[meant], seen] = await Promise.all([small(projected), small(film)]);
-    const picture = seen.at(at);
+    const [[meant], seen] = await Promise.all([small(projected), small(film, which)]);
+    const picture = seen.at(which ? -1 : 0);
     return meant && picture ? difference(meant, picture) : 255;
   };
   for (const film of [atHome, Hall.received(STREAM_KEY)]) {
-    await expect.poll(() => isOff(film, -1)).toBeLessThan(3);
+    await expect.poll(() => isOff(film, 'newest')).toBeLessThan(3);
     await expect.poll(() => pitchOf(film)).toBe(1000);
     expect(await film.tracks()).toMatchObject({
       video: { codec_name: 'h264', width: 1280, height: 720 },
@@ -63,25 +64,24 @@ test('one press sends the taken slide and the sound to both servers', async () =
     });
   }
   // The psalm stood there first.
-  expect(await isOff(atHome, 0)).toBeGreaterThan(4);
+  expect(await isOff(atHome)).toBeGreaterThan(4);
 });
 
-test('a server dies: it is named, the other goes on, and it can come back on air', async () => {
+test('a server dies: it is named, the other goes on, and it comes back on air by itself', async () => {
   const { console } = desktop;
   const toHome = () => encoders().find(({ command }) => command.includes(Home.url))?.pid;
   const sender = toHome();
   await console.open('Streaming');
   await Hall.stop();
-  await console.reads('Hall: Local encoder returned HTTP 409: network connection failed');
+  await console.reads('Hall: network connection failed');
   await desktop.photograph('stream');
+  await Hall.start();
+  await console.reads('2 of 2 destination(s) sending');
+  expect(toHome()).toBe(sender);
+
   await console.tick('Hall');
   await console.reads('1 of 1 destination(s) sending');
   expect(encoders()).toHaveLength(1);
-
-  await Hall.start();
-  await console.tick('Hall');
-  await console.reads('2 of 2 destination(s) sending');
-  expect(toHome()).toBe(sender);
 });
 
 test('a film that begins in a minimised console moves in the stream', async () => {
@@ -95,7 +95,7 @@ test('a film that begins in a minimised console moves in the stream', async () =
     `[...document.querySelectorAll('button')].find((it) => it.textContent === 'Use background').click()`,
   );
   const movements = async () => {
-    const last = (await small(atHome)).slice(-10);
+    const last = (await small(atHome, 'newest')).slice(-10);
     return last.filter((picture, at) => difference(picture, last[at - 1] ?? picture) > 0.2).length;
   };
   await expect.poll(movements).toBeGreaterThan(5);

@@ -31,9 +31,9 @@ export class Film {
       .sort((one, other) => one.at - other.at);
   }
 
-  /** Its frames at that size, three bytes a pixel. The newest key frames alone cost a fraction of the work. */
+  /** Its frames at that size, three bytes a pixel. Those of the last seconds cost a fraction of the work. */
   async pictures(width: number, height: number, which: 'all' | 'newest' = 'all'): Promise<readonly Buffer[]> {
-    const input = [...(which === 'all' ? [] : ['-skip_frame', 'nokey', '-sseof', '-3']), '-i', this.file];
+    const input = [...(which === 'all' ? [] : ['-sseof', '-3']), '-i', this.file];
     const scale = `scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int,format=rgb24`;
     const all = await read('ffmpeg', [...input, '-vf', scale, '-vsync', 'passthrough', '-f', 'rawvideo', '-']);
     const size = width * height * 3;
