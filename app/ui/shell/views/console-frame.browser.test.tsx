@@ -101,6 +101,24 @@ test.each([1440, 1024])(
   },
 );
 
+test('a bar with more to say than the monitors are high leaves a small window its workspace', async () => {
+  await page.viewport(1024, 700);
+  const monitors: Area = {
+    name: 'monitors',
+    bar: () => <p style={{ height: 400 }}>Sunday Service</p>,
+    dock: {
+      workspaces: ['live'],
+      panel: 'live-preview',
+      view: () => <p style={{ width: 740, height: 330 }}>Program</p>,
+    },
+  };
+  drawConsole([...threeTabs, monitors]);
+  await expect.element(page.getByText('Program')).toBeVisible();
+  const workspace = page.getByRole('main').element().getBoundingClientRect();
+  expect(workspace.height).toBeGreaterThan(300);
+  expect(page.getByText('Last action').element().getBoundingClientRect().bottom).toBeLessThan(workspace.top);
+});
+
 const panels = (
   <Row grow style={{ alignItems: 'stretch' }}>
     <WindowPanel id="compositor-tools" label="Add Layer" title="Tools" data-testid="tools" style={{ flex: 1 }}>
