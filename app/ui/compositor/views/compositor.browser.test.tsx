@@ -6,6 +6,7 @@ import { type CompositeLayer, layerKindLabel, layerKinds } from '../../program/m
 import { layerOfKind } from '../../program/model/new-layer.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { toggleFloatingPanels } from '../../shell/operations/panels.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import { drawConsole } from '../../testing/draw-console.tsx';
 import { film } from '../../testing/film.ts';
@@ -13,6 +14,7 @@ import { compositor } from '../index.ts';
 import { clipSpan } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { selectedLayer } from '../model/timeline.ts';
+import { openUserUploads } from '../operations/add-layers.ts';
 import { changeCompositor } from '../operations/layers.ts';
 
 // Each drawing of a track, and of the Selected Layer panel, asks for its span: that counts them.
@@ -314,4 +316,25 @@ test('scrolling reaches the last of the title templates', async () => {
       return cards().length;
     })
     .toBe(160);
+});
+
+test.each([
+  [1440, 960],
+  [1024, 700],
+])('no floating panel covers another before it is dragged, at %i x %i', async (width, height) => {
+  const { shell } = await open();
+  await page.viewport(width, height);
+  shell.run(toggleFloatingPanels);
+  shell.run(openUserUploads);
+  await expect.element(page.getByText('No saved uploads yet')).toBeVisible();
+  const panels = [...document.querySelectorAll<HTMLElement>('[data-panel]')];
+  const covers = (one: DOMRect, other: DOMRect) =>
+    one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom;
+  const covered = panels.flatMap((one, at) =>
+    panels
+      .slice(at + 1)
+      .filter((other) => covers(one.getBoundingClientRect(), other.getBoundingClientRect()))
+      .map((other) => [one.dataset.panel, other.dataset.panel]),
+  );
+  expect([panels.length, covered]).toEqual([5, []]);
 });

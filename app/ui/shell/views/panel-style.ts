@@ -23,13 +23,22 @@ const lower = { top: `calc(anchor(--workspace top) + ${lowerStart})`, height: `m
 const first = { left: '24px', width: 'min(760px, 100vw - 512px)' };
 const second = { left: 'min(808px, 100vw - 480px)', width: '440px' };
 
+/** The upper row has a fifth panel now and then; its workspace says so, and how wide they are then. */
+const [besideTools, toolsWidth] = ['(var(--fifth-panel, 8px) - 8px)', 'var(--second-panel, 440px)'];
+const toolsLeft = `min(808px, 100vw - 40px - ${besideTools} - ${toolsWidth})`;
+const fifth = { ...upper, left: 'calc(100vw - 24px - var(--fifth-panel))', width: 'var(--fifth-panel)' };
+
 const startPlaces: Readonly<Record<string, StartPlace>> = {
-  'compositor-preview': { ...first, ...upper },
-  'compositor-tools': { ...second, ...upper },
+  'compositor-preview': { ...upper, left: '24px', width: `min(760px, ${toolsLeft} - 32px)` },
+  'compositor-tools': { ...upper, left: toolsLeft, width: toolsWidth },
   'compositor-selected': { ...second, ...lower },
   'compositor-timeline': { ...first, ...lower },
-  'live-text': { ...upper, left: 'calc(100vw - 424px)', width: '360px' },
-  'user-uploads': { ...upper, left: 'calc(100vw - 384px)', width: '360px' },
+  'live-text': {
+    ...fifth,
+    top: `calc(${upper.top} + var(--below-uploads, 0px))`,
+    height: `calc(${upper.height} - var(--below-uploads, 0px))`,
+  },
+  'user-uploads': fifth,
 };
 
 /** A place from a larger window is drawn inside this one. */
