@@ -73,3 +73,12 @@ test('a stray S hides the words, and the monitors say how to get them back', asy
   await button('Clean stream: words hidden').click();
   expect(shell.state.program.streamClean).toBe(false);
 });
+
+test('a panel that is brought back is in sight, also where a small window has no room for it', async () => {
+  await page.viewport(1024, 700);
+  const shell = drawConsole(areas);
+  shell.run(openWorkspace, 'streaming', 'Streaming');
+  await expect.element(button('Go Live')).toBeVisible();
+  await button('Show Encoder Setup').click();
+  await expect.element(button('Hide Encoder Setup')).toBeInViewport({ ratio: 1 });
+});

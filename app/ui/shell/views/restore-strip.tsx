@@ -2,6 +2,7 @@ import { Button } from '../../kit/index.ts';
 import { panelsIn } from '../model/panels.ts';
 import { restorePanel } from '../operations/panels.ts';
 import css from './restore-strip.module.css';
+import { showPanel } from './show-panel.ts';
 import { useSelected, useShell } from './use-shell.ts';
 
 /** Brings back the panels of this workspace that were put away. */
@@ -15,7 +16,12 @@ export function RestoreStrip() {
     <section className={css.strip} aria-label="Hidden windows">
       <span className={css.name}>Hidden</span>
       {hidden.map(({ id, label }) => (
-        <Button key={id} tone="quiet" aria-label={`Show ${label}`} onClick={() => shell.run(restorePanel, id)}>
+        <Button
+          key={id}
+          tone="quiet"
+          aria-label={`Show ${label}`}
+          onClick={() => showPanel(id, () => shell.run(restorePanel, id))}
+        >
           <span>
             <span className={css.verb}>Show </span>
             {label}

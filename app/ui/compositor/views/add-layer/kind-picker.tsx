@@ -21,6 +21,7 @@ import { Button, Grid, Icon, Row, Tile } from '../../../kit/index.ts';
 import type { CompositeLayerKind } from '../../../program/model/layer.ts';
 import { motions } from '../../../program/model/layer-choices.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
+import { showPanel } from '../../../shell/views/show-panel.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { openUserUploads, pickerLabel, selectNewLayerKind } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
@@ -79,7 +80,12 @@ export function KindPicker() {
               title="User"
               detail="Saved uploads"
               chosen={showsUploads}
-              onClick={turn(() => shell.run(openUserUploads))}
+              onClick={() =>
+                showPanel(
+                  'user-uploads',
+                  turn(() => shell.run(openUserUploads)),
+                )
+              }
             />
           </Grid>
         ) : (

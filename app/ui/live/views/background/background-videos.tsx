@@ -8,6 +8,7 @@ import { isVideoAsset } from '../../../program/model/live-background.ts';
 import { backgroundPreset } from '../../../program/model/program-background.ts';
 import { restoreProceduralBackground, setLiveVideoBackground } from '../../../program/operations/background.ts';
 import { restorePanel } from '../../../shell/operations/panels.ts';
+import { showPanel } from '../../../shell/views/show-panel.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { accountVideos } from '../../model/background-videos.ts';
@@ -66,9 +67,10 @@ function UploadTools() {
     const asset = await uploads.uploadUserAsset(file);
     if (asset && isVideoAsset(asset)) shell.run(setLiveVideoBackground, asset);
   };
-  const open = (): void => {
-    shell.run((state, moment) => ({ ...restorePanel(state, moment, 'user-uploads'), say: 'Account uploads opened' }));
-  };
+  const open = (): void =>
+    showPanel('user-uploads', () =>
+      shell.run((state, moment) => ({ ...restorePanel(state, moment, 'user-uploads'), say: 'Account uploads opened' })),
+    );
   return (
     <Row wrap>
       <UploadButton accept="video/*" upload={add}>
