@@ -2,6 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { areas } from './areas.ts';
 import { changeCompositor } from './compositor/operations/layers.ts';
+import { defaultMixerLayout } from './mixer/model/default-layout.ts';
+import { changeMixer } from './mixer/operations/change-mixer.ts';
 import { layerOfKind } from './program/model/new-layer.ts';
 import { renamePlaylist } from './queue/operations/playlists.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
@@ -81,4 +83,16 @@ test('a panel that is brought back is in sight, also where a small window has no
   await expect.element(button('Go Live')).toBeVisible();
   await button('Show Encoder Setup').click();
   await expect.element(button('Hide Encoder Setup')).toBeInViewport({ ratio: 1 });
+});
+
+test('beside the recorder the faders stay long, and the master’s mute in sight', async () => {
+  await page.viewport(1440, 960);
+  const shell = drawConsole(areas);
+  shell.run(changeMixer, { ...defaultMixerLayout(() => crypto.randomUUID()), songPanelOpen: true });
+  shell.run(openWorkspace, 'audio', 'Audio');
+  await expect.element(page.getByRole('region', { name: 'Multitrack Recorder' })).toBeVisible();
+  await expect.element(button('Mute master')).toBeInViewport({ ratio: 1 });
+  const fader = page.getByRole('slider', { name: 'Track 1 fader' });
+  await expect.element(fader).toBeInViewport({ ratio: 1 });
+  expect(fader.element().clientHeight).toBeGreaterThan(120);
 });
