@@ -1,10 +1,12 @@
 import { Badge, Button, Grid, Notice, Panel, Row, Select } from '../../../kit/index.ts';
+import { names } from '../../../kit/names.ts';
 import { guestOfSource } from '../../../mixer/model/devices.ts';
 import { openWorkspace } from '../../../shell/operations/workspace.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { guestHost } from '../../engine/guests/guest-host.ts';
+import { noGuestRoom } from '../../engine/guests/guest-room-sight.ts';
 import { streamAudio } from '../../engine/stream-audio.ts';
 import { streamAudioSourceOf } from '../../model/stream-audio.ts';
 import streaming from '../streaming.module.css';
@@ -45,14 +47,14 @@ export function GuestHostPanel() {
         </div>
       ) : (
         <>
-          <p className={streaming.hint}>
+          <p className={names(streaming.hint, streaming.known)}>
             Share one link with as many people as you want. Guests wait backstage until you select them. You can bring
             multiple guests on air together; there is no fixed guest-count limit.
           </p>
           <Button busy={busy} onClick={() => host.createRoom()}>
             Create guest invitation
           </Button>
-          <p role="status" className={streaming.hint}>
+          <p role="status" className={names(streaming.hint, status === noGuestRoom.status && streaming.known)}>
             {status}
           </p>
         </>
