@@ -259,9 +259,9 @@ test('no helper outlives the program, and a project brings the plug-in back as i
   await hears(TONE - 6);
 });
 
-test('no helper outlives a host that is killed; with the next one the desk is back, dry', async () => {
+test('no helper outlives a host that is killed; with the next one the desk is back, and its plug-in', async () => {
   const before = helpers().map(({ pid }) => pid);
   desktop.kill('host');
   await expect.poll(() => helpers().filter(({ pid }) => before.includes(pid))).toEqual([]);
-  await hears(TONE);
+  await hears(TONE - 6);
 });

@@ -1,4 +1,4 @@
-import { BRIDGE_PATH, type RequestName } from '../../shared/bridge.ts';
+import { BRIDGE_PATH, HOST_GONE, type RequestName } from '../../shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from '../../shared/bridge-message.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
@@ -59,7 +59,7 @@ export class Road {
         resolve(socket);
       };
       socket.onclose = () => {
-        const failure = new Refusal('The desktop program is starting again. Try once more.');
+        const failure = new Refusal(HOST_GONE);
         this.#socket = undefined;
         reject(failure);
         for (const { reject } of this.#waiting.values()) reject(failure);

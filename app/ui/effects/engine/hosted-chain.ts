@@ -1,3 +1,4 @@
+import { HOST_GONE } from '../../../shared/bridge.ts';
 import { inTurn } from '../../../shared/in-turn.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
@@ -10,6 +11,11 @@ import type { Vst3Path } from './vst3-path.ts';
 const EDITING_RATE = 48_000;
 /** How the host says that a chain's process is no more. */
 const DEAD = /(stopped|timed out|unavailable); audio bypassed$/;
+/** The host itself has died, and all processes with it; or the next one is asked for a chain that it never had. */
+const endsWithHost = (problem: unknown) =>
+  [HOST_GONE, 'Plugin chain unavailable; audio bypassed'].includes(messageOf(problem));
+const RETURNING = 'The plugins are starting again, with the desktop program';
+const LOOK_MS = 500;
 
 export type Vst3Chain = readonly Vst3Insert[];
 
@@ -154,7 +160,7 @@ export class HostedChain {
     if (!loaded || !isCurrent()) return;
     const list = await this.#askState().catch((problem) => {
       // Without sound nothing has told of it yet.
-      if (DEAD.test(messageOf(problem))) this.#fail(problem);
+      if (DEAD.test(messageOf(problem)) || endsWithHost(problem)) this.#fail(problem);
       if (!this.trouble) throw problem;
     });
     if (!list || !isCurrent()) return;
@@ -170,7 +176,19 @@ export class HostedChain {
   }
 
   #fail(problem: unknown): void {
-    this.trouble ||= sentenceOf(problem, 'The plugins have stopped');
+    const isReturning = endsWithHost(problem);
+    this.trouble ||= isReturning ? RETURNING : sentenceOf(problem, 'The plugins have stopped');
     this.#around.onChange();
+    if (isReturning) void this.#comeBack();
+  }
+
+  /** The plug-ins aren't to blame: the next host starts them with their stored settings. */
+  async #comeBack(): Promise<void> {
+    const { loaded } = this;
+    while (this.isNeeded && this.loaded === loaded) {
+      const isHostThere = await this.#bridge({ op: 'status' }).then(Boolean, () => false);
+      if (isHostThere) return this.follow({ retry: true });
+      await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+    }
   }
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { HOST_GONE } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
@@ -28,6 +29,7 @@ function open() {
       });
     }
     host.asked.push(op);
+    if (host.failure === HOST_GONE) throw new Refusal(HOST_GONE);
     if (op === 'status' || op === 'scan') return { plugins: [limiter], errors: [], scanning: false };
     if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
     if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, failure: '' });
@@ -103,6 +105,20 @@ test('a chain that dies while no sound runs is told, holds no save up, and comes
   expect(warnings).toEqual([DEAD]);
   expect(await rack.restore(() => 'Voice')).toEqual([]);
   expect([rack.troubleOf('voice'), host.failure]).toEqual(['', '']);
+});
+
+test('plug-ins that died with the host come back with the next one, as they were stored', async () => {
+  const { host, warnings, rack } = open();
+  rack.prepareEditor('voice');
+  await rack.add('voice', limiter);
+  host.knob = 7;
+  await rack.state();
+  host.failure = HOST_GONE;
+  await rack.state();
+  expect(rack.troubleOf('voice')).toBe('The plugins are starting again, with the desktop program');
+  Object.assign(host, { knob: 0, failure: 'Plugin chain unavailable; audio bypassed' });
+  await expect.poll(() => [rack.troubleOf('voice'), host.knob]).toEqual(['', 7]);
+  expect(warnings).toHaveLength(1);
 });
 
 test('a chain that can’t be loaded by hand changes nothing; from a project it is dry, warns, and is kept', async () => {
