@@ -154,7 +154,7 @@ const permissions = permissionPolicy({
   grant: (right) => platform.setPermission(right, ORIGIN, true),
   isSelfCheck,
 });
-const projectFiles = new ProjectFiles(projectDialogs(dialogs));
+const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources(new ChromiumOffscreenPages());
 const plugins = new Vst3Manager({

@@ -6,7 +6,7 @@ import { desktopForTests } from './fixture.ts';
 const desktop = await desktopForTests();
 const path = join(desktop.folder, 'Easter.corvellan-project');
 
-test('a project is saved, opened from the file manager, and saved back to its file', async () => {
+test('a project is saved, opened from the file manager, and saved back to its file, also after a crash of the host', async () => {
   const { console } = desktop;
   await desktop.choose('Prayer Night');
   await desktop.pressKeys('ctrl+s');
@@ -23,6 +23,8 @@ test('a project is saved, opened from the file manager, and saved back to its fi
   await console.reads('Sunday Service opened');
 
   const before = readFileSync(path, 'utf8');
+  desktop.kill('host');
+  await expect.poll(() => console.evaluate('corvellanDesktop.status()')).toHaveProperty('encoder');
   await desktop.choose('Psalm 23:1-3');
   await desktop.file('Save Project');
   await console.reads('Project saved to Easter.corvellan-project');

@@ -17,10 +17,11 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-const openFiles = () => new ProjectFiles({ open, save });
+const openFiles = (platform = { projectPlaces: {} }) => new ProjectFiles({ open, save }, platform);
 
-test('a new project asks for its place once, and is saved there again without a question', async () => {
-  const files = openFiles();
+test('a new project asks for its place once, and is saved there again without a question, also by the next host', async () => {
+  const platform = { projectPlaces: {} };
+  const files = openFiles(platform);
   const path = join(folder, 'Easter.corvellan-project');
   save.mockResolvedValueOnce(path);
   const place = await files.request({ op: 'save', text: project('Easter 6:00 / 9:00?') });
@@ -31,6 +32,9 @@ test('a new project asks for its place once, and is saved there again without a 
   expect(save).toHaveBeenCalledTimes(1);
   expect(await readFile(path, 'utf8')).toBe(project('Later'));
   expect(await readdir(folder)).toEqual(['Easter.corvellan-project']);
+  const afterCrash = openFiles(platform);
+  expect(await afterCrash.request({ op: 'save', ...Object(place), text: project('Last') })).toEqual(place);
+  expect(save).toHaveBeenCalledTimes(1);
 
   await files.request({ op: 'save', ...Object(place), saveAs: true, text: project() });
   expect(save).toHaveBeenLastCalledWith(path);

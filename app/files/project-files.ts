@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { open, readFile, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import type { Platform } from '../platform/platform.ts';
 import type { ProjectPlace } from '../shared/bridge.ts';
 import { Refusal } from '../shared/refusal.ts';
 
@@ -23,12 +24,15 @@ export const isProjectPath = (path: string): boolean => path.toLowerCase().endsW
 /** Reads and writes projects at places that a dialog, the command line or the file manager named. */
 export class ProjectFiles {
   readonly #dialogs: ProjectDialogs;
+  readonly #platform: Pick<Platform, 'projectPlaces'>;
   /** Paths by token, the oldest first. */
-  readonly #places = new Map<string, string>();
+  readonly #places: Map<string, string>;
   #pending: string | undefined;
 
-  constructor(dialogs: ProjectDialogs) {
+  constructor(dialogs: ProjectDialogs, platform: Pick<Platform, 'projectPlaces'>) {
     this.#dialogs = dialogs;
+    this.#platform = platform;
+    this.#places = new Map(Object.entries(platform.projectPlaces));
   }
 
   /** Keeps a path until the page asks for it; a later one takes its place. Whether it may name a project at all. */
@@ -43,6 +47,7 @@ export class ProjectFiles {
     this.#places.set(token, path);
     const [oldest] = this.#places.keys();
     if (this.#places.size > MOST_PLACES && oldest) this.#places.delete(oldest);
+    this.#platform.projectPlaces = Object.fromEntries(this.#places);
     return { token, fileName: basename(path) };
   }
 

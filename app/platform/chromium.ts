@@ -14,6 +14,7 @@ import type {
   PageRight,
   Platform,
   PlatformWindow,
+  ProjectPlaces,
   WindowDecision,
   WindowRequest,
 } from './platform.ts';
@@ -76,6 +77,7 @@ class ChromiumPlatform implements Platform {
   readonly #ended: Promise<void>;
   /** What the host before this one left behind. */
   readonly #before: Memory;
+  #projectPlaces: ProjectPlaces;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
   /** They wait until there is a main window. */
@@ -87,6 +89,7 @@ class ChromiumPlatform implements Platform {
     this.#connection = connection;
     this.#browser = new Session(connection);
     this.#before = before;
+    this.#projectPlaces = before.projectPlaces ?? {};
     this.isTakenOver = before.mainWindow !== undefined;
     this.#ended = new Promise((resolve) => connection.onEnd(resolve));
     process.on('message', (message: ToHost) => {
@@ -136,6 +139,15 @@ class ChromiumPlatform implements Platform {
     this.#arrivals = [];
     for (const arrival of arrivals) this.#admit(arrival);
     return main;
+  }
+
+  get projectPlaces(): ProjectPlaces {
+    return this.#projectPlaces;
+  }
+
+  set projectPlaces(places) {
+    this.#projectPlaces = places;
+    this.#remember();
   }
 
   setWindowRule(rule: (request: WindowRequest) => WindowDecision): void {
@@ -244,7 +256,8 @@ class ChromiumPlatform implements Platform {
 
   #remember(): void {
     const windows = Object.fromEntries(this.windows.map(({ id, memory }) => [id, memory]));
-    tellKeeper({ type: 'memory', memory: { mainWindow: this.mainWindow?.id, windows } });
+    const memory = { mainWindow: this.mainWindow?.id, windows, projectPlaces: this.#projectPlaces };
+    tellKeeper({ type: 'memory', memory });
   }
 
   async #listDisplays(): Promise<readonly Display[]> {

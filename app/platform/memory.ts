@@ -40,6 +40,7 @@ export class MemoryPlatform implements Platform {
   displayList = twoDisplays;
   readonly displays = createDisplays(async () => this.displayList);
   readonly isTakenOver = false;
+  projectPlaces = {};
   isStarted = false;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
