@@ -76,7 +76,7 @@ test('what was turned while no sound ran is in the state, and sounds in the next
   expect(parameters).toMatchObject([{ name: 'Level', value: 1 }]);
   expect(await ask({ op: 'parameter', chain, index: 0, parameter: parameters[0]?.id ?? 0, value: 0.25 })).toBe('0.25');
   await load(...(await ask({ op: 'state', chain })));
-  expect(workers.map(({ closed }) => closed)).toEqual([true, false]);
+  await expect.poll(() => workers.map(({ closed }) => closed)).toEqual([true, false]);
   expect(new Set(await play())).toEqual(new Set([0.125]));
   await expect(ask({ op: 'editor', chain, index: 0 })).rejects.toThrow(/no editor|no screen/);
 });

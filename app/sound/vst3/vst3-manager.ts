@@ -28,6 +28,12 @@ export type Vst3Options = {
 
 type Chain = { readonly worker: Worker; readonly plugins: readonly Vst3Insert[] };
 
+/** Its editors go first: a key that such a window still took would end with the process. */
+function retire({ worker, plugins }: Chain): void {
+  for (const index of plugins.keys()) worker.call('editor-dock', { index, hide: true }).catch(() => {});
+  worker.retire();
+}
+
 /** Runs VST3 plug-ins in processes of their own: one that crashes or hangs takes only its chain along. */
 export class Vst3Manager {
   readonly #options: Vst3Options;
@@ -161,7 +167,8 @@ export class Vst3Manager {
     try {
       const result = await worker.call('load', { plugins, sampleRate }, LOAD_MS);
       refuseUnless(isNewest(), 'Plugin load superseded');
-      this.#chains.get(id)?.worker.retire();
+      const last = this.#chains.get(id);
+      if (last) retire(last);
       this.#chains.set(id, { worker, plugins: plugins.map(({ state: _, ...insert }) => insert) });
       return result;
     } catch (problem) {

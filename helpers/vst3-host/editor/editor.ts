@@ -62,6 +62,9 @@ export class Editor {
     if (!this.#window || this.#parent === undefined) return;
     const x = screen();
     x.hide(this.#window.outer);
+    x.wait();
+    // Those that it took until now.
+    x.passKeysTo(this.#parent);
     // Out of a window that may be about to close, and would take it along.
     x.reparent(this.#window.outer, x.root);
     x.wait();
