@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { isOneOf, isRecordOf, isText, isTextUpTo, isWholeWithin } from '../shared/check.ts';
 import type { Loose } from '../shared/record.ts';
 import { messageOf, refuseUnless } from '../shared/refusal.ts';
@@ -16,6 +17,11 @@ import { appendPeak, extremesOf, LONGEST_BLOCK, samplesOf, type TakePeak } from 
 import { MANIFEST_NAME, writeFinalManifest, writeManifest } from './manifest-file.ts';
 import { TakeWavFile } from './take-wav-file.ts';
 import { HEADER_BYTES } from './wav-header.ts';
+
+/** Between two flushes the disk has so many times as long for the writing. */
+const FLUSH_REST = 4;
+/** A disk that takes longer for one file has enough to do with the take itself. */
+const LONGEST_FLUSH_MS = 1000;
 
 type Form = Pick<TakeManifest, 'loopCapture' | 'sampleRate' | 'tap' | 'startedAt'>;
 
@@ -52,6 +58,9 @@ export class ActiveTake {
   readonly #tracks: Track[] = [];
   #sequence = 0;
   #headerFrames = 0;
+  /** Stays so after one that has failed or taken too long. */
+  #isFlushing = false;
+  #isComplete = false;
 
   private constructor(folder: string, form: Form) {
     this.folder = folder;
@@ -104,12 +113,14 @@ export class ActiveTake {
     if (end - this.#headerFrames < this.form.sampleRate) return;
     await allDone(this.#tracks.map(({ wav }) => wav.writeHeader(end)));
     this.#headerFrames = end;
+    this.#flush().catch(() => {});
   }
 
   /** A file that can't be completed keeps neither the others nor the manifest from it, and is the failure. */
   async complete(recordedError: string): Promise<OpenTake> {
     const { frames } = this;
     const { loopCapture, sampleRate, tap, startedAt } = this.form;
+    this.#isComplete = true;
     const completing = allDone(this.#tracks.map(({ wav }) => wav.complete(frames)));
     const error = await completing.then(() => recordedError, messageOf);
     const manifest: TakeManifest = {
@@ -129,6 +140,24 @@ export class ActiveTake {
     await writeFinalManifest(manifestPath, manifest);
     await completing;
     return { ...manifest, manifestPath };
+  }
+
+  /**
+   * The system would hold half a minute in its memory, which a power cut takes. One file at a time, beside the writing. A
+   * failure is told at the end.
+   */
+  async #flush(): Promise<void> {
+    if (this.#isFlushing) return;
+    this.#isFlushing = true;
+    for (const { wav } of this.#tracks) {
+      const began = performance.now();
+      await wav.flush();
+      const took = performance.now() - began;
+      if (took > LONGEST_FLUSH_MS) return;
+      await wait(took * FLUSH_REST);
+      if (this.#isComplete) return;
+    }
+    this.#isFlushing = false;
   }
 
   async #createFiles(tracks: readonly RecordingTrack[]): Promise<void> {

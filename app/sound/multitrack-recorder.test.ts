@@ -137,6 +137,23 @@ test('a file that can’t be completed is the outcome, and keeps no other from i
   expect(recorder.outcome).toBeUndefined();
 });
 
+test('a disk that hangs while it flushes holds no block up', async () => {
+  const { recorder } = await recording(0);
+  const flush = vi.spyOn(TakeWavFile.prototype, 'flush').mockReturnValue(new Promise(() => {}));
+  for (let sequence = 0; sequence < 48; sequence++) await recorder.write(block(sequence));
+  expect(flush).toHaveBeenCalledTimes(1);
+  expect((await recorder.stop()).completed).toMatchObject({ frames: 48 * 4096, incomplete: false });
+});
+
+test('what the disk could not keep in the middle of a take is told at its end', async () => {
+  const { recorder } = await recording(0);
+  const file = await fs.promises.open(process.execPath);
+  onTestFinished(() => file.close());
+  vi.spyOn(Object.getPrototypeOf(file), 'datasync').mockRejectedValueOnce(new Error('EIO'));
+  for (let sequence = 0; sequence < 26; sequence++) await recorder.write(block(sequence));
+  await expect(recorder.stop()).rejects.toThrow('EIO');
+});
+
 test('a take that has filled its disk opens', (context) => {
   needs(context, 'a mount namespace');
   const { directory } = newRecorder();

@@ -15,6 +15,7 @@ export class TakeWavFile {
   readonly #file: FileHandle;
   readonly #sampleRate: number;
   readonly #channels: number;
+  #flushed = Promise.resolve();
 
   private constructor(file: FileHandle, sampleRate: number, channels: number) {
     this.#file = file;
@@ -35,12 +36,20 @@ export class TakeWavFile {
     return writeAt(this.#file, wavHeader(this.#sampleRate, this.#channels, frames, true), 0);
   }
 
+  /** Has the disk keep what was written until now. */
+  flush(): Promise<void> {
+    this.#flushed = this.#flushed.then(() => this.#file.datasync());
+    return this.#flushed;
+  }
+
   /** Cuts off what a failed block has left behind. The file is closed afterwards, whatever happens. */
   async complete(frames: number): Promise<void> {
     try {
       await this.#file.truncate(this.#placeOf(frames));
       await this.writeHeader(frames);
       await this.#file.sync();
+      // What it couldn't keep, the system tells only once.
+      await this.#flushed;
     } finally {
       await this.close();
     }
