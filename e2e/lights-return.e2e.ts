@@ -88,6 +88,7 @@ test('quitting ends dark, and the next start brings the levels back', async () =
   await desktop.quit();
   await pulpit().toBe(0);
   await desktop.start();
+  await hasLights(desktop.console);
   await pulpit().toBe(51);
 });
 
@@ -109,8 +110,11 @@ test('after a companion that died, the scene that it played comes back by itself
 });
 
 async function crash(): Promise<void> {
+  const crashed = desktop.console.crashed();
+  // Its answer tells that the browser listens: on a busy computer the page may be back before.
+  await desktop.console.evaluate('0');
   desktop.kill('pages');
-  await desktop.console.crashed();
+  await crashed;
 }
 
 test.each([
