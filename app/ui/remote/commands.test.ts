@@ -160,6 +160,14 @@ test.each([{ type: 'queue.next' }, { type: 'queue.previous' }, { type: 'queue.se
   },
 );
 
+test('two phones that turn the same page at once turn one', async () => {
+  const { shell, run, view } = open();
+  const id = view().pages?.find(({ live }) => live)?.id;
+  expect(await run({ type: 'queue.lines.next', id })).toBe(APPLIED);
+  expect(await run({ type: 'queue.lines.next', id })).toBe('The lines have changed; press again to go further');
+  expect(shell.state.program.liveSongLineOffset).toBe(4);
+});
+
 test('lyrics are paged only while Program shows a song', async () => {
   const { shell, run, view } = open();
   for (const way of ['next', 'next', 'previous']) await run({ type: `queue.lines.${way}`, expected: view().program });

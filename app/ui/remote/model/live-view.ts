@@ -26,6 +26,9 @@ export const quizzesOf = ({ liveLayerDraftLayers }: ProgramSlice) =>
 export const scoreboardsOf = ({ liveLayerDraftLayers }: ProgramSlice) =>
   liveLayerDraftLayers.filter(({ kind }) => kind === 'scoreboard');
 
+/** Of the entry of `pages` that begins with this line. */
+export const pageId = (line: number): string => String(line);
+
 const cueText = ({ title, content }: Cue): string => `${title}\n${content}`.slice(0, LONGEST_CUE_TEXT);
 
 const layerItem = ({ id, name, opacity, enabled }: CompositeLayer): RemoteItem => ({
@@ -79,7 +82,7 @@ export function liveView({ queue, program, compositor }: Production) {
         ? catalogOf(program.liveLayerDraftLayers, layerItem)
         : catalogOf(activeCues(queue), ({ id, title }) => ({ id, name: title })),
     pages: catalogOf(lyrics ? cueDisplayLines(liveCue) : [], (line, index) => ({
-      id: String(index),
+      id: pageId(index),
       name: line || '—',
       index,
       live: index === offset,

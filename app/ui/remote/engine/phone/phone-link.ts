@@ -65,6 +65,11 @@ export class PhoneLink {
     return this.#polling.signal.aborted;
   }
 
+  /** Whether the page shows how things stood before the last press. */
+  get isWaiting(): boolean {
+    return this.#underWay.size > 0;
+  }
+
   ask<Reply>(action: string, fields: object, patience?: number): Promise<Reply> {
     return askAsPhone(this.#fetch, { action, ...this.#pairing, ...fields }, patience);
   }

@@ -134,6 +134,15 @@ test('a scroll or a tap leaves a fader alone; held, it stays under the finger, a
   await expect.element(input).toHaveValue('0.5');
 });
 
+test('of two quick taps on LINES + only the first names the page that was seen', async () => {
+  await page.viewport(390, 844);
+  const computer = await open();
+  computer.answers = false;
+  await button('LINES +').dblClick();
+  const turn = { type: 'queue.lines.next', expected: 'item-0' };
+  await expect.poll(() => computer.sent).toEqual([{ ...turn, id: '0' }, turn]);
+});
+
 test('a press shows that it is under way and is sent once; a field keeps what is being typed', async () => {
   await page.viewport(390, 844);
   const computer = await open();

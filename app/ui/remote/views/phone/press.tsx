@@ -5,8 +5,8 @@ import { ListRow } from '../../../kit/list-row.tsx';
 import { useSend } from './use-paired.ts';
 
 type Sends = {
-  /** Without one the control is disabled. */
-  readonly command: RemoteCommand | undefined;
+  /** Without one the control is disabled. A function makes it at the press. */
+  readonly command: RemoteCommand | (() => RemoteCommand) | undefined;
   /** Two taps mean twice, as with lines and points. Any other control waits for the answer to the first. */
   readonly repeats?: boolean;
 };
@@ -17,7 +17,9 @@ export function usePress({ command, repeats }: Sends) {
   return {
     'data-under-way': isUnderWay,
     disabled: !command,
-    onClick: () => void (command && (repeats || !isUnderWay) && send(command)),
+    onClick() {
+      if (command && (repeats || !isUnderWay)) void send(typeof command === 'function' ? command() : command);
+    },
   };
 }
 
