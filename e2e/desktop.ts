@@ -123,8 +123,12 @@ export class Desktop extends ProgramCopy {
   }
 
   async signOut(): Promise<void> {
-    await this.console.press('Account');
-    await this.console.pick('Sign Out');
+    const { console } = this;
+    await console.press('Account');
+    await console.pick('Sign Out');
+    const next = /Sign out during the service|Create Account/;
+    const [shown] = await until('the way out', async () => (await console.words()).match(next) ?? false);
+    if (shown !== 'Create Account') await console.press('Sign Out');
   }
 
   /** Chooses an entry of the program's own menus. */

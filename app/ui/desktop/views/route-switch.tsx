@@ -6,7 +6,13 @@ import { OneConsole } from '../../entrance/views/one-console.tsx';
 import { initialState } from '../../initial-state.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
+import type { State } from '../../state.ts';
 import { chosenRoute } from '../model/route.ts';
+import { maySignOut } from './may-sign-out.ts';
+
+const asked = (signOut: () => Promise<void>) => async (state: State) => {
+  if (await maySignOut(state)) await signOut();
+};
 
 /** The workspace, for whoever the address and the service let in. */
 export function RouteSwitch() {
@@ -25,7 +31,7 @@ export function RouteSwitch() {
       <AdminGate>
         {(account) => (
           <OneConsole>
-            <WorkspaceShell {...production} account={account} onSignOut={() => void signOut()} />
+            <WorkspaceShell {...production} account={account} onSignOut={asked(signOut)} />
           </OneConsole>
         )}
       </AdminGate>
@@ -35,7 +41,13 @@ export function RouteSwitch() {
     <AccountGate>
       {(account, { signOut, notice }) => (
         <OneConsole>
-          <WorkspaceShell {...production} key={account.id} account={account} onSignOut={signOut} notice={notice} />
+          <WorkspaceShell
+            {...production}
+            key={account.id}
+            account={account}
+            onSignOut={asked(signOut)}
+            notice={notice}
+          />
         </OneConsole>
       )}
     </AccountGate>

@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useMemo } from 'react';
 import { Shown, Spinner } from '../../kit/index.ts';
+import type { State } from '../../state.ts';
 import { workspaceTabs } from '../engine/workspace-tabs.ts';
 import { LOCAL_ADMIN_ID } from '../model/account.ts';
 import { isDockOnTop } from '../model/panels.ts';
@@ -17,7 +18,7 @@ import { useEngine, useEngines } from './use-engine.ts';
 import { useSelected, useShell } from './use-shell.ts';
 
 type ConsoleFrameProps = {
-  readonly onSignOut: () => void;
+  readonly onSignOut: (state: State) => void;
   /** Notices that stand above whichever workspace is in front. */
   readonly children: ReactNode;
 };

@@ -1,4 +1,5 @@
 import { LinkButton, Menu, MenuItem, MenuNote } from '../../kit/index.ts';
+import type { State } from '../../state.ts';
 import { isLightingLayout } from '../model/tabs.ts';
 import css from './output-controls.module.css';
 import { useSettings } from './settings.tsx';
@@ -7,8 +8,9 @@ import { useEngines } from './use-engine.ts';
 import { useSelected, useShell } from './use-shell.ts';
 
 /** What is within reach whichever workspace is in front. What runs the service stands first, and so never moves. */
-export function OutputControls({ onSignOut }: { readonly onSignOut: () => void }) {
-  const { account } = useShell();
+export function OutputControls({ onSignOut }: { readonly onSignOut: (state: State) => void }) {
+  const shell = useShell();
+  const { account } = shell;
   const { areas } = useEngines();
   const { manualAddress } = useSettings();
   const lighting = useSelected(({ workspace }) => isLightingLayout(workspace));
@@ -28,7 +30,7 @@ export function OutputControls({ onSignOut }: { readonly onSignOut: () => void }
         {/* Signing out ends the service: it takes two presses, away from those that run it. */}
         <Menu tone="quiet" aria-label="Account" label={<span className={css.account}>{account.name}</span>}>
           <MenuNote title={account.name}>{account.email}</MenuNote>
-          <MenuItem onClick={onSignOut}>Sign Out</MenuItem>
+          <MenuItem onClick={() => onSignOut(shell.state)}>Sign Out</MenuItem>
         </Menu>
       </div>
     </fieldset>

@@ -22,7 +22,8 @@ type WorkspaceShellProps = {
   readonly initial: (moment: Moment) => State;
   readonly areas: readonly Area[];
   readonly services: Services;
-  readonly onSignOut: () => void;
+  /** Given what runs until then. */
+  readonly onSignOut: (state: State) => void;
   /** What the account has to say while work goes on: a lost session, for one. */
   readonly notice?: ReactNode;
 };
