@@ -41,7 +41,10 @@ export const addCueToPlaylist: Operation<[fields: NewCue]> = (state, { newId }, 
   };
 };
 
-/** Deletes a cue. Program never shows a deleted cue while there is another: the first one takes its place at once. */
+/**
+ * Deletes a cue. Program never shows a deleted cue while there is another: the first one takes its place at once, and
+ * after an undo the next TAKE brings the cue back.
+ */
 export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => {
   const { program, queue } = state;
   const removed = activeCues(queue).find((cue) => cue.id === id);
@@ -51,7 +54,7 @@ export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => 
     state: {
       ...state,
       queue: withActiveCues(queue, remaining),
-      program: next ? { ...program, liveCue: next, liveSongLineOffset: 0 } : program,
+      program: next ? { ...program, liveCue: next, liveSongLineOffset: 0, lastTake: null } : program,
     },
     say: `${removed?.title ?? 'Cue'} deleted from playlist`,
   };

@@ -2,7 +2,10 @@ import type { Operation } from '../../shell/operation.ts';
 import type { LayerStackEntry, SceneMacro } from '../model/layer-stack.ts';
 import { activeCues, selectedCue } from '../model/playlists.ts';
 
-/** Puts the macro's cue on both monitors at once, without a TAKE, and switches the layer stack to fit. */
+/**
+ * Puts the macro's cue on both monitors at once, without a TAKE, and switches the layer stack to fit. What was on Program
+ * before can be taken again.
+ */
 export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, _, macro) => {
   const { program, queue } = state;
   const cues = activeCues(queue);
@@ -17,7 +20,7 @@ export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, _, macro) 
         lastSelectedCue: selectedCue(queue),
         layerStack: queue.layerStack.map((entry) => ({ ...entry, enabled: macro.layers.includes(entry.id) })),
       },
-      program: { ...program, liveCue: cue, blackout: false, graphicsCleared: false },
+      program: { ...program, liveCue: cue, blackout: false, graphicsCleared: false, lastTake: null },
     },
     say: `${macro.label} macro fired`,
   };

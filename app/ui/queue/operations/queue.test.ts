@@ -20,6 +20,11 @@ const said = (shell: Shell): string => shell.state.activity.latest;
 const hymn = ['Verse', 'Chorus', 'Verse', 'Chorus', 'Verse', 'Chorus']
   .map((section, at) => `[${section}]\n${[1, 2, 3, 4].map((line) => `${at * 4 + line}`).join('\n')}`)
   .join('\n\n');
+const deleteAndUndo = (shell: Shell): void => {
+  const { playlists } = shell.state.queue;
+  shell.run(removeCueFromPlaylist, psalm.id);
+  shell.run((state) => ({ state: { ...state, queue: { ...state.queue, playlists } } }));
+};
 const fields = { title: 'Notices', reference: '', content: 'Tea is served', type: 'announcement' } as const;
 
 test('stepping goes round the running order and never takes', () => {
@@ -106,6 +111,20 @@ test('deleting the cue on Program puts the first remaining one there, and the la
   expect(shell.state.program.liveCue).toEqual(loop);
   shell.run(removeCueFromPlaylist, 'gone');
   expect(said(shell)).toBe('Cue deleted from playlist');
+});
+
+test.each<[string, (shell: Shell) => unknown]>([
+  ['deleted, and its deletion undone', deleteAndUndo],
+  ['pushed aside by a scene macro', (shell) => shell.run(fireSceneMacro, { label: '', cueId: song.id, layers: [] })],
+])('what was %s can be taken to Program again', (_, lose) => {
+  const { shell } = openTestShell();
+  shell.run(selectCue, psalm);
+  shell.run(takeSelected);
+  lose(shell);
+  expect(shell.state.program.liveCue).toEqual(song);
+  shell.run(selectCue, psalm);
+  shell.run(takeSelected);
+  expect(shell.state.program.liveCue).toEqual(psalm);
 });
 
 test('an edit reaches the cue in Preview and not Program', () => {
