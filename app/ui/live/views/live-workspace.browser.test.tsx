@@ -100,6 +100,9 @@ test("a cue's menu takes it live, and deletes it only after a yes", async () => 
   expect(shell.state.queue.playlists[0]?.cues).toHaveLength(4);
   await button('Yes, delete').click();
   await expect.element(button(/^M08/)).not.toBeInTheDocument();
+  await button('Delete Prayer Night').click();
+  await expect.element(page.getByText('It is on air: Blessed Assurance takes its place there')).toBeVisible();
+  await button('Cancel').click();
 });
 
 test('"Select cue" after a late page of a longer song shows the last page, and pages back from there', async () => {

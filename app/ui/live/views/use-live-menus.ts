@@ -1,6 +1,7 @@
 import { copyOf } from '../../compositor/model/clip.ts';
 import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts';
 import { deleteCompositeLayer, selectCompositeLayer } from '../../compositor/operations/layers.ts';
+import { runAfterDeleteConfirmation } from '../../kit/index.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
@@ -14,12 +15,14 @@ import { patchLayerStackEntry, soloLayerStackEntry } from '../../queue/operation
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import { setSelectedCueId } from '../../queue/operations/select-cue.ts';
 import type { RightClick } from '../../shell/engine/context-menus.ts';
+import { elementOf } from '../../shell/engine/controls.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import type { MenuAction } from '../../shell/model/context-menu.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
+import { cueDeletion } from '../model/cue-deletion.ts';
 
 const hideOrShow = (enabled: boolean): string => (enabled ? 'Hide layer' : 'Show layer');
 const layerDetail = ({ kind, motion }: CompositeLayer): string => `${layerKindLabel(kind)} / ${motion}`;
@@ -41,13 +44,19 @@ export function useLiveMenus() {
         shell.run(setSelectedCueId, id);
         shell.run(openQuickEdit, { type: 'cue' });
       };
+      const remove = () =>
+        void runAfterDeleteConfirmation(
+          () => shell.run(removeCueFromPlaylist, id),
+          cueDeletion(shell.state, cue),
+          elementOf(event.target)?.ownerDocument,
+        );
       const song = { id, name: title, detail: reference, content, type };
       const actions = [
         entry('Select cue', setSelectedCueId, id),
         entry('Take live', takeCue, cue),
         { label: 'Quick edit', onSelect: quickEdit },
         ...(type === 'song' ? [entry('Edit song in builder', openSongInBuilder, song)] : []),
-        { ...entry('Delete cue', removeCueFromPlaylist, id), danger: true },
+        { label: 'Delete cue', onSelect: remove, danger: true, asksItself: true },
       ];
       open(event, title, actions, `${cueCategoryLabel(type)} / ${reference}`);
     },

@@ -4,7 +4,7 @@ export type MenuAction = {
   readonly onSelect: () => void;
   readonly danger?: boolean;
   readonly disabled?: boolean;
-  /** It only works a control, which asks for itself where something would be lost. */
+  /** It asks for itself where something would be lost, as does a control that it only works. */
   readonly asksItself?: boolean;
 };
 

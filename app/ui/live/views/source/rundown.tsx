@@ -9,6 +9,7 @@ import { openQuickEdit } from '../../../queue/operations/quick-edit.ts';
 import { selectCue } from '../../../queue/operations/select-cue.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
+import { cueDeletion } from '../../model/cue-deletion.ts';
 import css from '../parts.module.css';
 import { RowAction } from '../row-action.tsx';
 import { useLiveMenus } from '../use-live-menus.ts';
@@ -52,7 +53,8 @@ function CueRow({ cue }: { readonly cue: Cue }) {
     if (clicks > 1) edit();
     else select();
   };
-  const remove = withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), `Delete cue: ${cue.title}`);
+  const remove = (event: MouseEvent<HTMLElement>) =>
+    withDeleteConfirmation(() => shell.run(removeCueFromPlaylist, cue.id), cueDeletion(shell.state, cue))(event);
   return (
     <ListRow
       ref={useInSight<HTMLButtonElement>(ready)}
