@@ -14,7 +14,7 @@ async function openComputer() {
   const { browser, data } = await openService();
   const cookies = browser();
   const storage = createMemoryStore();
-  const world = { offline: false, outputOpen: false, paired: true, address: 'https://corvellan.test/' };
+  const world = { offline: false, isInUse: false, paired: true, address: 'https://corvellan.test/' };
   let run = (_ms: number): void => {};
 
   function openPage(): AccountSession {
@@ -36,7 +36,7 @@ async function openComputer() {
         timers.set(ms, work);
         return () => void timers.delete(ms);
       },
-      outputOpen: async () => world.outputOpen,
+      isInUse: async () => world.isInUse,
       forgetPairings: () => {
         world.paired = false;
       },
@@ -107,13 +107,13 @@ test('a lost session closes the workspace, but not while an audience looks on', 
   const { session, world, endSession, passes } = await openSignedIn();
   await endSession();
 
-  world.outputOpen = true;
+  world.isInUse = true;
   await session.checkSession();
   expect(who(session)).toBe(grace.email);
   expect(session.state.ended).toBe(true);
   expect(world.paired).toBe(true);
 
-  world.outputOpen = false;
+  world.isInUse = false;
   passes(30_000);
   await expect.poll(() => who(session)).toBeUndefined();
   expect(session.state).toMatchObject({ mode: 'signin', formOpen: true, status: SESSION_GONE });

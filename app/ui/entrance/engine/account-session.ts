@@ -29,8 +29,8 @@ export type AccountWorld = {
   readonly address: { read(): URL; replace(url: string): void };
   /** Calls again and again until the returned function is called. */
   readonly every: (ms: number, run: () => void) => () => void;
-  /** An audience may be looking at an output window: it needs the workspace behind it. */
-  readonly outputOpen: () => Promise<boolean>;
+  /** An audience may be looking at an output, a stream or the lights, or listening: it needs the workspace behind them. */
+  readonly isInUse: () => Promise<boolean>;
   readonly forgetPairings: () => void;
 };
 
@@ -184,13 +184,13 @@ export class AccountSession {
     this.change({ busy: false, status: body ? answer : 'Setup request failed. Please retry.', trouble: !ok || !body });
   };
 
-  /** Is this computer still signed in? While an audience looks on, the workspace outlives its session. */
+  /** Is this computer still signed in? While an audience looks on or listens, the workspace outlives its session. */
   readonly checkSession = async (): Promise<void> => {
     if (!this.gate.confirmed || this.watching) return;
     const { turn } = this;
     this.watching = true;
     const { ok, status } = await this.askStatus('/api/customer-auth');
-    const inUse = status === 401 && (await this.world.outputOpen());
+    const inUse = status === 401 && (await this.world.isInUse());
     this.watching = false;
     if (turn !== this.turn) return;
 

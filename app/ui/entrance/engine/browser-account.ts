@@ -2,6 +2,7 @@ import { clearAllPairingSessions } from '../../lighting/model/pairing.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import type { Services } from '../../shell/services.ts';
 import { AccountSession } from './account-session.ts';
+import { isServiceRunning } from './running-service.ts';
 
 /** The session of this browser window, with its address, its clock and its stores. */
 export function openAccountSession({ fetch, storage }: Services): AccountSession {
@@ -17,7 +18,7 @@ export function openAccountSession({ fetch, storage }: Services): AccountSession
       const timer = setInterval(run, ms);
       return () => clearInterval(timer);
     },
-    outputOpen: async () => (await outputs.open()).size > 0,
+    isInUse: async () => isServiceRunning() || (await outputs.open()).size > 0,
     forgetPairings() {
       for (const store of [storage, thisTab]) clearAllPairingSessions(store).catch(() => {});
     },

@@ -40,7 +40,7 @@ export function AccountGate({ children }: AccountGateProps) {
 
   const account = signedInAccount(gate);
   if (account) {
-    const notice = gate.ended && <Notice tone="warn">{SESSION_GONE} Outputs that are open go on.</Notice>;
+    const notice = gate.ended && <Notice tone="warn">{SESSION_GONE} What runs now goes on.</Notice>;
     return children(account, { update: session.update, signOut: session.signOut, notice });
   }
   // Who was signed in here most likely still is: no form flashes by.
