@@ -132,6 +132,13 @@ function suggestionFor(name: unknown): string {
   return words.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_').slice(0, 120) + EXTENSION;
 }
 
+/** A stick may be pulled as soon as "saved" stands on the screen. Not every system lets a folder be written out. */
+async function keepNames(folder: string): Promise<void> {
+  const names = await open(folder).catch(() => undefined);
+  await names?.sync().catch(() => {});
+  await names?.close().catch(() => {});
+}
+
 /** The file appears whole or not at all, whatever happens meanwhile. */
 async function writeWhole(path: string, text: string): Promise<void> {
   const draft = join(dirname(path), `.${basename(path)}.${randomUUID()}.tmp`);
@@ -144,6 +151,7 @@ async function writeWhole(path: string, text: string): Promise<void> {
       await file.close();
     }
     await rename(draft, path);
+    await keepNames(dirname(path));
   } catch (error) {
     console.error(error);
     await rm(draft, { force: true }).catch(() => {});
