@@ -7,7 +7,7 @@ import { drawConsole } from '../../../testing/draw-console.tsx';
 import { compositor } from '../../index.ts';
 import { openUserUploads } from '../../operations/add-layers.ts';
 
-test('of 500 uploads only those in view are loaded, and the last one becomes a layer', async () => {
+test('of 500 uploads only those in view are loaded; the last one becomes a layer, and is not deleted unawares', async () => {
   await page.viewport(1440, 960);
   const shell = drawConsole([compositor]);
   const userAssets = Array.from({ length: 500 }, (_, at) => assetNamed(`${at}.${at % 2 ? 'mp4' : 'png'}`));
@@ -26,4 +26,8 @@ test('of 500 uploads only those in view are loaded, and the last one becomes a l
   await expect.poll(loaded).toContain('/uploads/499.mp4');
   expect(loaded()).not.toContain('/uploads/0.png');
   expect(shell.state.compositor.layers.at(-1)).toMatchObject({ kind: 'video', importedSource: '/uploads/499.mp4' });
+
+  await page.elementLocator(last).getByRole('button', { name: 'Delete' }).click();
+  await expect.element(page.getByText('The layers that show it will be empty')).toBeVisible();
+  await page.getByRole('button', { name: 'Cancel' }).click();
 });

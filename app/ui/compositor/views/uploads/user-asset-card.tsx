@@ -6,6 +6,7 @@ import { userUploads } from '../../../library/engine/user-uploads.ts';
 import { formatByteSize } from '../../../library/model/user-asset.ts';
 import { isVideoAsset, type UserAsset } from '../../../program/model/live-background.ts';
 import { setLiveVideoBackground } from '../../../program/operations/background.ts';
+import { allLayers } from '../../../program/operations/layer-places.ts';
 import type { SelectionModifiers } from '../../../shell/model/selection.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
@@ -52,7 +53,11 @@ const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
   const shell = useShell();
   const uploads = useEngine(userUploads);
   const isVideo = isVideoAsset(asset);
-  const remove = withDeleteConfirmation(() => void uploads.deleteUserAsset(asset), `Delete ${asset.name}`);
+  const remove = (event: MouseEvent<HTMLElement>) => {
+    const isShown = allLayers(shell.state).some(({ importedSource }) => importedSource === asset.url);
+    const text = `Delete ${asset.name}${isShown ? '. The layers that show it will be empty, on air too' : ''}`;
+    return withDeleteConfirmation(() => void uploads.deleteUserAsset(asset), text)(event);
+  };
   return (
     <>
       <Thumbnail src={asset.url} isVideo={isVideo} />
