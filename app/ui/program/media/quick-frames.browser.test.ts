@@ -38,6 +38,10 @@ test.each(['bt709', 'smpte170m'] as const)(
         return quick !== video && colorOf(quick).every((value, at) => Math.abs(value - (before[at] ?? 0)) < 4);
       };
       await expect.poll(isCopied).toBe(true);
+      // A busy page asks late.
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      await show();
+      expect(quickToDraw(video)).not.toBe(video);
     }
   },
 );

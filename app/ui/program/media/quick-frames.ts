@@ -1,7 +1,10 @@
 import { type LivePicture, notePainted } from '../../video/engine/live-frames.ts';
 
-/** Milliseconds. An older copy would be seen to lag. */
-const FRESH_MS = 120;
+/**
+ * Milliseconds. An older copy would be seen to lag. With much less, a page that is late once would draw the video itself,
+ * at ten times the cost, and stay late.
+ */
+const FRESH_MS = 1000;
 
 /** A video's newest frames on a canvas, one frame behind. */
 class FrameCopy {
