@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { expect, test } from 'vitest';
+import { arrangeScreens } from './arrange-screens.ts';
 import { desktopForTests } from './fixture.ts';
 
 const desktop = await desktopForTests({
@@ -47,6 +48,16 @@ test('the projector moves on while the console is busy', async () => {
   await watchFrames();
   await desktop.console.evaluate('for (const end = performance.now() + 1500; performance.now() < end; );');
   expect(await longestPause()).toBeLessThan(NOTICEABLE_MS);
+});
+
+test('while a projector is unplugged the console stays free, and Program is back with it', async () => {
+  const { viewerSocket, screens } = desktop.screens;
+  await arrangeScreens(viewerSocket, screens.slice(0, 1));
+  await desktop.console.reads('The display of Program is gone');
+  await expect.poll(() => desktop.projector.evaluate('outerWidth')).toBeLessThan(screens[0]?.width ?? 0);
+  await arrangeScreens(viewerSocket, screens);
+  await desktop.console.reads('Program sent to');
+  await expect.poll(() => desktop.disturbances()).toBe(0);
 });
 
 test('the host dies: the words stay, and the console works again', async () => {

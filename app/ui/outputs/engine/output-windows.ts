@@ -6,7 +6,7 @@ import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
-import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
+import type { DetectedDisplay, OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
 import { detectDisplays, setDisplays } from '../operations/displays.ts';
 import { sendPreviewToOutput } from '../operations/send-preview.ts';
@@ -19,6 +19,9 @@ import { type Screens, screensOf } from './screens.ts';
 const WINDOW =
   'width=1280,height=720,left=80,top=80,menubar=no,toolbar=no,location=no,status=no,scrollbars=no,resizable=yes';
 const RECEIVER = 'width=1280,height=720,left=80,top=80,popup=yes';
+
+/** Where Program's window opens, and where it stands while its display is gone. */
+const ASIDE = { x: 80, y: 80, width: 1280, height: 720 };
 
 /** A window manager may put a new window back once or twice: it is placed again after these times. */
 const PLACE_AGAIN_MS = [350, 650];
@@ -38,13 +41,15 @@ export class OutputWindows {
   readonly popups: PopupRegistry = createPopupRegistry(this.pages);
   private readonly stopWatching: (() => void) | undefined;
   private isClosed = false;
+  /** Program is open, and there was no display for it. */
+  private awaitsDisplay = false;
 
   constructor(shell: Shell, services: Services, page: Window = window) {
     this.shell = shell;
     this.services = services;
     this.page = page;
     this.screens = screensOf(page);
-    this.stopWatching = this.screens?.watch((screens) => shell.run(setDisplays, screens));
+    this.stopWatching = this.screens?.watch((displays) => void this.followDisplays(displays).catch(console.error));
     // The console may have been loaded again since they were opened.
     void this.pages.open().then((open) => {
       for (const [key, address] of open) if (!isScreenKey(key)) void this.tellOfEnd(key, address);
@@ -69,14 +74,7 @@ export class OutputWindows {
 
     this.shell.say('Program output opened; moving to selected display');
     await Promise.all([this.pages.opened(address), this.refresh()]);
-    const display = programDisplay(this.shell.state.outputs);
-    if (!display) return this.shell.say('Program opened as a movable output window');
-    const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
-    this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
-    for (const wait of PLACE_AGAIN_MS) {
-      await pause(wait);
-      await place();
-    }
+    await this.project(address);
   }
 
   /** `false`: the browser blocked it. */
@@ -184,6 +182,35 @@ export class OutputWindows {
     this.isClosed = true;
     this.stopWatching?.();
     this.pages.close();
+  }
+
+  /** Puts Program on its display. While there is none, it stands in a window and waits for one. */
+  private async project(address: string): Promise<void> {
+    const display = programDisplay(this.shell.state.outputs);
+    this.awaitsDisplay = !display;
+    if (!display) return this.shell.say('Program opened as a movable output window');
+    const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
+    this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
+    for (const wait of PLACE_AGAIN_MS) {
+      await pause(wait);
+      await place();
+    }
+  }
+
+  /** The desktop moves the window of an unplugged projector over the console, and leaves it there. */
+  private async followDisplays(displays: readonly DetectedDisplay[]): Promise<void> {
+    const hadDisplay = programDisplay(this.shell.state.outputs) !== undefined;
+    this.shell.run(setDisplays, displays);
+    const hasDisplay = programDisplay(this.shell.state.outputs) !== undefined;
+    const address = await this.popups.get('program');
+    if (!address || hadDisplay === hasDisplay) return;
+    if (hasDisplay) return this.awaitsDisplay ? this.project(address) : undefined;
+
+    const windows = await this.capture();
+    if (!windows.some(({ key, fullscreen }) => key === 'program' && fullscreen)) return;
+    this.awaitsDisplay = true;
+    await this.place('program', address, { bounds: ASIDE, fullscreen: false });
+    this.shell.say('The display of Program is gone. Program waits in a window until it is back');
   }
 
   private programWindow(): Promise<Opening> {
