@@ -42,6 +42,12 @@ test('a passage stands in the middle of the picture, with its empty lines', () =
   expect(lines[1]?.rows).toEqual([]);
 });
 
+test('of a text that was pasted whole, only what can be on the picture is laid out', () => {
+  const { lines } = layOut('song', 'Selah\n'.repeat(2000));
+  expect(lines).toHaveLength(100);
+  expect(lines.at(-1)?.rows[0]?.baseline).toBeGreaterThan(1080);
+});
+
 test.each(['song', 'bible'] as const)('whatever is in a %s, it stays inside its column', (type) => {
   const layout = layOut(type, `${'e\u0301'.repeat(300)} ${'Selah '.repeat(400)}`, 90);
   const rows = layout.lines.flatMap((line) => line.rows);

@@ -24,6 +24,8 @@ export type MeasureFace = (text: string, face: TextFace) => number;
 
 /** Smaller letters than the last of these sizes gives couldn't be read: the page runs out at the bottom. */
 const MOST_SIZES = 20;
+/** Lines beyond these end below the picture, whatever their size; a passage has letters of less than a pixel by then. */
+const MOST_LINES = { page: 100, passage: 700 };
 const linePitch = 1.2;
 /** Text becomes smaller than this for the number of its lines, but not for the sake of one long word. */
 const smallestForWord = 44;
@@ -35,7 +37,7 @@ export function layOutText(slide: TextSlide, measure: MeasureFace): TextLayout {
 /** A heading and the lines under it, each from a fixed height. The lines shrink by tenths until the last one fits. */
 function layOutPage(slide: TextSlide, measure: MeasureFace): TextLayout {
   const [left, width, height] = [0.14 * pictureWidth, 0.72 * pictureWidth, 0.49 * pictureHeight];
-  const lines = slide.lines.filter(({ text }) => text.trim() !== '');
+  const lines = slide.lines.filter(({ text }) => text.trim() !== '').slice(0, MOST_LINES.page);
   const text = measuredText(textsOf(lines), (part) => measure(part, slide.face), width / smallestForWord);
   const fits = (size: number): boolean => {
     const rows = broken(text, width / size);
@@ -58,7 +60,8 @@ function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
   const [left, width, height] = [0.08 * pictureWidth, 0.84 * pictureWidth, 0.76 * pictureHeight];
   const longest = width / smallestForWord;
   const heading = measuredText([slide.heading], (part) => measure(part, slide.headingFace), longest);
-  const text = measuredText(textsOf(slide.lines), (part) => measure(part, slide.face), longest);
+  const lines = slide.lines.slice(0, MOST_LINES.passage);
+  const text = measuredText(textsOf(lines), (part) => measure(part, slide.face), longest);
 
   const block = (size: number, breakLines: typeof broken) => {
     const headingSize = 0.45 * size;
@@ -79,7 +82,7 @@ function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
     left,
     width,
     heading: placed(headingRows, headingSize, top + firstBaseline(headingSize)).flat(),
-    lines: withSingers(slide.lines, placed(rows, size, top + textTop + firstBaseline(size))),
+    lines: withSingers(lines, placed(rows, size, top + textTop + firstBaseline(size))),
   };
 }
 
