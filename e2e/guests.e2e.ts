@@ -136,6 +136,11 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await console.open('Streaming');
   await console.press('Bring on air');
   await console.reads('1 guest on air');
+  await network.stage.run('ip', 'link', 'set', 'eth0', 'down');
+  await console.reads('Anna lost the line and is off air.');
+  await network.stage.run('ip', 'link', 'set', 'eth0', 'up');
+  await console.press('Bring on air');
+  await console.reads('1 guest on air');
   desktop.kill('service', 'SIGSTOP');
   await console.press('Return to camera');
   await console.reads('Camera/program on air · guests backstage');
