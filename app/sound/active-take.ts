@@ -18,8 +18,6 @@ import { MANIFEST_NAME, writeFinalManifest, writeManifest } from './manifest-fil
 import { TakeWavFile } from './take-wav-file.ts';
 import { HEADER_BYTES } from './wav-header.ts';
 
-/** Between two flushes the disk has so many times as long for the writing. */
-const FLUSH_REST = 4;
 /** A disk that takes longer for one file has enough to do with the take itself. */
 const LONGEST_FLUSH_MS = 1000;
 
@@ -154,7 +152,8 @@ export class ActiveTake {
       await wav.flush();
       const took = performance.now() - began;
       if (took > LONGEST_FLUSH_MS) return;
-      await wait(took * FLUSH_REST);
+      // The disk has as long for the writing alone.
+      await wait(took);
       if (this.#isComplete) return;
     }
     this.#isFlushing = false;
