@@ -115,10 +115,10 @@ function filled(value: number, min: number, max: number): CSSProperties {
   return { '--from': Math.min(...ends), '--to': Math.max(...ends) } as CSSProperties;
 }
 
-function Choice({ label, grow, style, children }: FieldBoxProps) {
+function Ticked({ label, grow, style, children }: FieldBoxProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-    <label className={names(css.choice, grow && css.grow)} style={style}>
+    <label className={names(css.ticked, grow && css.grow)} style={style}>
       {children}
       {label}
     </label>
@@ -127,18 +127,18 @@ function Choice({ label, grow, style, children }: FieldBoxProps) {
 
 export function CheckBox({ label, grow, style, ...rest }: FieldProps<'input'>) {
   return (
-    <Choice label={label} grow={grow} style={style}>
+    <Ticked label={label} grow={grow} style={style}>
       <input {...rest} type="checkbox" className={css.check} />
-    </Choice>
+    </Ticked>
   );
 }
 
 /** For what is on or off at once; a `CheckBox` belongs to a form or a list. */
 export function Switch({ label, grow, style, ...rest }: FieldProps<'input'>) {
   return (
-    <Choice label={label} grow={grow} style={style}>
+    <Ticked label={label} grow={grow} style={style}>
       {/* biome-ignore lint/a11y/useAriaPropsForRole: a native check box tells its own state */}
       <input {...rest} type="checkbox" role="switch" className={css.switch} />
-    </Choice>
+    </Ticked>
   );
 }

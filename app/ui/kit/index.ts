@@ -1,4 +1,5 @@
 export { Button, type ButtonProps, LinkButton } from './button.tsx';
+export { ActionList, Choice, type Entries } from './choice.tsx';
 export {
   confirmDeletion,
   confirmStep,
@@ -28,6 +29,7 @@ export { askForNumber, popupPlaceOf, tellAbout } from './question.ts';
 export { Shown } from './shown.tsx';
 export { SidePopover } from './side-popover.tsx';
 export { Badge, EmptyState, Notice, Progress, Said, Spinner } from './signs.tsx';
+export { StatusLine, type Word } from './status-line.tsx';
 export { Table } from './table.tsx';
 export { Tabs } from './tabs.tsx';
 export { Thumbnail } from './thumbnail.tsx';

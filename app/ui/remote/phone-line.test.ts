@@ -120,6 +120,7 @@ test('a link that was replaced says so, and a session that the service has ended
   await phone.join(invitation, 'Noah');
   expect(phone.stage.get()).toMatchObject({ title: 'Link expired' });
   trouble.computer = async () => Response.json({ error: 'Over', ended: true }, { status: 410 });
-  await expect.poll(host.state.get).toMatchObject({ session: undefined, status: 'Over' });
+  await expect.poll(() => host.state.get().session).toBeUndefined();
+  expect(host.status.get()).toMatchObject({ text: 'Over', tone: 'failure' });
   expect(storage.get('corvellan-remote-host:account-1')).toBeUndefined();
 });

@@ -1,8 +1,7 @@
 import { Film, Image, type LucideIcon, Wallpaper, Wind } from 'lucide-react';
 import { buildLayerFromPrompt } from '../../compositor/operations/add-layers.ts';
-import { Badge, Button, Icon, Notice, Panel, Row, Select, Spinner, TextArea } from '../../kit/index.ts';
+import { Badge, Button, Choice, Icon, Notice, Panel, Row, Select, Spinner, TextArea } from '../../kit/index.ts';
 import { changeRequest } from '../../library/operations/change-request.ts';
-import { Choice } from '../../program/views/timer-controls.tsx';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { useSettings } from '../../shell/views/settings.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -60,7 +59,7 @@ export function Generator() {
             label="Size"
             of={sizesOf(aiKind)}
             value={aiSize}
-            onChoose={(size) => shell.run(changeRequest, { aiSize: size })}
+            onValue={(size) => shell.run(changeRequest, { aiSize: size })}
           />
           {aiKind === 'video' && (
             <Select

@@ -1,11 +1,10 @@
 import { Diamond } from 'lucide-react';
 import type { ComponentProps } from 'react';
-import { ColorField, NumberField, Select } from '../../kit/index.ts';
+import { Choice, ColorField, NumberField, Select } from '../../kit/index.ts';
 import { effectLabel, layerEffectCategories } from '../../library/model/layer-effects.ts';
 import type { KeyframeParameter } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { motions, titleLayouts, titleShapes } from '../../program/model/layer-choices.ts';
-import { Choice } from '../../program/views/timer-controls.tsx';
 import type { NewLayer } from '../model/layer-makers.ts';
 import { hundredths } from '../model/timeline.ts';
 import css from './compositor.module.css';
@@ -66,7 +65,7 @@ function ParameterLabel({ layer, label, of }: Omit<Labelled, 'onChange'> & { rea
 }
 
 export function MotionSelect({ layer, onChange, ...names }: Labelled) {
-  return <Choice<string> {...names} of={motions} value={layer.motion} onChoose={(motion) => onChange({ motion })} />;
+  return <Choice<string> {...names} of={motions} value={layer.motion} onValue={(motion) => onChange({ motion })} />;
 }
 
 /** Made once: there are some two hundred, and the field is drawn with each step of a drag. */
@@ -101,7 +100,7 @@ export function TitleLayoutSelect({ layer, onChange, ...names }: Labelled) {
       {...names}
       of={layouts}
       value={layer.titleLayout ?? ''}
-      onChoose={(layout) => onChange({ titleLayout: layout || undefined })}
+      onValue={(layout) => onChange({ titleLayout: layout || undefined })}
     />
   );
 }
@@ -112,7 +111,7 @@ export function TitleShapeSelect({ layer, onChange, ...names }: Labelled) {
       {...names}
       of={named(titleShapes)}
       value={layer.titleShape ?? titleShapes[0]}
-      onChoose={(titleShape) => onChange({ titleShape })}
+      onValue={(titleShape) => onChange({ titleShape })}
     />
   );
 }

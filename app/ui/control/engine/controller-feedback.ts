@@ -3,6 +3,7 @@ import type { MidiOutput } from '../../shell/engine/midi-access.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { feedbackStatus, MidiFeedbackDeduper, midiFeedbackMessages } from '../model/midi-feedback.ts';
 import { commandValue } from '../operations/apply-command.ts';
 import { changeControl } from '../operations/change-control.ts';
@@ -12,7 +13,7 @@ type Playhead = (listener: () => void) => () => void;
 
 /** Sends the lamps and motor faders of one controller what changed. */
 export class ControllerFeedback implements Engine {
-  readonly status = new Signal('Feedback off / select an output after connecting MIDI');
+  readonly status = new Status('Feedback off / select an output after connecting MIDI');
   readonly outputs = new Signal<readonly MidiOutput[]>([]);
   readonly #shell: Shell;
   readonly #playhead: Playhead;
@@ -39,7 +40,7 @@ export class ControllerFeedback implements Engine {
     if (!output) this.stopMidiFeedback('Choose a connected MIDI output first');
     if (!output || this.#sending) return;
     this.#sending = { output, end: this.#playhead(() => this.#followState()) };
-    this.status.set(`Feedback enabled for ${output.name || 'selected output'} / standard CC and note only`);
+    this.status.say(`Feedback enabled for ${output.name || 'selected output'} / standard CC and note only`);
     this.#shell.run(changeControl, { midiFeedback: true });
     if (this.#sending) this.#shell.say('MIDI controller feedback enabled explicitly');
   }
@@ -48,7 +49,7 @@ export class ControllerFeedback implements Engine {
     this.#sending?.end();
     this.#sending = undefined;
     this.#deduper.reset();
-    this.status.set(message);
+    this.status.say(message);
     this.#shell.run(changeControl, { midiFeedback: false });
   }
 
@@ -79,7 +80,7 @@ export class ControllerFeedback implements Engine {
     const plan = midiFeedbackMessages(state.control.midiBindings, (command) => commandValue(state, now, command));
     try {
       for (const { data } of this.#deduper.changed(plan.messages)) output.send([...data]);
-      this.status.set(feedbackStatus(plan));
+      this.status.say(feedbackStatus(plan));
     } catch {
       this.stopMidiFeedback('Feedback stopped after the MIDI output rejected a message');
     }

@@ -203,7 +203,7 @@ test.each<[string, (desk: Desk) => unknown]>([
   happen(desk);
   pads.plug();
   pads.play(0x90, 36, 100);
-  expect([feedback.status.get(), shell.state.control.midiFeedback, pads.received]).toEqual([status, false, []]);
+  expect([feedback.status.get().text, shell.state.control.midiFeedback, pads.received]).toEqual([status, false, []]);
 });
 
 test('a snapshot doesn’t start feedback', async () => {

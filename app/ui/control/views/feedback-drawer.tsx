@@ -1,4 +1,4 @@
-import { Button, Column, Disclosure, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, Row, StatusLine } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -8,7 +8,6 @@ import css from './midi-control-panel.module.css';
 export function FeedbackDrawer() {
   const feedback = useEngine(controllerFeedback);
   const outputs = useSignal(feedback.outputs);
-  const status = useSignal(feedback.status);
   const chosen = useSelected(({ control }) => control.midiOutputId);
   const isOn = useSelected(({ control }) => control.midiFeedback);
   return (
@@ -18,18 +17,19 @@ export function FeedbackDrawer() {
           Feedback starts off every session. Select one output, then enable standard CC/note LED and motor-fader state.
           SysEx is never requested. Conflicted feedback addresses are skipped.
         </p>
-        <Select
+        <Choice
           aria-label="Select MIDI feedback output"
+          of={[
+            ['', 'Select MIDI feedback output'],
+            ...outputs.map(
+              ({ id, manufacturer, name }, place) =>
+                [id, [manufacturer, name].filter(Boolean).join(' ') || `MIDI output ${place + 1}`] as const,
+            ),
+          ]}
           value={chosen}
-          onChange={({ target }) => feedback.chooseOutput(target.value)}
-        >
-          <option value="">Select MIDI feedback output</option>
-          {outputs.map(({ id, manufacturer, name }, place) => (
-            <option key={id} value={id}>
-              {[manufacturer, name].filter(Boolean).join(' ') || `MIDI output ${place + 1}`}
-            </option>
-          ))}
-        </Select>
+          missing="MIDI output not connected"
+          onValue={(id) => feedback.chooseOutput(id)}
+        />
         <Row wrap>
           <Button disabled={!chosen || isOn} onClick={() => feedback.enableMidiFeedback()}>
             Enable feedback
@@ -38,9 +38,7 @@ export function FeedbackDrawer() {
             Disable feedback
           </Button>
         </Row>
-        <p role="status" className={css.hint}>
-          {status}
-        </p>
+        <StatusLine of={feedback.status} />
       </Column>
     </Disclosure>
   );

@@ -1,5 +1,5 @@
 import { Fragment } from 'react';
-import { Column, Disclosure } from '../../kit/index.ts';
+import { Column, Disclosure, StatusLine } from '../../kit/index.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { defaultKeyShortcuts } from '../model/default-keys.ts';
 import { startKeyLearn } from '../operations/learn.ts';
@@ -16,9 +16,7 @@ export function KeyboardShortcuts() {
       <Disclosure title="Keyboard shortcuts" state={bindings.length > 0 && `${bindings.length} learned`}>
         <Column>
           <LearnRow by="key" onLearn={(command) => shell.run(startKeyLearn, command)} />
-          <p role="status" className={css.hint}>
-            {status}
-          </p>
+          <StatusLine>{status}</StatusLine>
           <BindingList aria-label="Keyboard shortcuts" empty="No keyboard shortcuts yet" bindings={bindings} />
         </Column>
       </Disclosure>

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { Button, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Row } from '../../kit/index.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { midiWorkspaceLabels, workspaceMidiCommands } from '../model/commands.ts';
 import { changeControl } from '../operations/change-control.ts';
@@ -27,24 +27,16 @@ export function LearnRow({ by, onLearn }: LearnRowProps) {
   const listening = useSelected(({ control }) => control.learning?.by === by && control.learning.command === command);
   return (
     <Row>
-      <Select
+      <Choice
         grow
         aria-label={list}
+        of={groups.map((workspace) => ({
+          group: midiWorkspaceLabels[workspace],
+          of: commands.filter((one) => one.workspace === workspace).map(({ id, label }) => [id, label] as const),
+        }))}
         value={command}
-        onChange={({ target }) => shell.run(changeControl, { [field]: target.value })}
-      >
-        {groups.map((workspace) => (
-          <optgroup key={workspace} label={midiWorkspaceLabels[workspace]}>
-            {commands
-              .filter((one) => one.workspace === workspace)
-              .map(({ id, label }) => (
-                <option key={id} value={id}>
-                  {label}
-                </option>
-              ))}
-          </optgroup>
-        ))}
-      </Select>
+        onValue={(id) => shell.run(changeControl, { [field]: id })}
+      />
       <Button pressed={listening} onClick={() => (listening ? shell.run(cancelLearn) : onLearn(command))}>
         {button}
       </Button>

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { Button, FileButton, Row } from '../../kit/index.ts';
 import { downloadJson } from '../../shell/engine/download.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Status } from '../../shell/status.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import { workspaceMidi } from '../engine/workspace-midi.ts';
@@ -18,10 +18,10 @@ import {
 import { applyImportedMidiMappings, type ReviewedMappings } from '../operations/mappings.ts';
 import css from './mappings-panel.module.css';
 
-type MappingFilesProps = { readonly catalog: readonly WorkspaceMidiCommand[]; readonly say: (status: string) => void };
+type MappingFilesProps = { readonly catalog: readonly WorkspaceMidiCommand[]; readonly status: Status };
 
 /** Export, and an import that changes nothing until the operator has seen it and chosen how it is merged. */
-export function MappingFiles({ catalog, say }: MappingFilesProps) {
+export function MappingFiles({ catalog, status }: MappingFilesProps) {
   const shell = useShell();
   const midi = useEngine(workspaceMidi);
   const [staged, setStaged] = useState<ReviewedMappings>();
@@ -29,47 +29,45 @@ export function MappingFiles({ catalog, say }: MappingFilesProps) {
   useEffect(() => () => void reviews.current++, []);
   const listText = () => JSON.stringify(shell.state.control.midiBindings);
 
-  function save(): void {
-    try {
+  const save = () =>
+    status.attempt(() => {
       const { json, count, omitted } = exportProjectMidiMappings(shell.state.control.midiBindings, catalog);
       downloadJson(json, 'corvellan-workspace-midi.json');
       const excess =
         count > MOST_MAPPINGS ? ` / the file holds more than the ${MOST_MAPPINGS} that an import takes` : '';
-      say(`Exported ${count} exact mappings; ${omitted} legacy or unsupported mappings retained but omitted${excess}`);
-    } catch (problem) {
-      say(sentenceOf(problem, 'Export failed'));
-    }
-  }
+      return `Exported ${count} exact mappings; ${omitted} legacy or unsupported mappings retained but omitted${excess}`;
+    }, 'Export failed');
 
-  async function review(file: File): Promise<void> {
-    const [own, expected] = [++reviews.current, listText()];
-    try {
+  function review(file: File): void {
+    forget();
+    const [own, expected] = [reviews.current, listText()];
+    void status.attempt(async () => {
       refuseUnless(file.size <= LARGEST_MAPPING_FILE, FILE_TOO_LARGE);
       const bindings = checkImportedMidiMappings(await file.text(), catalog);
-      if (own !== reviews.current) return;
+      if (own !== reviews.current) return undefined;
       refuseUnless(listText() === expected, 'Mappings changed while reading; choose the file again');
       refuseUnless(bindings.length > 0, 'This file has no supported workspace mappings');
       setStaged({ bindings, expected });
-      say(`${bindings.length} mappings reviewed / choose how input conflicts are handled`);
-    } catch (problem) {
-      if (own === reviews.current) end(sentenceOf(problem, 'Import failed'));
-    }
+      return `${bindings.length} mappings reviewed / choose how input conflicts are handled`;
+    }, 'Import failed');
   }
 
-  function apply(reviewed: ReviewedMappings, policy: ConflictPolicy): void {
-    try {
+  const apply = (reviewed: ReviewedMappings, policy: ConflictPolicy) =>
+    status.attempt(() => {
       shell.run(applyImportedMidiMappings, reviewed, policy);
       midi.disconnectWorkspaceMidi();
-      end('Mappings imported / MIDI disconnected / click Connect MIDI when ready');
-    } catch (problem) {
-      say(sentenceOf(problem, 'Import failed'));
-    }
+      forget();
+      return 'Mappings imported / MIDI disconnected / click Connect MIDI when ready';
+    }, 'Import failed');
+
+  function cancel(): void {
+    forget();
+    status.say('Import cancelled / existing mappings retained');
   }
 
-  function end(status: string): void {
+  function forget(): void {
     reviews.current += 1;
     setStaged(undefined);
-    say(status);
   }
 
   return (
@@ -86,7 +84,7 @@ export function MappingFiles({ catalog, say }: MappingFilesProps) {
           <Row wrap>
             <Button onClick={() => apply(staged, 'replace-conflicts')}>Replace mappings on the same input</Button>
             <Button onClick={() => apply(staged, 'keep-existing')}>Keep existing input mappings</Button>
-            <Button tone="quiet" onClick={() => end('Import cancelled / existing mappings retained')}>
+            <Button tone="quiet" onClick={cancel}>
               Cancel import
             </Button>
           </Row>

@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { Button, Select, withDeleteConfirmation } from '../../kit/index.ts';
+import { Button, Choice, withDeleteConfirmation } from '../../kit/index.ts';
+import type { Status } from '../../shell/status.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
-import { isMidiInputMode, type MidiInputMode, type WorkspaceMidiBinding } from '../model/bindings.ts';
+import type { MidiInputMode, WorkspaceMidiBinding } from '../model/bindings.ts';
 import { midiWorkspaceLabels, type WorkspaceMidiCommand } from '../model/commands.ts';
 import { midiBindingKind, suits, toProjectMidiBinding } from '../model/mapping-file.ts';
 import { controlName } from '../model/midi-message.ts';
@@ -19,10 +20,10 @@ const modeLabels: Readonly<Record<MidiInputMode, string>> = {
 type MappingRowProps = {
   readonly binding: WorkspaceMidiBinding;
   readonly catalog: readonly WorkspaceMidiCommand[];
-  readonly say: (status: string) => void;
+  readonly status: Status;
 };
 
-export function MappingRow({ binding, catalog, say }: MappingRowProps) {
+export function MappingRow({ binding, catalog, status: news }: MappingRowProps) {
   const shell = useShell();
   // Hundreds of rows with hundreds of targets each: a list is filled when somebody comes to it.
   const [isChoosing, setChoosing] = useState(false);
@@ -33,10 +34,9 @@ export function MappingRow({ binding, catalog, say }: MappingRowProps) {
   const isExact = toProjectMidiBinding(binding) !== undefined;
   const [status = 0, number = 0] = trigger.split(':').map(Number);
 
-  function chooseMode(chosen: string): void {
-    if (!isMidiInputMode(chosen)) return;
+  function chooseMode(chosen: MidiInputMode): void {
     shell.run(setMidiInputMode, id, chosen);
-    say(
+    news.say(
       chosen === 'absolute'
         ? 'Mapping uses absolute 0–127 values'
         : 'Relative mode saved / verify the encoder mode in the controller manual before use',
@@ -64,30 +64,19 @@ export function MappingRow({ binding, catalog, say }: MappingRowProps) {
       </Button>
       <div className={css.choices}>
         {target && kind && (
-          <Select
+          <Choice
             aria-label="Edit workspace MIDI target"
+            of={catalog
+              .filter((command) => command === target || (isChoosing && suits(command, { kind, mode })))
+              .map((command) => [command.id, `${midiWorkspaceLabels[command.workspace]} / ${command.label}`])}
             value={target.id}
             onPointerEnter={() => setChoosing(true)}
             onFocus={() => setChoosing(true)}
-            onChange={(change) => shell.run(retargetMidiBinding, id, change.target.value)}
-          >
-            {catalog
-              .filter((command) => command === target || (isChoosing && suits(command, { kind, mode })))
-              .map((command) => (
-                <option key={command.id} value={command.id}>
-                  {midiWorkspaceLabels[command.workspace]} / {command.label}
-                </option>
-              ))}
-          </Select>
+            onValue={(command) => shell.run(retargetMidiBinding, id, command)}
+          />
         )}
         {target?.kind === 'fader' && kind === 'cc' && isExact && (
-          <Select aria-label="MIDI input mode" value={mode} onChange={(change) => chooseMode(change.target.value)}>
-            {Object.entries(modeLabels).map(([value, label]) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
+          <Choice aria-label="MIDI input mode" of={modeLabels} value={mode} onValue={chooseMode} />
         )}
       </div>
     </li>

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
-import { Disclosure, Select, TextField } from '../../kit/index.ts';
+import { Choice, Disclosure, StatusLine, TextField } from '../../kit/index.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
 import { midiWorkspaceLabels, workspaceMidiCommands } from '../model/commands.ts';
 import { MappingFiles } from './mapping-files.tsx';
@@ -13,7 +14,7 @@ export function WorkspaceMidiMappingsPanel() {
   const bindings = useSelected(({ control }) => control.midiBindings);
   const channels = useSelected(({ mixer }) => mixer.channels.length);
   const catalog = useMemo(() => workspaceMidiCommands(channels), [channels]);
-  const [status, setStatus] = useState('Central project mappings / import never enables MIDI');
+  const status = useStatus('Central project mappings / import never enables MIDI');
   const [filter, setFilter] = useState('all');
   const [search, setSearch] = useState('');
   const filters = ['all', ...new Set(catalog.map(({ workspace }) => workspace)), 'legacy'] as const;
@@ -33,22 +34,15 @@ export function WorkspaceMidiMappingsPanel() {
           exact device and MIDI channel. Lighting-show mappings remain inside each Lighting show so show files stay
           portable.
         </p>
-        <MappingFiles catalog={catalog} say={setStatus} />
-        <p role="status" className={css.status}>
-          {status}
-        </p>
+        <MappingFiles catalog={catalog} status={status} />
+        <StatusLine of={status} />
         <div className={css.choices}>
-          <Select
+          <Choice
             aria-label="Workspace of the mappings"
+            of={filters.map((name) => [name, midiWorkspaceLabels[name]])}
             value={filter}
-            onChange={({ target }) => setFilter(target.value)}
-          >
-            {filters.map((name) => (
-              <option key={name} value={name}>
-                {midiWorkspaceLabels[name]}
-              </option>
-            ))}
-          </Select>
+            onValue={setFilter}
+          />
           <TextField
             type="search"
             aria-label="Search mappings"
@@ -60,7 +54,7 @@ export function WorkspaceMidiMappingsPanel() {
         {shown.length > 0 ? (
           <ul aria-label="MIDI mappings">
             {shown.map((binding) => (
-              <MappingRow key={binding.id} binding={binding} catalog={catalog} say={setStatus} />
+              <MappingRow key={binding.id} binding={binding} catalog={catalog} status={status} />
             ))}
           </ul>
         ) : (

@@ -1,4 +1,4 @@
-import { Button, Row } from '../../kit/index.ts';
+import { Button, Row, StatusLine } from '../../kit/index.ts';
 import { useEngine, useEngines } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -51,9 +51,7 @@ function Connection() {
         <LastMessage />
       </div>
       <LearnRow by="midi" onLearn={(command) => midi.startMidiLearn(command)} />
-      <p role="status" className={css.hint}>
-        {status}
-      </p>
+      <StatusLine>{status}</StatusLine>
       <MidiConflict />
     </div>
   );

@@ -1,16 +1,18 @@
 import { Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import {
+  ActionList,
   Button,
   type ButtonProps,
   CheckBox,
+  Choice,
   ColorField,
+  type Entries,
   FileButton,
   Icon,
   NameField,
   NumberField,
   Panel,
-  Select,
   Slider,
   Switch,
   TextArea,
@@ -75,8 +77,11 @@ export function Buttons() {
   );
 }
 
+const feeds: Entries<string> = { clean: 'Clean', stage: 'Stage' };
+
 export function Fields() {
   const [lines, setLines] = useState(4);
+  const [feed, setFeed] = useState('clean');
   const [song, setSong] = useState('Morning');
   return (
     <Panel title="Fields">
@@ -84,15 +89,16 @@ export function Fields() {
         of={states.field}
         rows={{
           text: (state) => <TextField {...state} aria-label="Name" placeholder="Name" />,
-          name: (state) => <NameField {...state} aria-label="Song" value={song} onValue={setSong} />,
+          name: (state) => <NameField {...state} aria-label="Song" value={song} onDone={setSong} />,
           number: (state) => (
             <NumberField {...state} aria-label="Lines" min={2} max={8} value={lines} onValue={setLines} />
           ),
-          select: (state) => (
-            <Select {...state} aria-label="Feed">
-              <option>Clean</option>
-              <option>Stage</option>
-            </Select>
+          select: (state) => <Choice {...state} aria-label="Feed" of={feeds} value={feed} onValue={setFeed} />,
+          missing: (state) => (
+            <Choice {...state} aria-label="Device" of={feeds} value="usb" missing="Unplugged" onValue={setFeed} />
+          ),
+          actions: (state) => (
+            <ActionList {...state} aria-label="Templates" prompt="Recall…" of={feeds} onValue={ignore} />
           ),
           colour: (state) => <ColorField {...state} aria-label="Colour" defaultValue="#5b8cff" />,
           area: (state) => <TextArea {...state} aria-label="Lyrics" rows={2} defaultValue="Morning" />,

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import {
   Button,
   CheckBox,
+  Choice,
   Disclosure,
   Grid,
   Group,
@@ -11,7 +12,6 @@ import {
   ListRow,
   LongList,
   Panel,
-  Select,
   Slider,
   Switch,
   Table,
@@ -96,12 +96,7 @@ export function Tiles() {
   return (
     <Panel
       title="Tiles"
-      tools={
-        <Select aria-label="Collection">
-          <option>Worship / 24</option>
-          <option>Sky / 6</option>
-        </Select>
-      }
+      tools={<Choice aria-label="Collection" of={['Worship / 24']} value="Worship / 24" onValue={() => {}} />}
     >
       <Grid least={90} gap={8}>
         <Tile title="At rest" picture={sky(260)} />

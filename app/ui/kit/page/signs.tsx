@@ -21,9 +21,9 @@ import {
   Progress,
   QrCode,
   Row,
-  Said,
   SidePopover,
   Spinner,
+  StatusLine,
   TextField,
   Tooltip,
   tellAbout,
@@ -48,8 +48,9 @@ export function Signs() {
       <Notice tone="error" action={<Button>Try again</Button>}>
         The file could not be read.
       </Notice>
-      <Said>3 songs imported</Said>
-      <Said failed>The song is locked by another window.</Said>
+      <StatusLine>3 songs imported</StatusLine>
+      <StatusLine tone="working">Importing 3 songs</StatusLine>
+      <StatusLine tone="failure">The song is locked by another window.</StatusLine>
       <QrCode text="https://example.org" label="Scan to open an example" size={116} />
       <EmptyState title="No songs yet" action={<Button tone="primary">Add a song</Button>}>
         Write one or bring in a file.

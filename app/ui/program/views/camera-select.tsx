@@ -1,4 +1,4 @@
-import { Select } from '../../kit/index.ts';
+import { Choice } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { videoDevices } from '../engine/video-devices.ts';
@@ -24,16 +24,18 @@ export function CameraSelect(props: CameraSelectProps) {
   const devices = useSignal(useEngine(videoDevices).devices).filter(
     ({ deviceId }) => deviceId && (offers?.(deviceId) ?? true),
   );
-  const isUnlisted = value !== '' && !devices.some(({ deviceId }) => deviceId === value);
   return (
-    <Select grow label={label} aria-label={name} value={value} onChange={({ target }) => onChoose(target.value)}>
-      <option value="">{none}</option>
-      {isUnlisted && <option value={value}>{missing}</option>}
-      {devices.map(({ deviceId, label }, index) => (
-        <option key={deviceId} value={deviceId}>
-          {label || `${unnamed} ${index + 1}`}
-        </option>
-      ))}
-    </Select>
+    <Choice
+      grow
+      label={label}
+      aria-label={name}
+      of={[
+        ['', none],
+        ...devices.map(({ deviceId, label }, at) => [deviceId, label || `${unnamed} ${at + 1}`] as const),
+      ]}
+      value={value}
+      missing={missing}
+      onValue={onChoose}
+    />
   );
 }

@@ -1,12 +1,12 @@
 import {
   Button,
   CheckBox,
+  Choice,
   ColorField,
   Column,
   Grid,
   NumberField,
   Row,
-  Select,
   TextArea,
   TextField,
   withDeleteConfirmation,
@@ -63,13 +63,12 @@ export function QuizControls({ value, change, action, select }: QuizControlsProp
           value={quiz.title}
           onChange={({ target }) => change({ ...quiz, title: target.value })}
         />
-        <Select label="Question" value={index} onChange={({ target }) => select(Number(target.value))}>
-          {items.map(({ id, question }, at) => (
-            <option key={id} value={at}>
-              {at + 1}. {question.slice(0, 70) || 'New question'}
-            </option>
-          ))}
-        </Select>
+        <Choice
+          label="Question"
+          of={items.map(({ question }, at) => [at, `${at + 1}. ${question.slice(0, 70) || 'New question'}`])}
+          value={index}
+          onValue={select}
+        />
         <TextArea
           label="Question text"
           maxLength={1200}

@@ -1,15 +1,18 @@
 import { useState } from 'react';
 import {
+  ActionList,
   Button,
   CheckBox,
+  Choice,
   ColorField,
   Column,
   FileButton,
   NumberField,
   Row,
-  Select,
+  StatusLine,
   TextField,
 } from '../../kit/index.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import {
   normalizeScoreboard,
   type ScoreboardSide,
@@ -17,7 +20,6 @@ import {
   type ScoreboardTeam,
 } from '../model/scoreboard.ts';
 import css from './layer-controls.module.css';
-import { Choice } from './timer-controls.tsx';
 import { useSavedTeams } from './use-saved-teams.ts';
 
 const periods = {
@@ -55,19 +57,16 @@ type ScoreboardControlsProps = {
 export function ScoreboardControls({ value, change, score, logo, owner }: ScoreboardControlsProps) {
   const board = normalizeScoreboard(value);
   const [preset, setPreset] = useState<keyof typeof presets>('custom');
-  const [status, say] = useState('');
+  const status = useStatus();
   const [teams, save] = useSavedTeams(owner);
   const edit = (side: ScoreboardSide, part: Partial<ScoreboardTeam>): void =>
     change({ ...board, [side]: { ...board[side], ...part } });
 
-  const takeLogo = async (side: ScoreboardSide, file: File): Promise<void> => {
-    try {
+  const takeLogo = (side: ScoreboardSide, file: File) =>
+    status.attempt(async () => {
       await logo?.(side, file);
-      say('Logo added');
-    } catch (problem) {
-      say(problem instanceof Error ? problem.message : 'The logo could not be added');
-    }
-  };
+      return 'Logo added';
+    }, 'The logo could not be added');
 
   return (
     <fieldset className={css.group}>
@@ -83,7 +82,7 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
           label="Game preset"
           of={presets}
           value={preset}
-          onChoose={(next) => {
+          onValue={(next) => {
             setPreset(next);
             change({ ...board, period: periods[next] });
           }}
@@ -94,26 +93,20 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
           value={board.period}
           onChange={({ target }) => change({ ...board, period: target.value })}
         />
-        <Choice label="Style" of={styles} value={board.style} onChoose={(style) => change({ ...board, style })} />
+        <Choice label="Style" of={styles} value={board.style} onValue={(style) => change({ ...board, style })} />
         {sides.map(([side, title]) => (
           <section key={side} className={css.team}>
             <Column gap={12}>
               <h3>{title}</h3>
-              <Select
+              <ActionList
                 label="Saved team"
-                value=""
-                onChange={({ target }) => {
-                  const team = teams.find(({ id }) => id === target.value);
+                prompt="Choose team…"
+                of={teams.map((team) => [team.id, team.name])}
+                onValue={(id) => {
+                  const team = teams.find((one) => one.id === id);
                   if (team) edit(side, { name: team.name, color: team.color, logo: team.logo });
                 }}
-              >
-                <option value="">Choose team…</option>
-                {teams.map(({ id, name }) => (
-                  <option key={id} value={id}>
-                    {name}
-                  </option>
-                ))}
-              </Select>
+              />
               <Row>
                 <TextField
                   grow
@@ -153,7 +146,9 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
                   +
                 </Button>
               </Row>
-              <Button onClick={async () => say(await save(board[side]))}>Save team</Button>
+              <Button onClick={() => status.attempt(() => save(board[side]), 'The team could not be saved')}>
+                Save team
+              </Button>
             </Column>
           </section>
         ))}
@@ -162,7 +157,7 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
           checked={board.showClock}
           onChange={({ target }) => change({ ...board, showClock: target.checked })}
         />
-        <output aria-live="polite">{status}</output>
+        <StatusLine of={status} />
         <p className={css.note}>
           Scores and clock controls update this scoreboard on air. Names, logos and style are prepared in Preview, then
           Take.

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, Column, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Column, Row, StatusLine } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { type CaptureSurface, noCapture, screenCaptures } from '../../video/engine/screen-captures.ts';
 import css from './layer-controls.module.css';
@@ -23,16 +23,17 @@ export function ScreenCaptureControls({ id }: { readonly id: string }) {
           <Button onClick={start('monitor')}>Capture entire screen</Button>
           <Button onClick={start('window')}>Capture a window</Button>
         </Row>
-        <p role="status">{status}</p>
-        <Select
+        <StatusLine>{status}</StatusLine>
+        <Choice
           label="Capture frame rate"
+          of={[
+            [15, '15 fps / presentations'],
+            [30, '30 fps / balanced'],
+            [60, '60 fps / motion'],
+          ]}
           value={frameRate}
-          onChange={({ target }) => setFrameRate(Number(target.value))}
-        >
-          <option value={15}>15 fps / presentations</option>
-          <option value={30}>30 fps / balanced</option>
-          <option value={60}>60 fps / motion</option>
-        </Select>
+          onValue={setFrameRate}
+        />
         <p className={css.note}>
           Frame rate applies when choosing a source. Your browser confirms the exact screen, window or tab. Reopened
           projects require a new sharing permission.

@@ -1,4 +1,4 @@
-import { Button, CheckBox, Column, NumberField, Row, Select, TextField } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, Column, NumberField, Row, TextField } from '../../kit/index.ts';
 import { applyTimerAction, type ClockAction, type TimerState, timerOrDefault } from '../model/timer.ts';
 import css from './layer-controls.module.css';
 
@@ -16,27 +16,6 @@ const finishes = {
   hide: 'Hide timer',
 } as const;
 const appearances = { clean: 'Transparent', panel: 'Dark panel', pill: 'Rounded badge' } as const;
-
-type ChoiceProps<T extends string> = {
-  readonly label: string;
-  readonly 'aria-label'?: string;
-  readonly of: Readonly<Record<T, string>>;
-  readonly value: T;
-  readonly onChoose: (value: T) => void;
-};
-
-/** One of a few named values. */
-export function Choice<T extends string>({ of, value, onChoose, ...names }: ChoiceProps<T>) {
-  return (
-    <Select {...names} value={value} onChange={({ target }) => onChoose(target.value as T)}>
-      {Object.entries<string>(of).map(([key, name]) => (
-        <option key={key} value={key}>
-          {name}
-        </option>
-      ))}
-    </Select>
-  );
-}
 
 type TimerControlsProps = {
   /** As it is stored; whatever can't be read counts as the default. */
@@ -66,7 +45,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
     <fieldset className={css.group}>
       <legend>{title ?? 'Countdown / Timer'}</legend>
       <Column gap={12}>
-        <Choice label="Mode" of={modes} value={mode} onChoose={chooseMode} />
+        <Choice label="Mode" of={modes} value={mode} onValue={chooseMode} />
         {mode === 'countdown' && (
           <NumberField
             label="Duration (seconds)"
@@ -109,7 +88,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
             onChange={({ target }) => change({ hour12: target.checked })}
           />
         ) : (
-          <Choice label="Display" of={formats} value={timer.format} onChoose={(format) => change({ format })} />
+          <Choice label="Display" of={formats} value={timer.format} onValue={(format) => change({ format })} />
         )}
         {endsAtZero && <AtZero timer={timer} change={change} />}
         <CheckBox
@@ -141,7 +120,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
           label="Style"
           of={appearances}
           value={timer.appearance}
-          onChoose={(appearance) => change({ appearance })}
+          onValue={(appearance) => change({ appearance })}
         />
         <p className={css.note}>
           Start, stop/pause and reset also control this timer on air. Other edits affect Preview until Take.
@@ -156,7 +135,7 @@ type AtZeroProps = { readonly timer: TimerState; readonly change: (part: Partial
 function AtZero({ timer, change }: AtZeroProps) {
   return (
     <>
-      <Choice label="At zero" of={finishes} value={timer.finish} onChoose={(finish) => change({ finish })} />
+      <Choice label="At zero" of={finishes} value={timer.finish} onValue={(finish) => change({ finish })} />
       {timer.finish === 'message' && (
         <TextField
           label="Message"

@@ -1,11 +1,12 @@
 import { useState } from 'react';
+import { Refusal } from '../../../shared/refusal.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { SET_ASIDE, setAside } from '../../shell/stored.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { readSavedTeams, type SavedTeam, savedTeamsKey, withSavedTeam } from '../model/saved-teams.ts';
 import type { ScoreboardTeam } from '../model/scoreboard.ts';
 
-/** The operator's teams on this computer, and how one is added. Adding answers with the sentence that says how it went. */
+/** The operator's teams on this computer, and how one is added. Adding answers with a sentence. */
 export function useSavedTeams(
   owner: string,
 ): readonly [teams: readonly SavedTeam[], save: (team: ScoreboardTeam) => Promise<string>] {
@@ -21,7 +22,7 @@ export function useSavedTeams(
       if (!known) await setAside(storage, key, stored);
       await storage.set(key, withSavedTeam(known ?? [], team, randomUuid()));
     } catch {
-      return 'The team could not be saved: this computer has no room left';
+      throw new Refusal('The team could not be saved: this computer has no room left');
     } finally {
       show((times) => times + 1);
     }

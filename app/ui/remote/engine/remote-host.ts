@@ -12,6 +12,7 @@ import { RelayRefusal } from '../../shell/engine/ask-relay.ts';
 import type { Engine, EngineMaker, Engines } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { type KeptSession, readSession } from '../model/pairing.ts';
 import { HostPoll } from './host-poll.ts';
 import { importPhoneUpload } from './import-phone-upload.ts';
@@ -29,20 +30,21 @@ type RemoteHostState = {
   /** Known from the first poll on. */
   readonly reach: NetworkReach | undefined;
   readonly connected: boolean;
-  readonly busy: boolean;
-  readonly status: string;
 };
 
 const apart = { devices: [], reach: undefined, connected: false };
 
 const credentialsOf = ({ id, hostToken }: KeptSession): RemoteCredentials => ({ session: id, hostToken });
 
+const FAILED = 'Remote request failed';
+
 /** A service that doesn't answer is no fault of ours, and would fill the log twice a second. */
-const wordsOf = (problem: unknown) => (problem instanceof Refusal ? problem.message : 'Remote request failed');
+const wordsOf = (problem: unknown) => (problem instanceof Refusal ? problem.message : FAILED);
 
 /** Shares control with phones, whether its dialog is open or not. */
 export class RemoteHost implements Engine {
   readonly state: Signal<RemoteHostState>;
+  readonly status: Status;
   readonly #key: string;
   readonly #services: Services;
   readonly #engines: Engines;
@@ -56,8 +58,8 @@ export class RemoteHost implements Engine {
     this.#services = services;
     this.#engines = engines;
     const session = readSession(services.storage.get(this.#key));
-    const status = session ? 'Remote is on.' : 'Enable Remote, then scan the QR code on a phone.';
-    this.state = new Signal<RemoteHostState>({ ...apart, session, busy: false, status });
+    this.status = new Status(session ? 'Remote is on.' : 'Enable Remote, then scan the QR code on a phone.');
+    this.state = new Signal<RemoteHostState>({ ...apart, session });
     if (session) this.#startLoops(session);
   }
 
@@ -99,15 +101,13 @@ export class RemoteHost implements Engine {
   }
 
   disable(): Promise<void> {
-    return this.#actInSession(async (credentials) => {
+    return this.#actInSession(async (credentials, say) => {
       this.#endSession();
-      this.say('Remote control is off on this computer.');
+      say('Remote control is off on this computer.');
       await remoteControlRequest(this.#services.fetch, { action: 'close', ...credentials });
       return 'Remote control is off.';
     });
   }
-
-  readonly say = (status: string): void => this.#change({ status });
 
   /** The session stays: its phones are back when the account is. */
   close(): void {
@@ -126,7 +126,7 @@ export class RemoteHost implements Engine {
       signal,
       isRevoked: (device) => this.state.get().session?.revoked.includes(device) ?? true,
       heard: (reply) => this.#hear(reply, credentials),
-      say: this.say,
+      say: (sentence) => this.status.say(sentence),
     });
     void repeat(POLL_REST_MS, signal, () =>
       poll.round().catch((problem) => void (signal.aborted || this.#pollFailed(problem))),
@@ -136,14 +136,15 @@ export class RemoteHost implements Engine {
 
   #hear({ devices, reach }: RemoteControlReply<'host-poll'>, credentials: RemoteCredentials): void {
     this.#change({ devices, reach, connected: true });
-    if (this.state.get().status === this.#trouble) this.say('Remote is on.');
+    if (this.status.get().text === this.#trouble) this.status.say('Remote is on.');
     this.#amend(({ revoked }) => ({ revoked: revoked.filter((id) => devices.some((device) => device.id === id)) }));
     for (const id of this.state.get().session?.revoked ?? []) this.#sendAway(credentials, id).catch(() => {});
   }
 
   #pollFailed(problem: unknown): void {
     this.#trouble = wordsOf(problem);
-    this.#change({ connected: false, status: this.#trouble });
+    this.#change({ connected: false });
+    this.status.fail(this.#trouble);
     if (problem instanceof RelayRefusal && problem.ended) this.#endSession();
   }
 
@@ -156,9 +157,9 @@ export class RemoteHost implements Engine {
     try {
       const world = { ...this.#services, uploads: this.#engines.get(phoneUploads) };
       await importPhoneUpload(world, file, credentials, signal);
-      this.say(`${file.name} saved on this computer and added to Preview`);
+      this.status.say(`${file.name} saved on this computer and added to Preview`);
     } catch (problem) {
-      if (!signal.aborted) this.say(`Phone upload: ${wordsOf(problem)}`);
+      if (!signal.aborted) this.status.fail(`Phone upload: ${wordsOf(problem)}`);
     }
   }
 
@@ -174,15 +175,15 @@ export class RemoteHost implements Engine {
   }
 
   /** What a button does, and the sentence that it ends with. */
-  async #act(work: () => Promise<string>): Promise<void> {
-    if (this.state.get().busy) return;
-    this.#change({ busy: true });
-    this.#change({ status: await work().catch(wordsOf), busy: false });
+  async #act(work: (say: (sentence: string) => void) => Promise<string>): Promise<void> {
+    if (!this.status.get().isBusy) await this.status.attempt(work, FAILED);
   }
 
-  async #actInSession(work: (credentials: RemoteCredentials) => Promise<string>): Promise<void> {
+  async #actInSession(
+    work: (credentials: RemoteCredentials, say: (sentence: string) => void) => Promise<string>,
+  ): Promise<void> {
     const { session } = this.state.get();
-    if (session) await this.#act(() => work(credentialsOf(session)));
+    if (session) await this.#act((say) => work(credentialsOf(session), say));
   }
 
   #amend(part: (session: KeptSession) => Partial<KeptSession>): void {

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { AgentPermissions, AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
-import { Button, CheckBox, Column, Dialog, Row } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Button, CheckBox, Column, Dialog, Row, StatusLine } from '../../kit/index.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { ScopeBoxes } from './scope-boxes.tsx';
 import css from './setup.module.css';
 
@@ -18,16 +19,12 @@ const ENABLED = 'Enabled. Copy the MCP configuration into your agent, then conne
 
 export default function AgentDialog({ bridge, status, onStatus, onClose }: AgentDialogProps) {
   const [chosen, setChosen] = useState<AgentPermissions>(status ?? { scopes: ['queues'], readOnly: true });
-  const [busy, setBusy] = useState(false);
-  const [sentence, setSentence] = useState(status?.enabled ? ENABLED : 'Agent access is off until you enable it.');
+  const news = useStatus(status?.enabled ? ENABLED : 'Agent access is off until you enable it.');
+  const { isBusy: busy } = useSignal(news);
   const enabled = status?.enabled === true;
   const { scopes, readOnly } = enabled ? status : chosen;
 
-  const action = (work: () => Promise<string>) => async () => {
-    setBusy(true);
-    setSentence(await work().catch((problem) => sentenceOf(problem, 'Agent control unavailable')));
-    setBusy(false);
-  };
+  const action = (work: () => Promise<string>) => () => news.attempt(work, 'Agent control unavailable');
   const enable = action(async () => {
     onStatus(await bridge.agents({ op: 'enable', scopes, readOnly }));
     return ENABLED;
@@ -93,7 +90,7 @@ export default function AgentDialog({ bridge, status, onStatus, onClose }: Agent
             </Button>
           </Row>
         )}
-        <p role="status">{sentence}</p>
+        <StatusLine of={news} />
         <section className={css.log}>
           <h3>Recent agent actions</h3>
           {!status?.log.length && <p>No changes requested.</p>}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Button, Column, Dialog, QrCode, Row, Spinner } from '../../kit/index.ts';
+import { Button, Column, Dialog, QrCode, Row, Spinner, StatusLine } from '../../kit/index.ts';
 import { ReachNotes } from '../../shell/views/reach-notes.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -10,7 +10,8 @@ import css from './setup.module.css';
 
 export default function RemoteDialog({ onClose }: { readonly onClose: () => void }) {
   const host = useEngine(remoteHost);
-  const { session, devices, busy, status } = useSignal(host.state);
+  const { session, devices } = useSignal(host.state);
+  const { isBusy: busy } = useSignal(host.status);
   return (
     <Dialog
       open
@@ -47,7 +48,7 @@ export default function RemoteDialog({ onClose }: { readonly onClose: () => void
             </Button>
           </Row>
         )}
-        <p role="status">{status}</p>
+        <StatusLine of={host.status} />
         <p className={css.note}>
           Same network required. Queue, lighting, audio and guest controls only. Remote cannot start a broadcast, change
           accounts, patch hardware or arm DMX.
@@ -69,18 +70,16 @@ function useHasPassed(time: number): boolean {
 
 function PairingBlock({ session }: { readonly session: KeptSession }) {
   const host = useEngine(remoteHost);
-  const { reach, connected, busy } = useSignal(host.state);
+  const { reach, connected } = useSignal(host.state);
+  const { isBusy: busy } = useSignal(host.status);
   const hasExpired = useHasPassed(session.linkEndsAt);
   const link = reach && !reach.problem && !hasExpired ? pairingLink(reach.origin, session) : undefined;
 
-  async function copy(text: string): Promise<void> {
-    try {
+  const copy = (text: string) =>
+    host.status.attempt(async () => {
       await navigator.clipboard.writeText(text);
-      host.say('Pairing link copied');
-    } catch {
-      host.say('Clipboard unavailable; use the QR code.');
-    }
-  }
+      return 'Pairing link copied';
+    }, 'Clipboard unavailable; use the QR code.');
 
   return (
     <div className={css.pairing}>

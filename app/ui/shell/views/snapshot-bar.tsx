@@ -1,6 +1,6 @@
 import { Camera, EllipsisVertical } from 'lucide-react';
-import { type KeyboardEvent, type SubmitEvent, useState, useSyncExternalStore } from 'react';
-import { Button, Icon, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
+import { type SubmitEvent, useState, useSyncExternalStore } from 'react';
+import { Button, Icon, NameField, Popover, TextField, withDeleteConfirmation } from '../../kit/index.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../engine/global-snapshots-panel.ts';
 import { LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
 import css from './snapshot-bar.module.css';
@@ -78,12 +78,6 @@ type ManageProps = {
 };
 
 function Manage({ snapshot, panel, busy }: ManageProps) {
-  const leave = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    event.stopPropagation();
-    if (event.key === 'Escape') event.currentTarget.value = snapshot.name;
-    event.currentTarget.blur();
-  };
   return (
     <Popover
       title={snapshot.name}
@@ -94,13 +88,12 @@ function Manage({ snapshot, panel, busy }: ManageProps) {
       }
     >
       <div className={css.form}>
-        <TextField
+        <NameField
           label="Rename"
           maxLength={LONGEST_NAME}
-          defaultValue={snapshot.name}
+          value={snapshot.name}
           disabled={busy}
-          onKeyDown={leave}
-          onBlur={({ currentTarget }) => void panel.rename(snapshot, currentTarget.value)}
+          onDone={(name) => void panel.rename(snapshot, name)}
         />
         <Button disabled={busy} onClick={() => void panel.update(snapshot)}>
           Update to current setup

@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { Button, Select } from '../../kit/index.ts';
+import { Button, Choice } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { streamAudio } from '../engine/stream-audio.ts';
+import { settingChoices } from '../model/setting-choices.ts';
 import { type StreamAudioSource, streamAudioSourceOf } from '../model/stream-audio.ts';
 import { updateStreamingSettings } from '../operations/change-streaming.ts';
 
 // What the Audio workspace shows of the stream's settings.
 
-const rates = [44100, 48000, 88200, 96000] as const;
 const buffers = [64, 128, 256, 512] as const;
 
 const NEXT_START = 'A mixer that runs takes it at its next start';
@@ -19,32 +19,20 @@ export function AudioFormat() {
   const buffer = useSelected(({ streaming }) => streaming.settings.audioBufferSize);
   return (
     <>
-      <Select
+      <Choice
         label="Sample rate"
         title={NEXT_START}
+        of={settingChoices.audioSampleRate}
         value={rate}
-        onChange={({ target }) =>
-          shell.run(updateStreamingSettings, { audioSampleRate: rates[target.selectedIndex] ?? rate })
-        }
-      >
-        {rates.map((hertz) => (
-          <option key={hertz} value={hertz}>
-            {hertz / 1000} kHz
-          </option>
-        ))}
-      </Select>
-      <Select
+        onValue={(audioSampleRate) => shell.run(updateStreamingSettings, { audioSampleRate })}
+      />
+      <Choice
         label="Buffer"
         title={NEXT_START}
+        of={buffers}
         value={buffer}
-        onChange={({ target }) =>
-          shell.run(updateStreamingSettings, { audioBufferSize: buffers[target.selectedIndex] ?? buffer })
-        }
-      >
-        {buffers.map((samples) => (
-          <option key={samples}>{samples}</option>
-        ))}
-      </Select>
+        onValue={(audioBufferSize) => shell.run(updateStreamingSettings, { audioBufferSize })}
+      />
     </>
   );
 }
@@ -71,14 +59,12 @@ export function StreamSourceChoice({ label = 'Stream audio' }: { readonly label?
   const source = useSelected(({ streaming }) => streamAudioSourceOf(streaming.settings));
   const starting = useSelected(({ streaming }) => streaming.starting);
   return (
-    <Select
+    <Choice
       label={label}
       disabled={starting}
+      of={{ 'master-bus': 'Multitrack master bus', 'stereo-input': 'Stereo input' }}
       value={source}
-      onChange={({ target }) => audio.chooseStreamAudioSource(target.value)}
-    >
-      <option value="master-bus">Multitrack master bus</option>
-      <option value="stereo-input">Stereo input</option>
-    </Select>
+      onValue={(chosen) => audio.chooseStreamAudioSource(chosen)}
+    />
   );
 }

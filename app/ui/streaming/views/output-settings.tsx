@@ -1,4 +1,4 @@
-import { CheckBox, Column, Grid, NumberField, Row, TextField } from '../../kit/index.ts';
+import { CheckBox, Choice, Column, Grid, NumberField, Row, TextField } from '../../kit/index.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { encoderLaunchLines } from '../model/encoder.ts';
@@ -8,7 +8,6 @@ import { settingChoices } from '../model/setting-choices.ts';
 import { streamSourceLabel } from '../model/stream-picture.ts';
 import type { StreamingSettings } from '../model/streaming-settings.ts';
 import { applyEncoderPreset, setVideoBitrate, updateStreamingSettings } from '../operations/change-streaming.ts';
-import { Choice } from './choice.tsx';
 import { CopySetupButton } from './copy-setup-button.tsx';
 import { StreamSourceChoice } from './mixer-controls.tsx';
 import css from './streaming.module.css';
@@ -29,7 +28,7 @@ export function OutputSettings() {
     <Choice<string | number>
       label={label}
       value={settings[field]}
-      choices={settingChoices[field]}
+      of={settingChoices[field]}
       onValue={(value) => change({ [field]: value })}
     />
   );
@@ -42,7 +41,7 @@ export function OutputSettings() {
           label="Preset"
           style={{ gridColumn: '1 / -1' }}
           value={settings.encoderPreset}
-          choices={encoderPresetIds.map((id) => [id, encoderPresets[id].label])}
+          of={encoderPresetIds.map((id) => [id, encoderPresets[id].label])}
           onValue={(id) => shell.run(applyEncoderPreset, id)}
         />
         {choice('Engine', 'encoderEngine')}

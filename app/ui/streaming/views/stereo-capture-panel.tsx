@@ -1,4 +1,4 @@
-import { Button, Disclosure, Notice, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Disclosure, Notice, Row } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { isLive } from '../../mixer/engine/mixer-input.ts';
 import { isNativeInput, isTrouble } from '../../mixer/model/devices.ts';
@@ -27,23 +27,15 @@ export function StereoCapturePanel() {
     >
       <Row wrap>
         <DetectButton kind="stereo-input">Detect Audio</DetectButton>
-        <Select
+        <Choice
           grow
           aria-label="Live stereo audio input"
           disabled={starting}
+          of={[['', 'System default stereo input'], ...inputs.map(({ deviceId, label }) => [deviceId, label] as const)]}
           value={chosen}
-          onChange={({ target }) => mixer.startStereoCapture(target.value)}
-        >
-          <option value="">System default stereo input</option>
-          {chosen && !inputs.some(({ deviceId }) => deviceId === chosen) && (
-            <option value={chosen}>Device unavailable</option>
-          )}
-          {inputs.map(({ deviceId, label }) => (
-            <option key={deviceId} value={deviceId}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          missing="Device unavailable"
+          onValue={(deviceId) => mixer.startStereoCapture(deviceId)}
+        />
         <Button disabled={starting} onClick={() => mixer.startStereoCapture(chosen)}>
           Reconnect Stereo
         </Button>

@@ -1,6 +1,6 @@
 import { desktopDownloads } from '../../../shared/desktop-downloads.ts';
 import { downloadVersionTag } from '../../control/model/build.ts';
-import { Badge, Button, Column, Notice, Row } from '../../kit/index.ts';
+import { Badge, Button, Column, Notice, Row, StatusLine } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
@@ -120,7 +120,7 @@ function RecordingCard() {
         <Button onClick={() => recorder.stopLocalRecording()}>Stop Recording</Button>
         <Button onClick={() => shelf.chooseRecordingFolder()}>Choose Folder</Button>
       </Row>
-      <p role="status">{recordingStatus}</p>
+      <StatusLine>{recordingStatus}</StatusLine>
       <p className={recordingFolder ? css.good : css.hint}>
         {recordingFolder ? `Auto-save folder: ${recordingFolder}` : 'Choose a folder to auto-save recordings'}
       </p>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Badge, Button, CheckBox, Column, Row, Select } from '../../kit/index.ts';
+import { Badge, Button, CheckBox, Choice, Column, Row } from '../../kit/index.ts';
 import { DIRECT_CAMERA, FOLLOW_MAIN, INDEPENDENT } from '../../outputs/model/channels.ts';
 import { setStreamingProgramSource } from '../../outputs/operations/channels.ts';
 import { Slot } from '../../shell/views/slot.tsx';
@@ -75,24 +75,18 @@ function SourceSelect() {
       : (streamOutputChannel(state).contentCueId ?? INDEPENDENT),
   );
   return (
-    <Select
+    <Choice
       label="Streaming Program source"
+      of={[
+        [DIRECT_CAMERA, 'Direct camera / capture device'],
+        [INDEPENDENT, 'Independent Streaming Program'],
+        [FOLLOW_MAIN, 'Follow Main Program'],
+        ...playlists.map(({ name, cues }) => ({ group: name, of: cues.map(({ id, title }) => [id, title] as const) })),
+      ]}
       value={source}
-      onChange={({ target }) => shell.run(setStreamingProgramSource, target.value)}
-    >
-      <option value={DIRECT_CAMERA}>Direct camera / capture device</option>
-      <option value={INDEPENDENT}>Independent Streaming Program</option>
-      <option value={FOLLOW_MAIN}>Follow Main Program</option>
-      {playlists.map(({ id, name, cues }) => (
-        <optgroup key={id} label={name}>
-          {cues.map((cue) => (
-            <option key={cue.id} value={cue.id}>
-              {cue.title}
-            </option>
-          ))}
-        </optgroup>
-      ))}
-    </Select>
+      missing="Deleted cue"
+      onValue={(chosen) => shell.run(setStreamingProgramSource, chosen)}
+    />
   );
 }
 

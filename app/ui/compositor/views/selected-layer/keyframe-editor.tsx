@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { Button, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Choice, withDeleteConfirmation } from '../../../kit/index.ts';
 import {
   compareKeyframes,
   formatParameterValue,
@@ -8,7 +8,6 @@ import {
   keyframeParameterLabel,
   keyframeParameters,
 } from '../../../program/model/keyframe.ts';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { inSeconds, selectedLayer } from '../../model/timeline.ts';
 import {
@@ -41,7 +40,7 @@ export function KeyframeEditor() {
           label="Parameter"
           of={parameters}
           value={parameter}
-          onChoose={(keyframeParameter) => shell.run(changeCompositor, { keyframeParameter })}
+          onValue={(keyframeParameter) => shell.run(changeCompositor, { keyframeParameter })}
         />
         <Button tone="primary" onClick={useRun(setKeyframeAtPlayhead, id, parameter)}>
           Set Keyframe

@@ -1,8 +1,7 @@
-import { ColorField, Column, TextArea, TextField } from '../../../kit/index.ts';
+import { Choice, ColorField, Column, TextArea, TextField } from '../../../kit/index.ts';
 import { layerKindLabel } from '../../../program/model/layer.ts';
 import { backgroundStyles } from '../../../program/model/layer-choices.ts';
 import { textFonts } from '../../../program/model/text-format.ts';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import css from '../compositor.module.css';
 import {
   EffectSelect,
@@ -73,14 +72,14 @@ export function LookFields(fields: LayerFieldsProps) {
         label="Background style"
         of={backgroundStyles}
         value={layer.backgroundStyle}
-        onChoose={(backgroundStyle) => onChange({ backgroundStyle })}
+        onValue={(backgroundStyle) => onChange({ backgroundStyle })}
       />
       <div className={css.fields}>
         <Choice
           label="Typeface"
           of={named(textFonts)}
           value={layer.fontFamily}
-          onChoose={(fontFamily) => onChange({ fontFamily })}
+          onValue={(fontFamily) => onChange({ fontFamily })}
         />
         <LayerNumber {...fields} label="Font" of="fontSize" min={16} max={120} loose />
         <LayerColor {...fields} label="Color" />

@@ -1,6 +1,5 @@
-import { Button, NumberField } from '../../../kit/index.ts';
+import { Button, Choice, NumberField } from '../../../kit/index.ts';
 import { layerBlends } from '../../../program/model/layer-choices.ts';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
@@ -37,7 +36,7 @@ export function TransformFields({ onChange }: Pick<LayerFieldsProps, 'onChange'>
         label="Layer blend mode"
         of={layerBlends}
         value={layer.layerBlend ?? 'normal'}
-        onChoose={(layerBlend) => onChange({ layerBlend })}
+        onValue={(layerBlend) => onChange({ layerBlend })}
       />
       <div className={css.fields}>
         <Button onClick={() => onChange({ rotateX: 0, rotateY: 0, rotate: 0, scale: 100 })}>Reset 3D</Button>

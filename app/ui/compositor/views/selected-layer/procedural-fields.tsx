@@ -1,8 +1,7 @@
-import { ColorField, Grid, Row, Slider } from '../../../kit/index.ts';
+import { Choice, ColorField, Grid, Row, Slider } from '../../../kit/index.ts';
 import { imageBlends } from '../../../program/model/layer-choices.ts';
 import type { ProceduralParams } from '../../../program/model/procedural.ts';
 import { accentFallback } from '../../../program/scene/layer-content.ts';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import { hundredths } from '../../model/timeline.ts';
 import css from '../compositor.module.css';
 import type { LayerFieldsProps } from '../layer-fields.tsx';
@@ -72,7 +71,7 @@ export function ProceduralFields({ layer, onChange, params }: ProceduralFieldsPr
         label="Blend Mode"
         of={blends}
         value={params.blendMode}
-        onChoose={(mode) => setProceduralParam('blendMode', mode)}
+        onValue={(mode) => setProceduralParam('blendMode', mode)}
       />
     </Section>
   );

@@ -1,4 +1,4 @@
-import { Button, CheckBox, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Choice, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { imageBlends, imageFits, imageMasks } from '../../../program/model/layer-choices.ts';
@@ -6,7 +6,6 @@ import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -38,7 +37,7 @@ export function SourceFields(fields: FieldsProps) {
           label="Background media type"
           of={{ image: 'Image', video: 'Video' }}
           value={hasImportedVideo(layer) ? 'video' : 'image'}
-          onChoose={(importedMediaType) => onChange({ importedMediaType })}
+          onValue={(importedMediaType) => onChange({ importedMediaType })}
         />
       )}
       {isScreenCapture(layer) ? (
@@ -89,14 +88,14 @@ export function ImageTools({ layer, onChange }: FieldsProps) {
         onChange={({ target }) => onChange({ removeBackground: target.checked })}
       />
       <Grid least={100}>
-        <Choice label="Mask" of={imageMasks} value={imageMask} onChoose={(mask) => onChange({ imageMask: mask })} />
+        <Choice label="Mask" of={imageMasks} value={imageMask} onValue={(mask) => onChange({ imageMask: mask })} />
         <Choice<string>
           label="Blend"
           of={imageBlends}
           value={imageBlend}
-          onChoose={(blend) => onChange({ imageBlend: blend })}
+          onValue={(blend) => onChange({ imageBlend: blend })}
         />
-        <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
+        <Choice label="Fit" of={imageFits} value={imageFit} onValue={(fit) => onChange({ imageFit: fit })} />
       </Grid>
     </Section>
   );

@@ -1,6 +1,6 @@
 import { withSource, withSourceIn, withSourceOut } from '../../../compositor/model/clip.ts';
 import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
-import { Button, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { Button, Choice, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { backgroundStyles, imageFits } from '../../../program/model/layer-choices.ts';
@@ -8,7 +8,6 @@ import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
-import { Choice } from '../../../program/views/timer-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import css from '../parts.module.css';
 import { LayerUpload, SavedMedia } from './layer-media.tsx';
@@ -54,7 +53,7 @@ function Media(fields: SourceProps) {
       </Grid>
       <Address {...fields} label="Media URL" />
       <Grid least={130} style={{ alignItems: 'end' }}>
-        <Choice label="Fit" of={imageFits} value={imageFit} onChoose={(fit) => onChange({ imageFit: fit })} />
+        <Choice label="Fit" of={imageFits} value={imageFit} onValue={(fit) => onChange({ imageFit: fit })} />
         <Button onClick={() => onChange({ ...layerPlacementDefaults, imageMask: 'none' })}>Fit to screen</Button>
         {layer.kind === 'video' && (
           <>
@@ -87,7 +86,7 @@ function Background(fields: SourceProps) {
         label="Background style"
         of={backgroundStyles}
         value={layer.backgroundStyle}
-        onChoose={(backgroundStyle) => onChange({ backgroundStyle })}
+        onValue={(backgroundStyle) => onChange({ backgroundStyle })}
       />
       {layer.backgroundStyle === 'imported' && (
         <>
@@ -97,7 +96,7 @@ function Background(fields: SourceProps) {
             label="Background media type"
             of={{ image: 'Image', video: 'Video' }}
             value={layer.importedMediaType ?? 'image'}
-            onChoose={(importedMediaType) => onChange({ importedMediaType })}
+            onValue={(importedMediaType) => onChange({ importedMediaType })}
           />
         </>
       )}

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { backgroundKinds } from '../../../../shared/remote-command.ts';
 import { BACKGROUNDS_A_PAGE } from '../../../../shared/remote-state.ts';
-import { Select } from '../../../kit/field.tsx';
+import { Choice } from '../../../kit/choice.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { List } from '../../../kit/list-row.tsx';
 import { EmptyState } from '../../../kit/signs.tsx';
@@ -26,18 +26,13 @@ export function BackgroundsPage({ view }: AreaProps) {
             value={view.backgroundQuery}
             command={(value) => ({ type: 'background.search', value })}
           />
-          <Select
+          <Choice
             aria-label="Kind of background"
             data-under-way={isUnderWay}
-            value={view.backgroundKind}
-            onChange={({ target }) =>
-              send({ type: 'background.filter', value: backgroundKinds[target.selectedIndex] ?? 'All' })
-            }
-          >
-            {backgroundKinds.map((kind) => (
-              <option key={kind}>{kind}</option>
-            ))}
-          </Select>
+            of={backgroundKinds}
+            value={view.backgroundKind ?? 'All'}
+            onValue={(value) => send({ type: 'background.filter', value })}
+          />
         </Keys>
       }
       foot={

@@ -1,7 +1,7 @@
 import { Power } from 'lucide-react';
 import type { RemoteCommand } from '../../../../shared/remote-command.ts';
 import type { RemoteItem } from '../../../../shared/remote-state.ts';
-import { Select } from '../../../kit/field.tsx';
+import { Choice } from '../../../kit/choice.tsx';
 import { Icon } from '../../../kit/icon.tsx';
 import { Badge, EmptyState } from '../../../kit/signs.tsx';
 import { Card, Hint, Keys, Sheet, Strip } from './parts.tsx';
@@ -73,18 +73,13 @@ function Quiz({ quiz }: { readonly quiz: RemoteItem }) {
   return (
     <Card title={name} sign={runningSign(quiz)}>
       <p>{detail}</p>
-      <Select
+      <Choice
         aria-label="Question"
         data-under-way={isUnderWay}
+        of={Array.from({ length: count }, (_, place) => [place, `Question ${place + 1} of ${count}`])}
         value={index}
-        onChange={({ target }) => send({ type: 'quiz.select', id, value: target.selectedIndex, expected })}
-      >
-        {Array.from({ length: count }, (_, place) => place).map((place) => (
-          <option key={place} value={place}>
-            Question {place + 1} of {count}
-          </option>
-        ))}
-      </Select>
+        onValue={(value) => send({ type: 'quiz.select', id, value, expected })}
+      />
       <ClockKeys command={control} />
       <Keys>
         <Press command={control('hide')}>Hide answer</Press>

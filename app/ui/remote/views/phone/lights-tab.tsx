@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { RemoteItem } from '../../../../shared/remote-state.ts';
-import { Select } from '../../../kit/field.tsx';
+import { Choice } from '../../../kit/choice.tsx';
 import { List } from '../../../kit/list-row.tsx';
 import { Badge, EmptyState } from '../../../kit/signs.tsx';
 import { minutesAndSeconds } from '../../model/phone-words.ts';
@@ -109,18 +109,14 @@ function Fixtures({ view: { fixtures = [], fixture = '', channels = [] } }: Area
   return (
     <>
       <Strip>
-        <Select
+        <Choice
           aria-label="Fixture"
           data-under-way={isUnderWay}
+          of={fixtures.map(({ id, name, detail }) => [id, [name, detail].filter(Boolean).join(' · ')])}
           value={fixture}
-          onChange={({ target }) => send({ type: 'light.fixture.select', id: target.value })}
-        >
-          {fixtures.map(({ id, name, detail }) => (
-            <option key={id} value={id}>
-              {[name, detail].filter(Boolean).join(' · ')}
-            </option>
-          ))}
-        </Select>
+          missing="Choose a fixture"
+          onValue={(id) => send({ type: 'light.fixture.select', id })}
+        />
         <Press command={{ type: 'light.programmer.clear' }}>Release all</Press>
       </Strip>
       {channels.map(({ id, name, value }) => (

@@ -5,6 +5,7 @@ import { Button } from '../../../kit/button.tsx';
 import { TextField } from '../../../kit/field.tsx';
 import css from '../../../kit/phone-page.module.css';
 import { Notice, Spinner } from '../../../kit/signs.tsx';
+import { StatusLine } from '../../../kit/status-line.tsx';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { Phone } from '../../engine/phone/phone.ts';
 import type { Invitation } from '../../model/pairing.ts';
@@ -18,7 +19,7 @@ export function PhonePage({ phone }: { readonly phone: Phone }) {
     <div className={css.page}>
       {stage.name === 'apart' && (
         <Threshold icon={ScanQrCode} title={stage.title}>
-          <p role="status">{stage.reason}</p>
+          <StatusLine>{stage.reason}</StatusLine>
         </Threshold>
       )}
       {stage.name === 'invited' && <JoinForm phone={phone} invitation={stage.invitation} />}
@@ -84,7 +85,7 @@ function Paired() {
   if (sight.standing === 'unreachable') {
     return (
       <Threshold icon={WifiOff} title="No connection">
-        <p role="status">{UNREACHABLE}</p>
+        <StatusLine>{UNREACHABLE}</StatusLine>
       </Threshold>
     );
   }
@@ -97,7 +98,7 @@ function Paired() {
   }
   return (
     <Threshold icon={UserCheck} title="Waiting for approval">
-      <p role="status">Ask the operator to press “Approve phone” under “Remote” on the computer.</p>
+      <StatusLine>Ask the operator to press “Approve phone” under “Remote” on the computer.</StatusLine>
     </Threshold>
   );
 }

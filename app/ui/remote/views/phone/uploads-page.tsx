@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { remoteMediaTypes } from '../../../../shared/remote-relay.ts';
 import type { RemoteItem } from '../../../../shared/remote-state.ts';
-import { Select } from '../../../kit/field.tsx';
+import { Choice } from '../../../kit/choice.tsx';
 import { FileButton } from '../../../kit/file-button.tsx';
 import { EmptyState, Notice, Progress } from '../../../kit/signs.tsx';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -9,11 +9,11 @@ import type { Destination, Sending } from '../../engine/phone/file-sender.ts';
 import { Card, Hint, Sheet } from './parts.tsx';
 import { type AreaProps, usePaired } from './use-paired.ts';
 
-type Choice = { readonly name: string; readonly destination: Destination };
+type Use = { readonly name: string; readonly destination: Destination };
 
-const asLayer: Choice = { name: 'A layer', destination: { target: 'layer' } };
+const asLayer: Use = { name: 'A layer', destination: { target: 'layer' } };
 
-const choicesOf = (scoreboards: readonly RemoteItem[]): readonly Choice[] => [
+const usesOf = (scoreboards: readonly RemoteItem[]): readonly Use[] => [
   asLayer,
   { name: 'The background of the layers', destination: { target: 'background' } },
   ...scoreboards.flatMap((board) =>
@@ -24,14 +24,14 @@ const choicesOf = (scoreboards: readonly RemoteItem[]): readonly Choice[] => [
   ),
 ];
 
-const keyOf = ({ destination: { target, layerId } }: Choice) => `${target} ${layerId}`;
+const keyOf = ({ destination: { target, layerId } }: Use) => `${target} ${layerId}`;
 
 export function UploadsPage({ view: { uploadsEnabled, scoreboards = [] } }: AreaProps) {
   const { files } = usePaired();
   const sendings = useSignal(files.sendings);
   const [key, setKey] = useState('');
-  const choices = choicesOf(scoreboards);
-  const chosen = choices.find((choice) => keyOf(choice) === key) ?? asLayer;
+  const uses = usesOf(scoreboards);
+  const chosen = uses.find((use) => keyOf(use) === key) ?? asLayer;
   const isLogo = chosen.destination.layerId !== undefined;
   if (!uploadsEnabled) {
     return <EmptyState title="No uploads now">Only the main window of the desktop program saves files.</EmptyState>;
@@ -40,13 +40,12 @@ export function UploadsPage({ view: { uploadsEnabled, scoreboards = [] } }: Area
     <Sheet
       foot={
         <>
-          <Select label="Use it as" value={keyOf(chosen)} onChange={({ target }) => setKey(target.value)}>
-            {choices.map((choice) => (
-              <option key={keyOf(choice)} value={keyOf(choice)}>
-                {choice.name}
-              </option>
-            ))}
-          </Select>
+          <Choice
+            label="Use it as"
+            of={uses.map((use) => [keyOf(use), use.name])}
+            value={keyOf(chosen)}
+            onValue={setKey}
+          />
           <FileButton
             tone="primary"
             size="large"

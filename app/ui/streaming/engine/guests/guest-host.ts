@@ -5,10 +5,10 @@ import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
 import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
-import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker, Engines } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { Signal } from '../../../shell/signal.ts';
+import { Status } from '../../../shell/status.ts';
 import type { ColorSettings } from '../../../video/model/treatment.ts';
 import type { GuestLayout } from '../../model/guests.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
@@ -20,14 +20,16 @@ import { pollGuestRoom } from './room-poll.ts';
 
 const LOST_AFTER_FAILURES = 3;
 
+export const CREATE_A_ROOM = 'Create a guest room to invite people by link.';
+
 /** Holds the guest room, whatever workspace is in front. Its buttons never fail: they say how it went in the status. */
 export class GuestHost implements Engine {
   readonly sight = new Signal(noGuestRoom);
+  readonly status = new Status(CREATE_A_ROOM);
   readonly calls: GuestCalls;
   readonly #shell: Shell;
   readonly #fetch: typeof globalThis.fetch;
   #stopPolling: (() => void) | undefined;
-  #underWay = 0;
   #isClosed = false;
 
   constructor(fetch: typeof globalThis.fetch, outlets: GuestOutlets) {
@@ -35,23 +37,14 @@ export class GuestHost implements Engine {
     this.#fetch = fetch;
     this.calls = new GuestCalls(outlets, {
       ask: (action, fields) => this.#ask(action, fields),
-      tell: this.tell,
+      tell: (sentence) => this.status.say(sentence),
       report: (sentence) => this.#report(sentence),
       changed: () => this.#show({ calls: this.calls.all.map(callOf) }),
     });
   }
 
-  readonly tell = (status: string): void => this.#show({ status });
-
-  /** The panel is busy meanwhile. What the work returns becomes the status. */
-  async act(work: () => Promise<string | undefined>): Promise<void> {
-    this.#show({ busy: ++this.#underWay > 0 });
-    const status = await work().catch((problem) => sentenceOf(problem, 'Guest action failed'));
-    this.#show({ busy: --this.#underWay > 0, ...(status && { status }) });
-  }
-
-  createRoom(): Promise<void> {
-    return this.act(async () => {
+  createRoom(): Promise<boolean> {
+    return this.#act(async () => {
       const room = await guestRoomRequest<GuestRoom>(this.#fetch, { action: 'create' });
       if (this.#isClosed) return undefined;
       this.#leaveRoom();
@@ -67,16 +60,16 @@ export class GuestHost implements Engine {
     });
   }
 
-  endRoom(): Promise<void> {
-    return this.act(async () => {
+  endRoom(): Promise<boolean> {
+    return this.#act(async () => {
       await this.#ask('close');
       this.#leaveRoom();
       return 'Room ended. All guests disconnected and the old link is closed.';
     });
   }
 
-  replaceInvitation(): Promise<void> {
-    return this.act(async () => {
+  replaceInvitation(): Promise<boolean> {
+    return this.#act(async () => {
       const { invite, reach } = await this.#ask<Pick<GuestRoom, 'invite' | 'reach'>>('rotate');
       const { room } = this.sight.get();
       if (room) this.#showRoom({ ...room, invite, reach });
@@ -84,8 +77,8 @@ export class GuestHost implements Engine {
     });
   }
 
-  previewGuest({ id, name }: GuestMember): Promise<void> {
-    return this.act(async () => {
+  previewGuest({ id, name }: GuestMember): Promise<boolean> {
+    return this.#act(async () => {
       const { room } = this.sight.get();
       if (!room) return undefined;
       await this.calls.previewGuest(id, room.iceServers, () => this.sight.get().room?.id === room.id);
@@ -93,8 +86,8 @@ export class GuestHost implements Engine {
     });
   }
 
-  toggleGuestLive({ id, name }: GuestMember): Promise<void> {
-    return this.act(async () => {
+  toggleGuestLive({ id, name }: GuestMember): Promise<boolean> {
+    return this.#act(async () => {
       const live = !this.calls.get(id)?.live;
       await this.setGuestLive(id, live);
       return live ? `${name} added to the live stream.` : `${name} removed from the live stream; still backstage.`;
@@ -113,8 +106,8 @@ export class GuestHost implements Engine {
   }
 
   /** Takes everybody off air at once, and tells them afterwards: it must work without the service. */
-  returnToCamera(): Promise<void> {
-    return this.act(async () => {
+  returnToCamera(): Promise<boolean> {
+    return this.#act(async () => {
       const onAir = this.calls.all.filter(({ live }) => live);
       for (const entry of onAir) entry.live = false;
       this.calls.publishGuests();
@@ -125,8 +118,8 @@ export class GuestHost implements Engine {
     });
   }
 
-  removeGuest({ id, name }: GuestMember): Promise<void> {
-    return this.act(async () => {
+  removeGuest({ id, name }: GuestMember): Promise<boolean> {
+    return this.#act(async () => {
       await this.#ask('state', { guest: id, state: 'removed' });
       this.calls.disconnectGuest(id);
       this.#show({ members: this.sight.get().members.filter((member) => member.id !== id) });
@@ -151,6 +144,10 @@ export class GuestHost implements Engine {
     this.calls.close();
   }
 
+  #act(work: () => Promise<string | undefined>): Promise<boolean> {
+    return this.status.attempt(work, 'Guest action failed');
+  }
+
   #ask<Reply>(action: string, fields?: Loose): Promise<Reply> {
     return guestRoomRequest(this.#fetch, { action, room: this.sight.get().room?.id, ...fields });
   }
@@ -172,7 +169,7 @@ export class GuestHost implements Engine {
 
   #list(members: readonly GuestMember[]): void {
     const before = this.sight.get();
-    if (before.service !== 'answering') this.tell('Guest room connection restored.');
+    if (before.service !== 'answering') this.status.say('Guest room connection restored.');
     this.#show({ members, service: 'answering' });
     for (const { id, name } of before.members) {
       if (members.some((member) => member.id === id)) continue;
@@ -191,14 +188,15 @@ export class GuestHost implements Engine {
       this.#report(sentence);
       return;
     }
-    this.#show({ status: sentence, service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
+    this.status.fail(sentence);
+    this.#show({ service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
     if (times < LOST_AFTER_FAILURES || this.calls.all.length === 0) return;
     this.calls.disconnectAllGuests();
     this.#shell.say('Guest service connection lost. Guests were taken off air.');
   }
 
   #report(sentence: string): void {
-    this.tell(sentence);
+    this.status.say(sentence);
     this.#shell.say(sentence);
   }
 }

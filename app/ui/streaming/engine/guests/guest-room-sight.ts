@@ -24,8 +24,6 @@ export type GuestRoomSight = {
   readonly members: readonly GuestMember[];
   readonly calls: readonly GuestCall[];
   readonly layout: GuestLayout;
-  readonly status: string;
-  readonly busy: boolean;
   readonly service: 'answering' | 'faltering' | 'lost';
 };
 
@@ -34,7 +32,5 @@ export const noGuestRoom: GuestRoomSight = {
   members: [],
   calls: [],
   layout: 'grid',
-  status: 'Create a guest room to invite people by link.',
-  busy: false,
   service: 'answering',
 };

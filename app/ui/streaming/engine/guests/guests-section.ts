@@ -14,7 +14,7 @@ async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsS
       if (live !== entry.live) {
         await calls.announce(entry, live);
         // The status still tells of the last press, and so of the opposite.
-        host.tell('A snapshot changed who is on air.');
+        host.status.say('A snapshot changed who is on air.');
       }
       // Their line may have faltered meanwhile.
       entry.live = live && entry.isReady;

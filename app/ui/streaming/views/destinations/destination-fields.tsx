@@ -1,5 +1,16 @@
 import type { ChangeEvent } from 'react';
-import { Button, Column, Disclosure, Grid, NumberField, Row, Select, TextArea, TextField } from '../../../kit/index.ts';
+import {
+  Button,
+  Choice,
+  Column,
+  Disclosure,
+  Grid,
+  NumberField,
+  Row,
+  StatusLine,
+  TextArea,
+  TextField,
+} from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { platformAccounts } from '../../engine/platform-accounts.ts';
@@ -7,7 +18,6 @@ import type { StreamDestination } from '../../model/destination.ts';
 import { streamPlatforms } from '../../model/platforms.ts';
 import { destinationChoices } from '../../model/setting-choices.ts';
 import { changeDestinationPlatform, updateDestination } from '../../operations/destinations.ts';
-import { Choice } from '../choice.tsx';
 import css from '../streaming.module.css';
 
 type FieldsProps = { readonly destination: StreamDestination };
@@ -21,7 +31,7 @@ export function DestinationFields({ destination }: FieldsProps) {
     <Choice<string>
       label={label}
       value={destination[field]}
-      choices={destinationChoices[field]}
+      of={destinationChoices[field]}
       onValue={(value) => shell.run(updateDestination, id, { [field]: value })}
     />
   );
@@ -40,7 +50,7 @@ export function DestinationFields({ destination }: FieldsProps) {
         <Choice
           label="Platform"
           value={platform}
-          choices={streamPlatforms.map((template) => [template.platform, template.name])}
+          of={streamPlatforms.map((template) => [template.platform, template.name])}
           onValue={(next) => shell.run(changeDestinationPlatform, id, next)}
         />
         {choice('Resolution', 'resolution')}
@@ -81,31 +91,21 @@ function FacebookPage({ destination: { id, facebookPageId = '' } }: FieldsProps)
   return (
     <Column>
       <Row wrap style={{ alignItems: 'flex-end' }}>
-        <Select
+        <Choice
           grow
           label="Facebook Page"
           style={{ minWidth: 140 }}
+          of={[['', 'Choose a Page…'], ...pages.map((page) => [page.id, page.name] as const)]}
           value={facebookPageId}
+          missing="Saved Page unavailable — refresh or reconnect"
           disabled={preparingIds.includes(id)}
-          onChange={({ target }) =>
-            shell.run(updateDestination, id, { facebookPageId: target.value, visibility: 'page' })
-          }
-        >
-          <option value="">Choose a Page…</option>
-          {facebookPageId && !pages.some((page) => page.id === facebookPageId) && (
-            <option value={facebookPageId}>Saved Page unavailable — refresh or reconnect</option>
-          )}
-          {pages.map((page) => (
-            <option key={page.id} value={page.id}>
-              {page.name}
-            </option>
-          ))}
-        </Select>
+          onValue={(pageId) => shell.run(updateDestination, id, { facebookPageId: pageId, visibility: 'page' })}
+        />
         <Button disabled={!connections.facebook.connected || loading} onClick={() => accounts.loadFacebookPages()}>
           {loading ? 'Loading Pages…' : 'Refresh Facebook Pages'}
         </Button>
       </Row>
-      <p role="status">{status}</p>
+      <StatusLine>{status}</StatusLine>
       <p className={css.hint}>
         Page broadcasts become visible when video is sent. Prepare leaves this destination off. Direct setup supports
         Now; prepare scheduled events in Facebook Live Producer.

@@ -53,7 +53,7 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
               gradeTitle="Guest color grading"
               value={call.colors}
               onChange={(part) => host.treatGuest(member.id, part)}
-              report={host.tell}
+              report={(sentence) => host.status.say(sentence)}
             />
           </Column>
         </Disclosure>

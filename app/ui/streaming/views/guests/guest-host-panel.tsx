@@ -1,12 +1,11 @@
-import { Badge, Button, Grid, Notice, Panel, Row, Select } from '../../../kit/index.ts';
+import { Badge, Button, Choice, Grid, Notice, Panel, Row, StatusLine } from '../../../kit/index.ts';
 import { names } from '../../../kit/names.ts';
 import { guestOfSource } from '../../../mixer/model/devices.ts';
 import { openWorkspace } from '../../../shell/operations/workspace.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import { guestHost } from '../../engine/guests/guest-host.ts';
-import { noGuestRoom } from '../../engine/guests/guest-room-sight.ts';
+import { CREATE_A_ROOM, guestHost } from '../../engine/guests/guest-host.ts';
 import { streamAudio } from '../../engine/stream-audio.ts';
 import { streamAudioSourceOf } from '../../model/stream-audio.ts';
 import streaming from '../streaming.module.css';
@@ -16,7 +15,8 @@ import { Invitation } from './invitation.tsx';
 
 export function GuestHostPanel() {
   const host = useEngine(guestHost);
-  const { room, members, calls, layout, status, busy, service } = useSignal(host.sight);
+  const { room, members, calls, layout, service } = useSignal(host.sight);
+  const { text, isBusy: busy } = useSignal(host.status);
   const onAir = calls.filter(({ live, backgroundLive }) => live || backgroundLive).length;
   return (
     <Panel
@@ -32,18 +32,16 @@ export function GuestHostPanel() {
             <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
               Return to camera
             </Button>
-            <Select
+            <Choice
               grow
               aria-label="Guest layout"
               title="Guest layout"
+              of={{ grid: 'Full guest grid', strip: 'Guests over program' }}
               value={layout}
-              onChange={({ target }) => host.setLayout(target.value === 'strip' ? 'strip' : 'grid')}
-            >
-              <option value="grid">Full guest grid</option>
-              <option value="strip">Guests over program</option>
-            </Select>
+              onValue={(next) => host.setLayout(next)}
+            />
           </Row>
-          <p role="status">{status}</p>
+          <StatusLine of={host.status} />
         </div>
       ) : (
         <>
@@ -54,9 +52,9 @@ export function GuestHostPanel() {
           <Button busy={busy} onClick={() => host.createRoom()}>
             Create guest invitation
           </Button>
-          <p role="status" className={names(streaming.hint, status === noGuestRoom.status && streaming.known)}>
-            {status}
-          </p>
+          <div className={names(text === CREATE_A_ROOM && streaming.known)}>
+            <StatusLine of={host.status} />
+          </div>
         </>
       )}
       {service === 'lost' && (

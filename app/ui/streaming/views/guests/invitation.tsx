@@ -17,10 +17,10 @@ export function Invitation({ room: { link, reach, relay }, busy }: InvitationPro
   const host = useEngine(guestHost);
   const [showsCode, setShowsCode] = useState(false);
   const copy = () =>
-    navigator.clipboard.writeText(link).then(
-      () => host.tell('Invitation link copied. Share it with your guests.'),
-      () => host.tell('Copy blocked by browser permissions'),
-    );
+    host.status.attempt(async () => {
+      await navigator.clipboard.writeText(link);
+      return 'Invitation link copied. Share it with your guests.';
+    }, 'Copy blocked by browser permissions');
   return (
     <div className={streaming.card}>
       <TextField readOnly label="Guest invitation link" value={link} onFocus={({ target }) => target.select()} />
@@ -88,7 +88,7 @@ function Draft({ kind, link, busy, children }: DraftProps) {
       ({ message }: Error) => Promise.reject(new Refusal(message)),
     );
   return (
-    <Button disabled={busy} onClick={() => host.act(share)}>
+    <Button disabled={busy} onClick={() => host.status.attempt(share, 'Guest action failed')}>
       {children}
     </Button>
   );

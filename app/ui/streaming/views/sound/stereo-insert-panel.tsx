@@ -1,6 +1,6 @@
 import { TrackEffects } from '../../../effects/views/track-effects.tsx';
 import { usePlugins } from '../../../effects/views/use-rack.ts';
-import { Row, Said } from '../../../kit/index.ts';
+import { Row, StatusLine } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -18,9 +18,9 @@ export function StreamStereoInsertPanel() {
       <div style={{ flex: 'none' }}>
         <TrackEffects rack={builtin} plugins={vst} stripId={streamStereoRackId} label="Stereo input" effectsOnly />
       </div>
-      <Said failed={message !== ''}>
+      <StatusLine tone={message ? 'failure' : 'news'}>
         {message || (active ? 'Stereo audio FX' : 'Stereo inserts are bypassed while using the multitrack master bus.')}
-      </Said>
+      </StatusLine>
     </Row>
   );
 }

@@ -1,4 +1,4 @@
-import { Button, Grid, Row, Select } from '../../../kit/index.ts';
+import { Button, Choice, Grid, Row, StatusLine } from '../../../kit/index.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { isNativeInput } from '../../../mixer/model/devices.ts';
 import { StreamMonitorPanel } from '../../../mixer/views/stream-monitor-panel.tsx';
@@ -37,9 +37,7 @@ export function StreamingAudio() {
           Stop Audio
         </Button>
       </Row>
-      <p role="status" className={css.hint}>
-        {status}
-      </p>
+      <StatusLine>{status}</StatusLine>
       <StereoLevelMeters label="Streaming audio meters" levels={audio.levels} />
       <Row gap={12}>
         <StreamLevel />
@@ -61,22 +59,17 @@ function DeviceSelect() {
     ({ deviceId }) => deviceId && !(isStereo && isNativeInput(deviceId)),
   );
   return (
-    <Select
+    <Choice
       label={isStereo ? 'Stereo device' : 'Multitrack input device'}
       aria-label="Streaming input device"
+      of={[
+        ['', 'System default input'],
+        ...devices.map(({ deviceId, label }, at) => [deviceId, label || `Stereo input ${at + 1}`] as const),
+      ]}
       value={chosen}
+      missing="Device unavailable"
       disabled={useStarting()}
-      onChange={({ target }) => audio.switchStreamAudioSource(source, target.value)}
-    >
-      <option value="">System default input</option>
-      {chosen && !devices.some(({ deviceId }) => deviceId === chosen) && (
-        <option value={chosen}>Device unavailable</option>
-      )}
-      {devices.map(({ deviceId, label }, at) => (
-        <option key={deviceId} value={deviceId}>
-          {label || `Stereo input ${at + 1}`}
-        </option>
-      ))}
-    </Select>
+      onValue={(deviceId) => audio.switchStreamAudioSource(source, deviceId)}
+    />
   );
 }

@@ -5,6 +5,7 @@ import { Button } from '../../../../kit/button.tsx';
 import { TextField } from '../../../../kit/field.tsx';
 import css from '../../../../kit/phone-page.module.css';
 import { Notice } from '../../../../kit/signs.tsx';
+import { StatusLine } from '../../../../kit/status-line.tsx';
 import { useSignal } from '../../../../shell/views/use-signal.ts';
 import type { Absence, Caller } from '../../../engine/guests/caller.ts';
 import { CallView } from './call-view.tsx';
@@ -54,7 +55,7 @@ export function GuestPage({ caller }: { readonly caller: Caller }) {
         <Drawing size={36} strokeWidth={1.5} aria-hidden />
         <small>CORVELLAN GUEST</small>
         <h1>{title}</h1>
-        <p role="status">{words}</p>
+        <StatusLine>{words}</StatusLine>
         {mayJoin.includes(sight.standing) && (
           <form onSubmit={join}>
             <TextField
