@@ -5,15 +5,17 @@ import { controlClass, FieldBox, type FieldProps } from './field.tsx';
 /** `undefined`, `null` and `''` say "none": a list has one of them at most. */
 type Value = string | number | boolean | null | undefined;
 
-type More = { readonly disabled?: boolean; readonly title?: string };
+type Pair<T> = readonly [value: T, words: string, more?: { readonly disabled?: boolean; readonly title?: string }];
 
-/** A value with its words; one that is its own words stands alone. */
-export type Entry<T> = T | readonly [value: T, words: string, more?: More];
+/** A value that is its own words stands alone. */
+type Entry<T> = T | Pair<T>;
 
-export type EntryGroup<T> = { readonly group: string; readonly of: readonly Entry<T>[] };
+type Group<T> = { readonly group: string; readonly of: readonly Entry<T>[] };
+
+type Row<T> = Entry<T> | Group<T>;
 
 /** A table from values to their words, or a list, which may have groups. */
-export type Entries<T> = Readonly<Record<T & string, string>> | readonly (Entry<T> | EntryGroup<T>)[];
+export type Entries<T> = Readonly<Record<T & string, string>> | readonly Row<T>[];
 
 type ListProps<T> = Omit<FieldProps<'select'>, 'value' | 'defaultValue' | 'onChange' | 'children' | 'multiple'> & {
   readonly size?: 'small' | 'large';
@@ -95,14 +97,11 @@ function NativeList<T extends Value>(props: NativeListProps<T>) {
   );
 }
 
-type Pair<T> = readonly [value: T, words: string, more?: More];
-type Row<T> = Entry<T> | EntryGroup<T>;
-
 const keyOf = (value: Value): string => String(value ?? '');
 
 const isPair = <T extends Value>(entry: Entry<T>): entry is Pair<T> => Array.isArray(entry);
 
-const isGroup = <T extends Value>(row: Row<T>): row is EntryGroup<T> =>
+const isGroup = <T extends Value>(row: Row<T>): row is Group<T> =>
   typeof row === 'object' && row !== null && 'group' in row;
 
 const pairOf = <T extends Value>(entry: Entry<T>): Pair<T> => (isPair(entry) ? entry : [entry, keyOf(entry)]);

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { Button, Icon, Row, StatusLine } from '../../kit/index.ts';
+import { Button, Icon, Row } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -45,7 +45,7 @@ function Listening() {
   return (
     <div key={learning.command + learning.by} ref={takeFocus} tabIndex={-1} className={css.card} data-listening>
       <div className={css.words}>
-        <StatusLine>{status}</StatusLine>
+        <p role="status">{status}</p>
         {learning.by === 'midi' && inputs?.length === 0 && <small>No MIDI inputs connected</small>}
       </div>
       <Button title="Cancel  Esc" onClick={cancel}>
@@ -70,7 +70,7 @@ function MidiMappingStatus() {
       data-listening={isListening || undefined}
     >
       <div className={css.words}>
-        <StatusLine>{status}</StatusLine>
+        <p role="status">{status}</p>
         <small>
           Parameter mappings are kept for this account on this computer and apply only to the original visible control
           and selection.

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { compositor } from '../../compositor/index.ts';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
 import { setPlayback } from '../../compositor/operations/playhead.ts';
-import { Button, CheckBox, NumberField, Select, Slider } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, NumberField, Slider } from '../../kit/index.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { restorePanel } from '../../shell/operations/panels.ts';
@@ -21,17 +21,19 @@ const KEY = 'corvellan-parameter-midi-v1:ruth@church.test';
 function Desk() {
   const [glow, setGlow] = useState(10);
   const [delay, setDelay] = useState(0);
+  const [mix, setMix] = useState('Front');
   const [builds, setBuilds] = useState(0);
   return (
     <div>
       <Slider key={builds} label="Glow" step={5} value={glow} onChange={(e) => setGlow(e.target.valueAsNumber)} />
       <NumberField label="Delay" min={0} max={254} value={delay} onValue={setDelay} />
       <CheckBox label="Loop" />
-      <Select aria-label="Mix">
-        <option>Front</option>
-        <option>Stage</option>
-        <option disabled={builds > 0}>Lobby</option>
-      </Select>
+      <Choice
+        aria-label="Mix"
+        of={['Front', 'Stage', ['Lobby', 'Lobby', { disabled: builds > 0 }]]}
+        value={mix}
+        onValue={setMix}
+      />
       <Button onClick={() => setBuilds(builds + 1)}>Rebuild</Button>
       <Button {...controlMappingProps('blackout')}>FTB</Button>
       <input {...controlMappingProps('text-size')} type="range" aria-label="Size" />

@@ -5,9 +5,9 @@ import { control } from '../../control/index.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Disclosure,
   Popover,
-  Select,
   Slider,
   TextField,
   withDeleteConfirmation,
@@ -31,8 +31,7 @@ async function menuOf(target = it): Promise<readonly string[]> {
   );
 }
 
-const options = (count: number) =>
-  Array.from({ length: count }, (_, n) => `Mix ${n}`).map((mix) => <option key={mix}>{mix}</option>);
+const mixes = (count: number) => Array.from({ length: count }, (_, n) => `Mix ${n}`);
 const here = { 'data-testid': 'it' };
 
 test.each<{ name: string; view: ReactNode; lines: string }>([
@@ -49,22 +48,19 @@ test.each<{ name: string; view: ReactNode; lines: string }>([
   {
     name: 'a short list',
     view: (
-      <Select {...here} label="Bus">
-        {options(2)}
-        <optgroup label="Gone" disabled>
-          <option>Old</option>
-        </optgroup>
-      </Select>
+      <Choice
+        {...here}
+        label="Bus"
+        of={[...mixes(2), ['Old', 'Old', { disabled: true }]]}
+        value="Mix 0"
+        onValue={() => {}}
+      />
     ),
     lines: 'Bus|Selected: Mix 0|✓ Mix 0|Mix 1|Learn MIDI',
   },
   {
     name: 'a long list',
-    view: (
-      <Select {...here} label="Bus">
-        {options(13)}
-      </Select>
-    ),
+    view: <Choice {...here} label="Bus" of={mixes(13)} value="Mix 0" onValue={() => {}} />,
     lines: 'Bus|Selected: Mix 0|Choose Bus…|Learn MIDI',
   },
   {
