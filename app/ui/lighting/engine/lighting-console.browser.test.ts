@@ -9,6 +9,7 @@ import { autoOutputKey, setupDraftKey } from '../model/storage-keys.ts';
 import { openLightingConsole, SHOW_KEY, storeWith } from '../testing/console.ts';
 import { smallRig } from '../testing/rig.ts';
 import { lightsAtStart } from './lights-at-start.ts';
+import { importShow } from './patch-edits.ts';
 import { deleteFader, saveNewScene } from './programmer-edits.ts';
 import { lightingArea } from './remote-area.ts';
 
@@ -121,17 +122,13 @@ describe('storage', () => {
 
   test('a full disk is told, and an unchanged show is written once there is room', async () => {
     const storage = storeWith();
-    const { set } = storage;
-    const written = vi.spyOn(storage, 'set').mockImplementation(async (key, value) => {
-      await set(key, value);
-      throw new Error('Disk full');
-    });
+    const written = vi.spyOn(storage, 'replace').mockRejectedValue(new Error('Disk full'));
     const { desk } = openLightingConsole(storage);
     desk.setMaster(0.5);
     await soon(desk.autosave.text.get).toBe('Autosave failed: Disk full');
     await desk.save();
     expect(desk.statusText.get()).toBe('Autosave failed: Disk full');
-    written.mockImplementation(set);
+    written.mockRestore();
     await desk.save();
     expect(desk.statusText.get()).toBe('Lighting workspace saved on this computer');
   });
@@ -153,6 +150,13 @@ describe('storage', () => {
       name: 'Rescued',
       fixtures: { length: 2 },
     });
+  });
+
+  test('a show that is imported while the saved one is damaged is saved, and the damaged one kept', async () => {
+    const { desk, storage } = openLightingConsole(createMemoryStore({ [SHOW_KEY]: '{"version":' }));
+    await importShow(desk, new Blob([JSON.stringify({ ...smallRig(), name: 'Rescued' })]));
+    await soon(() => parseLightingShow(String(storage.get(SHOW_KEY))).name).toBe('Rescued');
+    expect([storage.get(`${SHOW_KEY}:corrupt`), desk.state.get().recoveryNeeded]).toEqual(['{"version":', false]);
   });
 
   test.each([

@@ -16,6 +16,7 @@ import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../../../shared/
 import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import type { KeptRecord } from '../../shell/engine/kept-record.ts';
 import { type StoreWriter, storeWriter } from '../../shell/engine/store-writer.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -37,7 +38,7 @@ import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
-import { SavedLightingWorkspace } from './saved-workspace.ts';
+import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './saved-workspace.ts';
 
 export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';
 
@@ -45,7 +46,7 @@ export const RECOVER_FIRST = 'Recover or export the saved show before replacing 
 export class LightingConsole implements Engine {
   readonly state: Signal<DeskState>;
   readonly statusText = new Signal('Lighting disabled');
-  readonly saved: SavedLightingWorkspace;
+  readonly saved: KeptRecord<SavedWorkspace>;
   readonly autosave: Autosave;
   readonly link: CompanionLink;
   readonly engine = new EngineHost(this);
@@ -60,10 +61,15 @@ export class LightingConsole implements Engine {
     this.#writer = writer;
     this.#outputKey = autoOutputKey(account);
     this.state = new Signal(newDesk(services.storage.get(this.#outputKey) !== 'off'));
-    this.saved = new SavedLightingWorkspace(services.storage, consoleStorageKey(account));
+    this.saved = keptWorkspace(services.storage, consoleStorageKey(account));
     this.autosave = new Autosave(() => this.#write(), this.report);
     this.link = new CompanionLink(this, services, account);
-    this.load();
+    try {
+      this.begin(this.saved.read());
+    } catch (problem) {
+      this.#put({ ...this.state.get(), recoveryNeeded: true });
+      this.report(`Saved show preserved, not overwritten: ${messageOf(problem, 'storage unavailable')}`);
+    }
   }
 
   get show(): LightingShow {
@@ -98,18 +104,25 @@ export class LightingConsole implements Engine {
     }
   }
 
-  /** Begins with what is stored, and with the engine stopped. */
-  load(): void {
-    const fresh = newDesk(this.state.get().outputWanted);
-    try {
-      const saved = this.saved.read();
-      this.#put({ ...fresh, ...(saved && { show: saved.show, workspace: withProfileText(saved.workspace) }) });
-      this.autosave.text.set('Autosaved on this computer');
-      this.report(`${saved ? 'Saved lighting workspace restored' : 'New show'} / output disarmed`);
-    } catch (problem) {
-      this.#put({ ...fresh, recoveryNeeded: true });
-      this.report(`Saved show preserved, not overwritten: ${messageOf(problem, 'storage unavailable')}`);
-    }
+  /** With what was saved, and with the engine stopped. */
+  begin(saved: SavedWorkspace | undefined): void {
+    const { show, workspace } = saved ?? {};
+    this.#put({
+      ...newDesk(this.state.get().outputWanted),
+      ...(show && { show }),
+      ...(workspace && { workspace: withProfileText(workspace) }),
+    });
+    this.autosave.text.set('Autosaved on this computer');
+    this.report(`${saved ? 'Saved lighting workspace restored' : 'New show'} / output disarmed`);
+  }
+
+  /** After its views broke: with the same show as it reads back, since what they met may not have been sound. */
+  restart(): void {
+    if (this.state.get().recoveryNeeded) return;
+    const { show, workspace } = this;
+    this.attempt('Lighting could not begin anew', () =>
+      this.begin(parseLightingWorkspace(this.saved.textOf({ show, workspace }))),
+    );
   }
 
   async save(): Promise<void> {
@@ -118,15 +131,22 @@ export class LightingConsole implements Engine {
   }
 
   recoverSavedCopy(): Promise<void> {
-    return this.#recover(() => this.saved.recoverPreviousCopy(), 'Previous saved copy recovered; simulation disarmed');
+    return this.#startAnew(
+      () => this.saved.previous('No previous saved copy exists').show,
+      'Previous saved copy recovered; simulation disarmed',
+    );
   }
 
   startNewShow(): Promise<void> {
-    const show = newLightingShow();
-    return this.#recover(
-      () => this.saved.saveWithCorruptBackup(show).then(() => show),
-      'New show started; damaged copy preserved',
-    );
+    return this.#startAnew(newLightingShow, 'New show started; damaged copy preserved');
+  }
+
+  /** Another show has come in the place of one that can't be read: from now on it is saved, and that is kept aside. */
+  giveUpDamaged(): void {
+    if (!this.state.get().recoveryNeeded) return;
+    this.saved.giveUpStored();
+    this.#change({ recoveryNeeded: false });
+    this.autosave.changed();
   }
 
   /** The programmer reaches the engine; the masters have setters of their own for that. */
@@ -291,23 +311,23 @@ export class LightingConsole implements Engine {
   }
 
   async #write(): Promise<void> {
-    await this.saved.saveLightingWorkspace(this.show, this.workspace);
+    await this.saved.save({ show: this.show, workspace: this.workspace });
   }
 
   #refuseUnlessStorable(show: LightingShow): void {
     refuseUnless(!this.state.get().recoveryNeeded, 'Lighting workspace is not ready to save');
-    this.saved.textOf(show, this.workspace);
+    this.saved.textOf({ show, workspace: this.workspace });
   }
 
   #storeOutput(wanted: boolean): void {
     void this.#writer.write(this.#outputKey, wanted ? 'on' : 'off');
   }
 
-  async #recover(store: () => Promise<LightingShow>, success: string): Promise<void> {
+  async #startAnew(begin: () => LightingShow, success: string): Promise<void> {
     try {
-      const show = await store();
-      this.#put({ ...newDesk(this.state.get().outputWanted), show });
-      this.autosave.text.set('Autosaved on this computer');
+      const show = begin();
+      await this.saved.startAnew({ show });
+      this.begin({ show });
       this.report(success);
     } catch (problem) {
       this.report(messageOf(problem, 'Recovery failed'));

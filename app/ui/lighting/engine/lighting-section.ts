@@ -99,8 +99,7 @@ function adoptKeptShow(desk: LightingConsole, storage: KeyValueStore, email: str
   const { data } = asRecord(storage.get(accountStorageKey('corvellan-kept-section-v1:lighting', email)));
   if (data === undefined || desk.saved.text !== undefined) return;
   desk.attempt('Saved lighting could not be read', () => {
-    const { show, workspace } = validateLightingSnapshot(data);
-    desk.saved.saveLightingWorkspace(show, workspace).catch(() => desk.autosave.changed());
-    desk.load();
+    desk.begin(validateLightingSnapshot(data));
+    desk.autosave.changed();
   });
 }

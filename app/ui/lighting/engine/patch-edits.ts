@@ -59,7 +59,9 @@ export async function importShow(desk: LightingConsole, file: Blob): Promise<voi
     refuseUnless(file.size <= LARGEST_SHOW, 'Show file exceeds 2 MB');
     const show = parseLightingShow(await file.text());
     desk.stopEngine();
-    if (desk.commitShow(show)) desk.report('Show imported / simulation disarmed');
+    if (!desk.commitShow(show)) return;
+    desk.giveUpDamaged();
+    desk.report('Show imported / simulation disarmed');
   } catch (problem) {
     desk.report(messageOf(problem, 'Import failed'));
   }

@@ -1,6 +1,6 @@
 export const keyOf = (prefix: string) => (email: string) => `${prefix}:${encodeURIComponent(email.toLowerCase())}`;
 
-/** The show with the console's working state; `:previous` and `:corrupt` stand beside it. */
+/** The show with the console's working state. */
 export const consoleStorageKey = keyOf('corvellan-lighting-v1');
 /** "on" or "off". */
 export const autoOutputKey = keyOf('corvellan-lighting-auto-output-v1');

@@ -51,8 +51,7 @@ function LightingErrorBoundary({ children }: { readonly children: ReactNode }) {
   const desk = useConsole();
   const [attempt, setAttempt] = useState(0);
   const retry = () => {
-    desk.autosave.flush();
-    desk.load();
+    desk.restart();
     setAttempt(attempt + 1);
   };
   const fallback = (

@@ -1,3 +1,4 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { KeyValueStore } from './storage.ts';
 
 /** The store's twin without a disk: for tests, and for outputs whose browser keeps nothing. */
@@ -7,8 +8,9 @@ export function createMemoryStore(kept: Readonly<Record<string, unknown>> = {}):
     keys: () => [...values.keys()],
     get: (key) => values.get(key),
     set: async (key, value) => void values.set(key, value),
-    async replace(key, expected, value) {
-      if (values.get(key) !== expected) return false;
+    async replace(key, expected, value, { aside, atOnce } = {}) {
+      if (!atOnce && !sameContent(values.get(key), expected)) return false;
+      if (aside !== undefined && expected !== undefined) values.set(aside, expected);
       values.set(key, value);
       return true;
     },

@@ -1,4 +1,5 @@
 import { type DBSchema, type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb';
+import { sameContent } from '../../../shared/keep.ts';
 import { tableStore } from './table-store.ts';
 
 /**
@@ -11,15 +12,25 @@ export interface KeyValueStore {
   get(key: string): unknown;
   set(key: string, value: unknown): Promise<void>;
   /**
-   * Writes only while the disk still holds `expected`, a text or nothing: of two windows that write at the same moment,
-   * one hears `false`. A write that fails changes nothing.
+   * Writes only while the disk still holds `expected`: of two windows that write at the same moment, one hears `false`.
+   * A write that fails changes nothing.
    */
-  replace(key: string, expected: unknown, value: string): Promise<boolean>;
+  replace(key: string, expected: unknown, value: string, options?: Replacing): Promise<boolean>;
   delete(key: string): Promise<void>;
   /** Changes made by other windows. */
   onChange(listener: (key: string, value: unknown) => void): () => void;
   close(): void;
 }
+
+export type Replacing = {
+  /** The key under which `expected` lives on. */
+  readonly aside?: string;
+  /**
+   * Doesn't ask the disk what it holds, and so is written even when the page goes at the same moment. For what one
+   * window alone writes.
+   */
+  readonly atOnce?: boolean;
+};
 
 interface Schema extends DBSchema {
   values: { key: string; value: unknown };
@@ -78,16 +89,18 @@ class BrowserStore implements KeyValueStore {
     await tableStore.keep(value);
   }
 
-  async replace(key: string, expected: unknown, value: string): Promise<boolean> {
-    const written = await this.connected(async () => {
-      const { store, done } = this.database.transaction('values', 'readwrite');
-      const write = async () => (await store.get(key)) === expected && (await store.put(value, key)) === key;
-      const [isWritten] = await Promise.all([write(), done]);
-      return isWritten;
-    });
-    if (!written) return false;
-    this.remember(key, value);
-    this.channel.postMessage(key);
+  async replace(key: string, expected: unknown, value: string, options: Replacing = {}): Promise<boolean> {
+    const { aside, atOnce = false } = options;
+    const written = new Map<string, unknown>([[key, value]]);
+    if (aside !== undefined && expected !== undefined) written.set(aside, expected);
+    const put = (values: WritableValues) => Promise.all([...written].map(([name, one]) => values.put(one, name)));
+
+    if (atOnce) await this.write(put);
+    else if (!(await this.writeOver(key, expected, put))) return false;
+    for (const [name, one] of written) {
+      this.remember(name, one);
+      this.channel.postMessage(name);
+    }
     return true;
   }
 
@@ -109,6 +122,15 @@ class BrowserStore implements KeyValueStore {
 
   private write(change: (values: WritableValues) => Promise<unknown>): Promise<void> {
     return this.connected(() => this.commit(change));
+  }
+
+  private writeOver(key: string, expected: unknown, put: (values: WritableValues) => Promise<unknown>) {
+    return this.connected(async () => {
+      const { store, done } = this.database.transaction('values', 'readwrite');
+      const write = async () => sameContent(await store.get(key), expected) && Boolean(await put(store));
+      const [isWritten] = await Promise.all([write(), done]);
+      return isWritten;
+    });
   }
 
   private async connected<T>(work: () => Promise<T>): Promise<T> {
