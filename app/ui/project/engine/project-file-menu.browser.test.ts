@@ -83,6 +83,16 @@ test('a project comes back whole, with its snapshots and its identity', async ()
   expect(JSON.parse(savedText())).toMatchObject({ id: JSON.parse(text).id, createdAt: JSON.parse(text).createdAt });
 });
 
+test('a save writes the setup out once', async () => {
+  const { menu, light } = all;
+  light.value = 'a large setup';
+  const written = vi.spyOn(JSON, 'stringify');
+  await menu.save();
+  const texts = written.mock.results.filter(({ value }) => String(value).includes(light.value));
+  written.mockRestore();
+  expect(texts.map(({ value }) => value)).toEqual([savedText()]);
+});
+
 test('a project that can’t be opened leaves setup and library as they were', async () => {
   const { menu, disk, light, email } = all;
   light.value = 'too bright';

@@ -16,7 +16,7 @@ import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
-import { type ProjectFile, parseProjectFile, validateProjectFile } from '../model/project-file.ts';
+import { type ProjectFile, parseProjectFile, projectText, validateProjectFile } from '../model/project-file.ts';
 import { UNTITLED } from '../model/project-state.ts';
 import { chooseProject } from '../operations/choose-project.ts';
 import { BrowserDisk } from './browser-disk.ts';
@@ -135,7 +135,7 @@ export class ProjectFileMenu {
     const name = shell.state.project.name.trim().slice(0, LONGEST_NAME) || UNTITLED;
     const library = await readLibrary(email, this.project?.snapshots ?? []);
     const project = await buildProjectFile(snapshots, email, name, library.snapshots, this.project);
-    const saved = await disk.save({ text: JSON.stringify(project), name, saveAs, place: this.menu.place });
+    const saved = await disk.save({ text: projectText(project), name, saveAs, place: this.menu.place });
     if (!saved) return false;
     this.project = project;
     shell.run(chooseProject, { selectedProjectId: project.id });

@@ -1,7 +1,14 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type GlobalSnapshot, isName, isTime, validateGlobalSnapshot } from '../../shell/model/global-snapshot.ts';
+import {
+  type GlobalSnapshot,
+  isName,
+  isTime,
+  LONGEST_SNAPSHOT,
+  refuseLongSnapshot,
+  validateGlobalSnapshot,
+} from '../../shell/model/global-snapshot.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 
 export const PROJECT_EXTENSION = '.corvellan-project';
@@ -47,7 +54,19 @@ export function validateProjectFile(document: unknown, owner: string): asserts d
     if (known.has(snapshot.id)) throw new Refusal('Duplicate project snapshot');
     known.add(snapshot.id);
   }
-  if (JSON.stringify(document).length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
+}
+
+/** What a file holds. Written out once: it may be of many megabytes, and this page runs the service. */
+export function projectText(project: ProjectFile): string {
+  const text = JSON.stringify(project);
+  refuseLongProject(project, text);
+  return text;
+}
+
+function refuseLongProject({ workspace, snapshots }: ProjectFile, text: string): void {
+  // No snapshot is longer than the whole project: hardly ever must one be measured.
+  if (text.length > LONGEST_SNAPSHOT) for (const snapshot of [workspace, ...snapshots]) refuseLongSnapshot(snapshot);
+  if (text.length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
 }
 
 /** Reads a project for the signed-in account, whoever saved it. */
@@ -56,6 +75,7 @@ export function parseProjectFile(text: string, email: string): ProjectFile {
   const document: unknown = parse(text);
   const { owner } = asRecord(document);
   validateProjectFile(document, isText(owner) ? owner : '');
+  refuseLongProject(document, text);
   return ownedBy(document, email);
 }
 

@@ -1,6 +1,11 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type GlobalSnapshot, type SnapshotMetadata, validateGlobalSnapshot } from '../model/global-snapshot.ts';
+import {
+  type GlobalSnapshot,
+  refuseLongSnapshot,
+  type SnapshotMetadata,
+  validateGlobalSnapshot,
+} from '../model/global-snapshot.ts';
 import { normalizeOwner, PROJECT_SCOPE } from '../model/owner.ts';
 
 type Key = [owner: string, id: string];
@@ -57,6 +62,7 @@ export async function readSnapshot(email: string, id: string): Promise<GlobalSna
 
 export async function saveSnapshot(snapshot: GlobalSnapshot, email: string): Promise<void> {
   validateGlobalSnapshot(snapshot, email);
+  refuseLongSnapshot(snapshot);
   await write('Snapshot could not be saved; existing snapshots are unchanged', (stores) => put(stores, snapshot));
 }
 

@@ -21,7 +21,8 @@ export type SnapshotMetadata = Omit<GlobalSnapshot, 'sections'>;
 
 export const LONGEST_NAME = 120;
 const MOST_LEVELS = 80;
-const LONGEST_SNAPSHOT = 64 * 1024 * 1024;
+/** In characters of its JSON text. */
+export const LONGEST_SNAPSHOT = 64 * 1024 * 1024;
 
 export const isName = (value: unknown): value is string =>
   isText(value) && value.trim() !== '' && value.length <= LONGEST_NAME;
@@ -42,7 +43,11 @@ export function validateGlobalSnapshot(value: unknown, owner: string): asserts v
     Object.keys(sections).length > 0;
   if (!sound) throw new Refusal('Invalid global snapshot or different account');
   checkSnapshotDepth(value);
-  if (JSON.stringify(value).length > LONGEST_SNAPSHOT) throw new Refusal('Global snapshot exceeds 64 MB');
+}
+
+/** For what is about to be stored. Apart from the other checks, since the whole setup is written out to be measured. */
+export function refuseLongSnapshot(snapshot: GlobalSnapshot): void {
+  if (JSON.stringify(snapshot).length > LONGEST_SNAPSHOT) throw new Refusal('Global snapshot exceeds 64 MB');
 }
 
 /** Refuses what couldn't be walked through safely later, or wouldn't survive a file. */
