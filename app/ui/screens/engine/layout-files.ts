@@ -3,7 +3,6 @@ import { downloadJson } from '../../shell/engine/download.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { VenueLayoutCollection } from '../model/venue.ts';
 import { checkVenueFileSize, parseVenueLayoutFile, VENUE_FILE_NAME, venueLayoutFileText } from '../model/venue-file.ts';
-import { importLayouts } from '../operations/edit-layouts.ts';
 import type { MessageLine } from './message-line.ts';
 import type { ScreenWindows } from './screen-windows.ts';
 import type { VenueEditor } from './venue-editor.ts';
@@ -57,7 +56,7 @@ export class LayoutFiles {
     // Windows take a moment to close, and the operator may have gone on.
     if (this.review.get() !== review || !this.#stillHolds(review)) return;
     this.cancel();
-    this.#venues.edit(importLayouts, review.collection);
+    this.#venues.import(review.collection);
     this.#message.say('Imported layouts are unsaved. Review feeds and assign displays before opening any output.');
   }
 

@@ -47,7 +47,7 @@ test('a double press saves, and an edit during the save stays unsaved', async ()
   expect(editor.layouts.get().dirty).toBe(true);
 });
 
-test('venues that can’t be read are neither edited nor overwritten', async () => {
+test('venues that can’t be read are neither edited nor overwritten, until others are imported', async () => {
   const store = createMemoryStore({ venues: '{"version":1,' });
   const editor = editorOf(store, 'venues');
   editor.edit(renameVenue, 'Chapel');
@@ -57,6 +57,11 @@ test('venues that can’t be read are neither edited nor overwritten', async () 
   ]);
   expect((await editor.store()).message).toBe('Existing screen data could not be read; not overwritten');
   expect(store.get('venues')).toBe('{"version":1,');
+
+  editor.import(collectionOf(buildVenuePreset('2+1', 'tent', 'Tent', null, null)));
+  editor.edit(renameVenue, 'Chapel');
+  expect((await editor.store()).ok).toBe(true);
+  expect([savedNames(store), store.get('venues:corrupt')]).toEqual([['Chapel'], '{"version":1,']);
 });
 
 const savedNames = (store: KeyValueStore) => editorOf(store, 'venues').savedVenues.map(({ name }) => name);

@@ -1,5 +1,5 @@
-import { inTurn } from '../../../shared/in-turn.ts';
 import { keep, sameContent } from '../../../shared/keep.ts';
+import type { KeptRecord } from '../../shell/engine/kept-record.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Signal } from '../../shell/signal.ts';
 import { alignGesture, type Guides, type Offset } from '../model/align.ts';
@@ -12,9 +12,9 @@ import {
   type VenueLayoutCollection,
   type VenueScreen,
 } from '../model/venue.ts';
-import { type EditSetting, editScreen, type LayoutEdit, withVenue } from '../operations/edit-layouts.ts';
+import { type EditSetting, editScreen, importLayouts, type LayoutEdit, withVenue } from '../operations/edit-layouts.ts';
 import type { MessageLine } from './message-line.ts';
-import { readVenueCollection, type Saving, saveVenueCollection } from './venue-store.ts';
+import { keptVenues, type Saving, saveVenues } from './venue-store.ts';
 
 export type ScreenDrag = {
   /** By the distance from where it began. Within `reach` of a line of the plan it rests there. */
@@ -22,6 +22,8 @@ export type ScreenDrag = {
   drop(): void;
   cancel(): void;
 };
+
+const UNREADABLE = 'Saved screen layouts could not be read. Existing data preserved; saving is blocked.';
 
 const NO_ROOM: Saving = {
   ok: false,
@@ -35,24 +37,19 @@ export class VenueEditor {
   readonly layouts: Signal<Layouts>;
   /** `null` while no screen is dragged. */
   readonly guides = new Signal<Guides | null>(null);
-  readonly #store: KeyValueStore;
-  readonly #key: string;
+  readonly #kept: KeptRecord<VenueLayoutCollection>;
   readonly #setting: () => EditSetting;
   readonly #message: MessageLine;
-  /** As it was last read or saved: whatever else the store holds is another window's work. */
-  #saved: VenueLayoutCollection | null;
   /** What the last recall added. Left as it came, it goes with the next: its snapshot or file still has it. */
   #borrowed: readonly VenueLayout[] = [];
-  readonly #inTurn = inTurn();
 
   constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: MessageLine) {
-    this.#store = store;
-    this.#key = key;
+    this.#kept = keptVenues(store, key);
     this.#setting = setting;
     this.#message = message;
-    const stored = readVenueCollection(store, key);
-    this.#saved = stored.collection;
-    this.layouts = new Signal(openLayouts(stored, setting().outputs));
+    this.layouts = new Signal(
+      openLayouts(this.#kept.value, this.#kept.isDamaged ? UNREADABLE : null, setting().outputs),
+    );
   }
 
   /** Screens that stay as they were keep their identity, and their tiles aren't drawn again. */
@@ -98,11 +95,12 @@ export class VenueEditor {
   }
 
   get savedVenues(): readonly VenueLayout[] {
-    return this.#saved?.venues ?? [];
+    return this.#kept.value?.venues ?? [];
   }
 
   /** Saved venues that a snapshot doesn't know stay beside its own: nothing else may hold a room planned since. */
   async recall(recalled: Pick<Layouts, 'collection' | 'selectedId' | 'preset'>): Promise<Saving> {
+    this.#giveUpDamaged();
     const { collection } = recalled;
     const own = this.savedVenues.filter((venue) => !this.#borrowed.some((other) => sameContent(venue, other)));
     const venues = [...collection.venues, ...own.filter(lackingIn(collection.venues))];
@@ -114,21 +112,29 @@ export class VenueEditor {
     return saving;
   }
 
-  /** One after the other: a second press must not take the first for another window's. */
-  store(): Promise<Saving> {
-    return this.#inTurn(async () => {
-      const { collection } = this.layouts.get();
-      const result = await saveVenueCollection(this.#store, this.#key, collection, this.#saved);
-      if (!result.ok) return result;
-      this.#saved = collection;
-      if (this.layouts.get().collection === collection) this.change({ dirty: false });
-      return result;
-    });
+  /** Venues of a file. */
+  import(collection: VenueLayoutCollection): void {
+    this.#giveUpDamaged();
+    this.edit(importLayouts, collection);
+  }
+
+  async store(): Promise<Saving> {
+    const { collection } = this.layouts.get();
+    const saving = await saveVenues(this.#kept, collection);
+    if (saving.ok && this.layouts.get().collection === collection) this.change({ dirty: false });
+    return saving;
   }
 
   async save(): Promise<void> {
     const { ok, message } = await this.store();
     if (ok) this.#borrowed = [];
     this.#message.say(message, ok ? 'info' : 'warn');
+  }
+
+  /** Others have come in the place of venues that can't be read. The next save sets those aside. */
+  #giveUpDamaged(): void {
+    if (!this.#kept.isDamaged) return;
+    this.#kept.giveUpStored();
+    this.change({ storageError: null });
   }
 }

@@ -14,12 +14,14 @@ export type Layouts = {
   readonly before: VenueLayout | null;
 };
 
-export type StoredVenues = { readonly collection: VenueLayoutCollection | null; readonly error: string | null };
-
-export function openLayouts({ collection: stored, error }: StoredVenues, { audience, stage }: DefaultOutputs): Layouts {
+export function openLayouts(
+  stored: VenueLayoutCollection | undefined,
+  storageError: string | null,
+  { audience, stage }: DefaultOutputs,
+): Layouts {
   const collection = stored ?? collectionOf(buildVenuePreset('3+2', 'main-hall', 'Main hall', audience, stage));
   const preset = detectVenuePreset(activeVenue(collection));
-  return { collection, dirty: !stored, storageError: error, selectedId: 'audience-1', preset, before: null };
+  return { collection, dirty: !stored, storageError, selectedId: 'audience-1', preset, before: null };
 }
 
 export function selectedScreen({ collection, selectedId }: Layouts): VenueScreen | undefined {

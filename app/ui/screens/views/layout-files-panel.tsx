@@ -10,13 +10,15 @@ export function LayoutFilesPanel() {
   const { files } = useEngine(screensDesk);
   const review = useSignal(files.review);
   const { layouts, editable } = useVenue();
+  // What can't be read may be replaced, but not edited.
+  const mayImport = editable || layouts.storageError !== null;
   return (
     <Panel title="Layout files">
       <div className={css.pair}>
         <Button disabled={layouts.storageError !== null} onClick={() => files.export()}>
           Export layouts
         </Button>
-        <FileButton disabled={!editable} accept=".json,application/json" onFile={(file) => files.read(file)}>
+        <FileButton disabled={!mayImport} accept=".json,application/json" onFile={(file) => files.read(file)}>
           Import layouts
         </FileButton>
       </div>
@@ -27,7 +29,7 @@ export function LayoutFilesPanel() {
             venues, including unsaved edits. Display assignments will be cleared. Existing saved layouts stay unchanged
             until Save layouts.
           </Notice>
-          <Button tone="warn" disabled={!editable} onClick={() => files.accept()}>
+          <Button tone="warn" disabled={!mayImport} onClick={() => files.accept()}>
             Use imported layouts
           </Button>
           <Button onClick={() => files.cancel()}>Cancel import</Button>
