@@ -107,6 +107,20 @@ describe.each([{ atOnce: false }, { atOnce: true }])('%o', (how) => {
   });
 });
 
+test('what is saved at once is there for the next production of the window, also on a full disk', async () => {
+  const key = await stored('["b"]', '["a"]');
+  const { store, record } = await openWindow(key, { atOnce: true });
+  const makeRoom = fillDisk();
+  const saving = record.save(['c']);
+  const next = new KeptRecord(store, key, { ...rules, atOnce: true });
+  expect(next.value).toEqual(['c']);
+  await expect(saving).rejects.toThrow();
+  makeRoom();
+  expect(await onDisk(key)).toEqual(['["b"]', '["a"]', undefined]);
+  await next.save(['c']);
+  expect(await onDisk(key)).toEqual(['["c"]', '["b"]', undefined]);
+});
+
 test('of two windows that save at the same moment one is refused, and may insist', async () => {
   const key = await stored('["a"]');
   const windows = [await openWindow(key, { mayInsist: true }), await openWindow(key, { mayInsist: true })];

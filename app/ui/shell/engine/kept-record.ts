@@ -1,5 +1,4 @@
 import { inTurn } from '../../../shared/in-turn.ts';
-import { sameContent } from '../../../shared/keep.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { storedText } from '../model/stored-text.ts';
 import type { KeyValueStore } from './storage.ts';
@@ -18,8 +17,6 @@ export type KeptRules<T> = {
   readonly setAsideAs?: string;
 };
 
-type Replaced = { readonly expected: unknown; readonly aside: string };
-
 /**
  * A stored record that must not be lost. What a save replaces lives on under `:previous`, and what a recovery replaces
  * under `:corrupt`. Nothing that can't be read, or that another window has saved, is written over unasked; a save that
@@ -36,7 +33,6 @@ export class KeptRecord<T> {
   /** Why it can't be read. */
   #damage: unknown;
   #isGivenUp = false;
-  #writing = 0;
 
   constructor(store: KeyValueStore, key: string, rules: KeptRules<T>) {
     this.#store = store;
@@ -72,12 +68,28 @@ export class KeptRecord<T> {
   }
 
   /** `overtaken` takes the place of the record's own sentence. */
-  save(value: T, overtaken?: string): Promise<void> {
-    return this.#write(value, overtaken, () => {
-      if (this.#isGivenUp) this.#look();
+  async save(value: T, overtaken = this.#rules.overtaken): Promise<void> {
+    const text = this.textOf(value);
+    const { atOnce = false, mayInsist = false } = this.#rules;
+    const write = async (): Promise<void> => {
+      if (this.#isGivenUp) this.#known = this.#store.get(this.#key);
       else if (this.#damage) throw this.#damage;
-      return { expected: this.#known, aside: this.#damage ? this.#aside : 'previous' };
-    });
+      const expected = this.#known;
+      const aside = `${this.#key}:${this.#damage ? this.#aside : 'previous'}`;
+      const writing = this.#store.replace(this.#key, expected, text, { aside, atOnce });
+      // The store remembers it already, whatever the disk will say.
+      if (atOnce) this.#known = this.#store.get(this.#key);
+      if (!(await writing)) {
+        this.#known = expected;
+        if (mayInsist) this.#isGivenUp = true;
+        throw new Refusal(overtaken);
+      }
+      // At once, a newer one may be on its way already.
+      if (!atOnce) this.#known = text;
+      this.#settle(value);
+    };
+    // A second press must not take the first for another window's. A page that is about to go can't wait.
+    await (atOnce ? write() : this.#inTurn(write));
   }
 
   /**
@@ -96,8 +108,15 @@ export class KeptRecord<T> {
   }
 
   /** Puts the copy before, or a new record, in the place of what is stored, and sets that aside. */
-  startAnew(value: T): Promise<void> {
-    return this.#write(value, undefined, () => ({ expected: this.#store.get(this.#key), aside: this.#aside }));
+  async startAnew(value: T): Promise<void> {
+    const text = this.textOf(value);
+    await this.#inTurn(async () => {
+      const aside = `${this.#key}:${this.#aside}`;
+      const isWritten = await this.#store.replace(this.#key, this.#store.get(this.#key), text, { aside });
+      refuseUnless(isWritten, this.#rules.overtaken);
+      this.#known = text;
+      this.#settle(value);
+    });
   }
 
   get #aside(): string {
@@ -116,37 +135,9 @@ export class KeptRecord<T> {
     }
   }
 
-  async #write(value: T, overtaken: string | undefined, begin: () => Replaced): Promise<void> {
-    const text = this.textOf(value);
-    const write = async (): Promise<void> => {
-      const isStored = this.#replace(begin(), text);
-      this.#writing += 1;
-      try {
-        if (!(await isStored)) {
-          if (this.#rules.mayInsist) this.#isGivenUp = true;
-          throw new Refusal(overtaken ?? this.#rules.overtaken);
-        }
-        this.#known = text;
-        this.#value = value;
-        this.#damage = undefined;
-        this.#isGivenUp = false;
-      } finally {
-        this.#writing -= 1;
-      }
-    };
-    // A second press must not take the first for another window's. A page that is about to go can't wait.
-    await (this.#rules.atOnce ? write() : this.#inTurn(write));
-  }
-
-  /** Whether the text is stored. `false`: something else than expected was. */
-  async #replace({ expected, aside }: Replaced, text: string): Promise<boolean> {
-    const { atOnce = false } = this.#rules;
-    // While an earlier write is under way, what the store remembers tells nothing.
-    if (this.#writing === 0) {
-      const stored = this.#store.get(this.#key);
-      if (stored === text) return true;
-      if (atOnce && !sameContent(stored, expected)) return false;
-    }
-    return this.#store.replace(this.#key, expected, text, { aside: `${this.#key}:${aside}`, atOnce });
+  #settle(value: T): void {
+    this.#value = value;
+    this.#damage = undefined;
+    this.#isGivenUp = false;
   }
 }

@@ -8,8 +8,9 @@ export function createMemoryStore(kept: Readonly<Record<string, unknown>> = {}):
     keys: () => [...values.keys()],
     get: (key) => values.get(key),
     set: async (key, value) => void values.set(key, value),
-    async replace(key, expected, value, { aside, atOnce } = {}) {
-      if (!atOnce && !sameContent(values.get(key), expected)) return false;
+    async replace(key, expected, value, { aside } = {}) {
+      if (values.get(key) === value) return true;
+      if (!sameContent(values.get(key), expected)) return false;
       if (aside !== undefined && expected !== undefined) values.set(aside, expected);
       values.set(key, value);
       return true;

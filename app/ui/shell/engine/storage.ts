@@ -13,7 +13,7 @@ export interface KeyValueStore {
   set(key: string, value: unknown): Promise<void>;
   /**
    * Writes only while the disk still holds `expected`: of two windows that write at the same moment, one hears `false`.
-   * A write that fails changes nothing.
+   * A write that fails leaves the disk as it was.
    */
   replace(key: string, expected: unknown, value: string, options?: Replacing): Promise<boolean>;
   delete(key: string): Promise<void>;
@@ -26,8 +26,8 @@ export type Replacing = {
   /** The key under which `expected` lives on. */
   readonly aside?: string;
   /**
-   * Doesn't ask the disk what it holds, and so is written even when the page goes at the same moment. For what one
-   * window alone writes.
+   * Goes by what this window knows of the disk, and so is written even when the page goes at the same moment. As with
+   * `set`, the new value can be read from then on. For what one window alone writes.
    */
   readonly atOnce?: boolean;
 };
@@ -63,6 +63,8 @@ class BrowserStore implements KeyValueStore {
   private readonly channel = new BroadcastChannel(STORE_NAME);
   private readonly listeners = new Set<(key: string, value: unknown) => void>();
   private readonly readings = new Map<string, Promise<unknown>>();
+  /** What the disk still holds where the newest value isn't written yet, or was refused. */
+  private readonly behind = new Map<string, unknown>();
   private database: IDBPDatabase<Schema>;
   private readonly values: Map<string, unknown>;
   private readonly wanted: ReadonlySet<string> | undefined;
@@ -91,16 +93,27 @@ class BrowserStore implements KeyValueStore {
 
   async replace(key: string, expected: unknown, value: string, options: Replacing = {}): Promise<boolean> {
     const { aside, atOnce = false } = options;
-    const written = new Map<string, unknown>([[key, value]]);
-    if (aside !== undefined && expected !== undefined) written.set(aside, expected);
-    const put = (values: WritableValues) => Promise.all([...written].map(([name, one]) => values.put(one, name)));
+    const stored = this.values.get(key);
+    if (stored === value && !this.behind.has(key)) return true;
+    if (atOnce && !sameContent(stored, expected)) return false;
 
-    if (atOnce) await this.write(put);
-    else if (!(await this.writeOver(key, expected, put))) return false;
-    for (const [name, one] of written) {
-      this.remember(name, one);
-      this.channel.postMessage(name);
+    const replaced = this.behind.has(key) ? this.behind.get(key) : expected;
+    const written = new Map<string, unknown>([[key, value]]);
+    if (aside !== undefined && replaced !== undefined) written.set(aside, replaced);
+    const put = (values: WritableValues) => Promise.all([...written].map(([name, one]) => values.put(one, name)));
+    if (atOnce) {
+      this.behind.set(key, replaced);
+      this.remember(key, value);
+      await this.write(put);
+    } else {
+      if (!(await this.writeOver(key, replaced, put))) return false;
+      this.remember(key, value);
     }
+    // Another value may be on its way by now.
+    if (this.values.get(key) === value) this.behind.delete(key);
+    else this.behind.set(key, value);
+    if (aside !== undefined && replaced !== undefined) this.remember(aside, replaced);
+    for (const name of written.keys()) this.channel.postMessage(name);
     return true;
   }
 
@@ -160,6 +173,7 @@ class BrowserStore implements KeyValueStore {
     const value = await reading;
     // One that had a table to read may be overtaken.
     if (this.readings.get(key) !== reading) return;
+    this.behind.delete(key);
     this.remember(key, value);
     for (const listener of this.listeners) listener(key, value);
   }

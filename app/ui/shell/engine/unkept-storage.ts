@@ -12,6 +12,9 @@ export function createUnkeptStore(): KeyValueStore {
       await values.set(key, value);
       throw new Error(NOTHING_KEPT);
     },
-    replace: () => Promise.reject(new Error(NOTHING_KEPT)),
+    async replace(key, _, value, { atOnce } = {}) {
+      if (atOnce) await values.set(key, value);
+      throw new Error(NOTHING_KEPT);
+    },
   };
 }
