@@ -79,13 +79,18 @@ export class Desktop extends ProgramCopy {
 
   /** What the disk holds of where the operator left off: an expression over its `data`. */
   leftOff(expression: string): Promise<unknown> {
+    return this.onDisk(RESUME_KEY, `(({ data }) => ${expression})(value)`);
+  }
+
+  /** What the disk holds under the key: an expression over its `value`. Nothing before it is there. */
+  onDisk(key: string, expression: string): Promise<unknown> {
     return this.console.evaluate(`new Promise((resolve) => {
       indexedDB.open('${STORE_NAME}').onsuccess = ({ target: { result: database } }) => {
-        const reading = database.transaction('values').objectStore('values').get('${RESUME_KEY}');
+        const reading = database.transaction('values').objectStore('values').get('${key}');
         reading.onsuccess = () => {
           database.close();
-          const data = reading.result?.data;
-          resolve(data && ${expression});
+          const value = reading.result;
+          resolve(value && ${expression});
         };
       };
     })`);

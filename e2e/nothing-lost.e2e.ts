@@ -2,6 +2,9 @@ import { expect, test } from 'vitest';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { desktopForTests } from './fixture.ts';
 
+const LIBRARY_KEY = 'corvellan-halvane-library';
+const SETTINGS_KEY = 'corvellan-halvane-streaming-settings';
+
 const line = 'Amazing grace! how sweet the sound,\n';
 const times = <T>(length: number, make: (index: number) => T): T[] => Array.from({ length }, (_, index) => make(index));
 
@@ -22,14 +25,14 @@ const church = {
     name: `Sunday ${sunday}`,
     cues: sunday === 59 ? [hymn('Endless', 250_000)] : times(5, (cue) => hymn(`Hymn ${sunday}-${cue}`)),
   })),
-  'corvellan-halvane-library': times(4000, (song) => ({
+  [LIBRARY_KEY]: times(4000, (song) => ({
     id: `song-${song}`,
     name: `Song ${song}`,
     type: 'song',
     detail: '',
     content: line.repeat(10),
   })),
-  'corvellan-halvane-streaming-settings': {
+  [SETTINGS_KEY]: {
     cameraLut: {
       name: 'Sanctuary',
       size: 65,
@@ -50,14 +53,13 @@ const desktop = await desktopForTests({
   },
 });
 
-const onDisk = () =>
-  desktop.leftOff(`{
-    selected: data.selectedCueId,
-    live: data.liveCue.id,
-    songs: data.libraryItems.length,
-    longest: data.playlists[59].cues[0].content.length,
-    table: data.streamingSettings.cameraLut.values.length,
-  }`);
+const onDisk = async () => ({
+  selected: await desktop.leftOff('data.selectedCueId'),
+  live: await desktop.leftOff('data.liveCue.id'),
+  songs: await desktop.onDisk(LIBRARY_KEY, 'value.length'),
+  longest: await desktop.onDisk(PLAYLIST_KEY, 'value[59].cues[0].content.length'),
+  table: await desktop.onDisk(SETTINGS_KEY, 'value.cameraLut.values.length'),
+});
 
 const whole = { songs: 4000, longest: hymn('Endless', 250_000).content.length, table: 65 ** 3 * 3 };
 

@@ -28,3 +28,6 @@ export interface State {
   readonly lighting: LightingState;
   readonly control: ControlState;
 }
+
+/** The name of one field of it: `queue.playlists`. */
+export type StateField = `${keyof State}.${string}`;

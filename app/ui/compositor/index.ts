@@ -27,6 +27,7 @@ export const compositor: Area = {
     projectValue('compositor', 'looping', isFlag, 'compositionLooping'),
     {
       name: 'compositionTime',
+      field: 'compositor.time',
       select: (state) => hundredths(playheadAt(state.compositor, Date.now())),
       apply: (state, time) => (isNumber(time) ? withCompositor(state, { time, origin: null }) : undefined),
     },

@@ -1,4 +1,4 @@
-import { isListOf, isText } from '../../shared/check.ts';
+import { isListOf, isText, readAs } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { projectValue } from '../shell/project-data.ts';
@@ -16,13 +16,14 @@ export const outputs: Area = {
   name: 'outputs',
   stored: [
     storedValue({
+      field: 'outputs.channels',
       key: CHANNELS_KEY,
       scope: 'computer',
       select: (state) => state.outputs.channels,
-      apply: (state, stored) =>
-        isChannels(stored)
-          ? { ...state, outputs: { ...state.outputs, channels: loadOutputChannels(stored) } }
-          : undefined,
+      apply(state, stored) {
+        const channels = readAs(isChannels, stored);
+        return channels && { ...state, outputs: { ...state.outputs, channels: loadOutputChannels(channels) } };
+      },
     }),
   ],
   settings: [

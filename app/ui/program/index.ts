@@ -31,6 +31,7 @@ export const program: Area = {
     }),
     ...dockKeys.map((key) =>
       storedValue({
+        field: 'program.dockSizes',
         key,
         scope: 'computer',
         select: (state) => state.program.dockSizes[key],

@@ -14,6 +14,7 @@ export const queue: Area = {
   name: 'queue',
   stored: [
     storedValue({
+      field: 'queue.playlists',
       key: PLAYLIST_KEY,
       scope: 'computer',
       select: (state) => state.queue.playlists,

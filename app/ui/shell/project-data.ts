@@ -1,5 +1,6 @@
 import { type Check, isFlag, isListOf, isOneOf, isText } from '../../shared/check.ts';
-import type { State } from '../state.ts';
+import { type Renewable, recordRenewal } from '../../shared/renewal.ts';
+import type { State, StateField } from '../state.ts';
 import {
   type ProjectData,
   type ProjectKey,
@@ -11,14 +12,10 @@ import {
 import { workspaceIds } from './model/workspace.ts';
 
 /** A part of the state by its name in a record that travels: in files, snapshots and templates. */
-export type ProjectValue<Name extends string = ProjectKey> = {
+export type ProjectValue<Name extends string = ProjectKey> = Renewable & {
   readonly name: Name;
+  readonly field: StateField;
   readonly select: (state: State) => unknown;
-  /**
-   * Of a value that holds secrets: what is noted where the account left off. It doesn't come back from there, but whole
-   * from the area's `stored` row.
-   */
-  readonly withoutSecrets?: (state: State) => unknown;
   /** The state with the value in it; nothing when the value can't be read. */
   readonly apply: (state: State, stored: unknown) => State | undefined;
   /** What can be read of a value that `apply` refuses. Absent: of a list, the entries that it takes. */
@@ -32,7 +29,7 @@ export type ProjectValue<Name extends string = ProjectKey> = {
 
 export type SettingValue = ProjectValue<SettingKey>;
 
-export function projectValue<S extends keyof State, F extends keyof State[S], Name extends string>(
+export function projectValue<S extends keyof State, F extends keyof State[S] & string, Name extends string>(
   slice: S,
   field: F,
   check: Check<State[S][F]>,
@@ -41,6 +38,8 @@ export function projectValue<S extends keyof State, F extends keyof State[S], Na
 ): ProjectValue<Name> {
   return {
     name,
+    field: `${slice}.${field}`,
+    renew: check.renew,
     select: (state) => state[slice][field],
     apply: (state, stored) => (check(stored) ? { ...state, [slice]: { ...state[slice], [field]: stored } } : undefined),
     whenAbsent,
@@ -75,6 +74,11 @@ export const currentProjectData = (state: State, values: readonly ProjectValue[]
 
 export const currentSettings = (state: State, values: readonly SettingValue[]): WorkspaceSettings =>
   recordOf(state, settingKeys, values);
+
+/** What the values of an older record lack. */
+export const dataRenewal = (values: readonly ProjectValue<string>[]): Renewable => ({
+  renew: recordRenewal({}, Object.fromEntries(values.map((row) => [row.name, row]))),
+});
 
 /** The state with as much of the value as can be read: one broken song doesn't cost the library. */
 export function withValue(state: State, { apply, salvage }: ProjectValue<string>, stored: unknown): State {

@@ -1,5 +1,5 @@
 import { sameContent } from '../../shared/keep.ts';
-import type { State } from '../state.ts';
+import type { State, StateField } from '../state.ts';
 import type { KeyValueStore } from './engine/storage.ts';
 import type { StoreWriter } from './engine/store-writer.ts';
 import type { Account } from './model/account.ts';
@@ -9,6 +9,8 @@ import type { Shell } from './shell.ts';
 
 /** A part of the state that is kept between two starts: where it lies, and how it is read back. */
 export type StoredValue<T = unknown> = {
+  /** What it keeps. The field has its home here, and nowhere else comes back at a start. */
+  readonly field: StateField;
   readonly key: string;
   /**
    * `computer`: shared by every account that signs in here. `account`: its own; one that has none yet starts from what
@@ -28,7 +30,7 @@ export function storedValue<T>(row: StoredValue<T>): StoredValue {
 }
 
 /** A row for one field of an area's state. */
-export function storedField<S extends keyof State, F extends keyof State[S]>(
+export function storedField<S extends keyof State, F extends keyof State[S] & string>(
   slice: S,
   field: F,
   key: string,
@@ -36,6 +38,7 @@ export function storedField<S extends keyof State, F extends keyof State[S]>(
   { read, isWhole }: Reader<State[S][F]>,
 ): StoredValue {
   return {
+    field: `${slice}.${field}`,
     key,
     scope,
     select: (state) => state[slice][field],

@@ -19,7 +19,7 @@ import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
 import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
-import { isKeptStreamKey, withoutKeys } from './model/stream-keys.ts';
+import { isKeptStreamKey } from './model/stream-keys.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
@@ -86,8 +86,8 @@ export const streaming: Area = {
   project: [
     {
       name: 'streamingDestinations',
+      field: 'streaming.destinations',
       select: (state) => state.streaming.destinations,
-      withoutSecrets: (state) => withoutKeys(state.streaming.destinations),
       apply(state, stored) {
         const destinations = readDestinations.read(stored);
         return destinations && { ...state, streaming: { ...state.streaming, destinations } };

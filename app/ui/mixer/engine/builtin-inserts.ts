@@ -35,6 +35,7 @@ function readInserts(stored: unknown): BuiltinInsertState | undefined {
 }
 
 export const insertsRow = storedValue({
+  field: 'mixer.chains',
   key: 'corvellan-builtin-v1',
   scope: 'encoded account',
   select: ({ mixer }) => together(mixer.chains, mixer.eqBypass),

@@ -6,6 +6,7 @@ import { ROUTING_KEY, readStoredRouting, type StoredRouting } from '../model/sto
 const asStored = remembered((routing: AudioRouting): StoredRouting => ({ version: 1, routing }));
 
 export const routingRow = storedValue({
+  field: 'mixer.routing',
   key: ROUTING_KEY,
   scope: 'encoded account',
   select: ({ mixer }) => asStored(mixer.routing),

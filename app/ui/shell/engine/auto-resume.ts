@@ -1,12 +1,20 @@
 import { isAnyRecord, isRecordOf, isText } from '../../../shared/check.ts';
 import { steady } from '../../../shared/keep.ts';
+import { asRecord } from '../../../shared/record.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import type { State } from '../../state.ts';
 import type { Account } from '../model/account.ts';
 import { reported } from '../model/activity.ts';
 import type { ProjectData } from '../model/project-keys.ts';
-import { currentProjectData, type ProjectValue, unreadableNames, withProjectData } from '../project-data.ts';
+import {
+  currentProjectData,
+  dataRenewal,
+  type ProjectValue,
+  unreadableNames,
+  withProjectData,
+} from '../project-data.ts';
 import type { Shell } from '../shell.ts';
-import type { Keeping } from '../stored.ts';
+import type { Keeping, StoredValue } from '../stored.ts';
 import type { KeyValueStore } from './storage.ts';
 import type { StoreWriter } from './store-writer.ts';
 
@@ -38,6 +46,13 @@ const LATEST_MS = 1000;
 export const autoResumeKey = ({ email }: Pick<Account, 'email'>): string =>
   `corvellan-halvane-auto-resume:${email.toLowerCase()}`;
 
+/**
+ * The values that come back where the account left off. What has a `stored` row comes back from there: others may have
+ * changed it since, and secrets stand in no second place.
+ */
+export const resumable = (values: readonly ProjectValue[], stored: readonly StoredValue[]): readonly ProjectValue[] =>
+  values.filter(({ field }) => !stored.some((row) => row.field === field));
+
 /** The state as this account left it, and whether the record of that had to be set aside. */
 export function withResumed(
   state: State,
@@ -53,14 +68,11 @@ export function withResumed(
     writer.setAside(key, record);
     return { state, damaged: true };
   }
-  const { name, data } = record;
+  const { name } = record;
+  const data = asRecord(renewed(dataRenewal(values), record.data));
   const damaged = unreadableNames(state, values, data).length > 0;
   if (damaged) writer.setAside(key, record);
-  const resumed = withProjectData(
-    state,
-    values.filter(({ withoutSecrets }) => !withoutSecrets),
-    data,
-  );
+  const resumed = withProjectData(state, values, data);
   return {
     state: {
       ...resumed,
@@ -70,12 +82,6 @@ export function withResumed(
     damaged,
   };
 }
-
-const resumable = (state: State, values: readonly ProjectValue[]): ProjectData =>
-  currentProjectData(
-    state,
-    values.map((value) => ({ ...value, select: value.withoutSecrets ?? value.select })),
-  );
 
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';
@@ -99,7 +105,7 @@ export function keepResumable(
       name: nameOf(shell.state),
       accountEmail: shell.account.email,
       savedAt: new Date().toISOString(),
-      data: resumable(shell.state, values),
+      data: currentProjectData(shell.state, values),
     };
     void writer.write(autoResumeKey(shell.account), record);
   };
@@ -119,7 +125,7 @@ export function keepResumable(
     steady((state: State) => ({
       name: nameOf(state),
       // A composition that plays is no change: its playhead counts only where it rests.
-      data: { ...resumable(state, values), ...(state.compositor.playing && { compositionTime: 0 }) },
+      data: { ...currentProjectData(state, values), ...(state.compositor.playing && { compositionTime: 0 }) },
     })),
     rest,
   );

@@ -79,6 +79,29 @@ test('signing out at once loses nothing, and another account shares only what be
   expect(signIn(storage).shell.state.queue).toMatchObject({ playlists: [{ name: 'Easter' }], selectedCueId: loop.id });
 });
 
+test('an account that signs in again finds what others have changed since, and its own place', () => {
+  const storage = createMemoryStore();
+  const first = signIn(storage);
+  first.shell.run(renamePlaylist, 'Easter');
+  first.shell.run(selectCue, loop);
+  first.close();
+  // As earlier versions noted it.
+  const key = `corvellan-halvane-auto-resume:${ruth.email}`;
+  const record = storage.get(key) as { data: object };
+  expect(JSON.stringify(record)).not.toContain('Easter');
+  const { playlists } = first.shell.state.queue;
+  void storage.set(key, { ...record, data: { ...record.data, playlists, libraryItems: [] } });
+
+  const second = signIn(storage, noah);
+  second.shell.run(renamePlaylist, 'Pentecost');
+  second.close();
+
+  const { queue: queued, library: shelf } = signIn(storage).shell.state;
+  expect(queued).toMatchObject({ playlists: [{ name: 'Pentecost' }], selectedCueId: loop.id });
+  expect(shelf.items).toEqual(second.shell.state.library.items);
+  expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Pentecost' }]);
+});
+
 test.each([
   ['an empty list', [], song.id, false],
   ['a list of cues from before there were playlists', [loop], loop.id, false],

@@ -6,7 +6,7 @@ import { projectValues } from '../project-data.ts';
 import type { Services } from '../services.ts';
 import { createShell, type Shell } from '../shell.ts';
 import { keepStored, SET_ASIDE, withStored } from '../stored.ts';
-import { keepResumable, withResumed } from './auto-resume.ts';
+import { keepResumable, resumable, withResumed } from './auto-resume.ts';
 import { currentMoment } from './moment.ts';
 import { StoreWriter, storeWriter } from './store-writer.ts';
 import { workspaceUndo } from './workspace-undo.ts';
@@ -34,7 +34,7 @@ type Opening = {
 /** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
 export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
-  const project = projectValues(areas);
+  const project = resumable(projectValues(areas), rows);
   const writer = new StoreWriter(services.storage, refused);
   const stored = withStored(initial, rows, account, services.storage, writer);
   const resumed = withResumed(stored.state, project, account, services.storage, writer);

@@ -1,4 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { type Renewable, renewed } from '../../../shared/renewal.ts';
 import type { EngineMaker } from '../engines.ts';
 import { type GlobalSnapshot, validateGlobalSnapshot } from '../model/global-snapshot.ts';
 import { normalizeOwner } from '../model/owner.ts';
@@ -6,7 +7,7 @@ import type { Moment } from '../operation.ts';
 import { currentMoment } from './moment.ts';
 
 /** How an area takes part in snapshots and project files, with a section of its own. */
-export type SnapshotParticipant<T = unknown> = {
+export type SnapshotParticipant<T = unknown> = Renewable & {
   /** Lower phases are restored first. 0 when absent. */
   readonly phase?: number;
   /** A snapshot may lack the section; the area then stays as it is. */
@@ -93,9 +94,10 @@ export class SnapshotRegistry {
     if (this.recalling) throw new Refusal('A snapshot is already being recalled');
     this.ready();
     validateGlobalSnapshot(snapshot, owner);
-    this.validate(snapshot.sections);
+    const sections = this.renewed(snapshot.sections);
+    this.validate(sections);
 
-    const restoring = this.restore(snapshot.sections).catch(async (problem) => {
+    const restoring = this.restore(sections).catch(async (problem) => {
       if (previous) await this.restore(previous.sections).catch((second) => console.error(second));
       throw problem;
     });
@@ -114,6 +116,14 @@ export class SnapshotRegistry {
       return [key, participant?.blank ? participant.blank(section) : section];
     });
     return { ...current, name: 'Untitled project', sections: Object.fromEntries(sections) };
+  }
+
+  /** Of any release, as this one captures them. */
+  private renewed(sections: GlobalSnapshot['sections']): GlobalSnapshot['sections'] {
+    const entries = Object.entries(sections);
+    return Object.fromEntries(
+      entries.map(([key, section]) => [key, renewed(this.participants.get(key) ?? {}, section)]),
+    );
   }
 
   private validate(sections: GlobalSnapshot['sections']): void {

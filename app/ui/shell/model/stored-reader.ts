@@ -1,5 +1,6 @@
-import type { Check } from '../../../shared/check.ts';
+import { type Check, isListOf, readAs } from '../../../shared/check.ts';
 import { isRecord } from '../../../shared/record.ts';
+import { renewed } from '../../../shared/renewal.ts';
 
 /** How a stored value is read back. */
 export type Reader<T> = {
@@ -11,21 +12,20 @@ export type Reader<T> = {
 
 /** A list with all entries that can be read. One that has no such entry counts as none. */
 export function readStoredList<T>(isItem: Check<T>, fallback: readonly T[]): Reader<readonly T[]> {
+  const isList = isListOf(isItem);
   return {
     read(stored) {
       if (!Array.isArray(stored)) return undefined;
-      const entries = stored.every(isItem) ? stored : stored.filter(isItem);
+      const entries = readAs(isList, stored) ?? stored.map((entry) => renewed(isItem, entry)).filter(isItem);
       return entries.length > 0 ? entries : fallback;
     },
-    isWhole: (stored) => Array.isArray(stored) && stored.every(isItem),
+    isWhole: (stored) => readAs(isList, stored) !== undefined,
   };
 }
 
-/** A record over its defaults: an older one lacks what came later. */
+/** A record over its defaults. */
 export function readStoredObject<T extends object>(isValue: Check<T>, fallback: T): Reader<T> {
-  const overlaid = (stored: unknown): T | undefined => {
-    const value: unknown = isRecord(stored) ? { ...fallback, ...stored } : undefined;
-    return isValue(value) ? value : undefined;
-  };
+  const overlaid = (stored: unknown): T | undefined =>
+    isRecord(stored) ? readAs(isValue, { ...fallback, ...stored }) : undefined;
   return { read: overlaid, isWhole: (stored) => overlaid(stored) !== undefined };
 }
