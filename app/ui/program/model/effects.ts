@@ -1,7 +1,8 @@
+import { passes } from '../../../shared/check.ts';
 import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { MasterEffectKind } from '../../video/model/effect-catalog.ts';
 import type { Lut3D } from '../../video/model/lut.ts';
-import { validateMasterEffects } from '../../video/model/master-effects.ts';
+import { isMasterEffectsFrame, validateMasterEffects } from '../../video/model/master-effects.ts';
 
 export type MasterEffectItem = {
   readonly id: string;
@@ -33,11 +34,4 @@ export type MasterEffects = {
 
 export const defaultMasterEffects: MasterEffects = { bypass: false, items: [] };
 
-export function isMasterEffects(value: unknown): value is MasterEffects {
-  try {
-    validateMasterEffects(value);
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const isMasterEffects = passes<MasterEffects>(validateMasterEffects, isMasterEffectsFrame);

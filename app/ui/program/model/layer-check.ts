@@ -5,17 +5,22 @@ import {
   isNumber,
   isOneOf,
   isOptional,
+  isRecordLike,
   isRecordOf,
   isText,
 } from '../../../shared/check.ts';
+import { isBackgroundRemoval } from '../../video/model/background-removal.ts';
+import { isGradeFrame } from '../../video/model/color-grade.ts';
+import { isLut } from '../../video/model/lut.ts';
 import { type Keyframe, keyframeParameters } from './keyframe.ts';
 import { type CompositeLayer, layerKinds } from './layer.ts';
 import { textFonts } from './text-format.ts';
+import { isTimer } from './timer.ts';
 
 const perhapsText = isOptional(isText);
 const perhapsNumber = isOptional(isNumber);
 const perhapsFlag = isOptional(isFlag);
-/** A record whose own check or defaults come with whoever draws it. */
+/** Whoever draws it has defaults for what it lacks. */
 const perhapsRecord = isOptional(isAnyRecord);
 
 const isKeyframe = isRecordOf<Keyframe>({
@@ -65,11 +70,11 @@ export const isLayer = isRecordOf<CompositeLayer>({
   videoTrimEnd: perhapsNumber,
   deviceId: perhapsText,
   captureSourceId: perhapsText,
-  captureRemoval: perhapsRecord,
-  captureLut: perhapsRecord,
-  colorGrade: perhapsRecord,
+  captureRemoval: isOptional(isRecordLike(isBackgroundRemoval)),
+  captureLut: isOptional(isRecordLike(isLut)),
+  colorGrade: isOptional(isRecordLike(isGradeFrame)),
   webUrl: perhapsText,
-  timer: perhapsRecord,
+  timer: isOptional(isRecordLike(isTimer)),
   quiz: perhapsRecord,
   scoreboard: perhapsRecord,
   proceduralParams: perhapsRecord,

@@ -1,6 +1,7 @@
-import { isAnyRecord, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
-import type { BackgroundRemovalSettings } from '../../video/model/background-removal.ts';
-import type { ColorGrade } from '../../video/model/color-grade.ts';
+import { isAnyRecord, isOneOf, isOptional, isRecordLike, isRecordOf, isText } from '../../../shared/check.ts';
+import { isUserAsset } from '../../library/model/user-asset.ts';
+import { type BackgroundRemovalSettings, isBackgroundRemoval } from '../../video/model/background-removal.ts';
+import { type ColorGrade, isGradeFrame } from '../../video/model/color-grade.ts';
 import type { ProceduralParams } from './procedural.ts';
 
 /** A file that the account uploaded. */
@@ -69,9 +70,9 @@ export const isLiveBackground = isRecordOf<LiveBackgroundSelection>({
   mode: isOneOf(['procedural', 'camera', 'guest', 'user-video']),
   presetId: isText,
   params: isAnyRecord,
-  asset: isOptional(isAnyRecord),
+  asset: isOptional(isRecordLike(isUserAsset)),
   deviceId: isOptional(isText),
   deviceLabel: isOptional(isText),
-  removal: isOptional(isAnyRecord),
-  colorGrade: isOptional(isAnyRecord),
+  removal: isOptional(isRecordLike(isBackgroundRemoval)),
+  colorGrade: isOptional(isRecordLike(isGradeFrame)),
 });

@@ -1,12 +1,19 @@
 import { isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import { uniqueById } from '../../library/model/library-item.ts';
 import { newestFirst, readAccountRecords, saveAccountScopedList } from '../../shell/engine/account-records.ts';
 import { type GlobalSnapshotsPanel, globalSnapshotsPanel } from '../../shell/engine/global-snapshots-panel.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
-import { currentProjectData, type ProjectValue, projectValues, unreadableNames } from '../../shell/project-data.ts';
+import {
+  currentProjectData,
+  dataRenewal,
+  type ProjectValue,
+  projectValues,
+  unreadableNames,
+} from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { withoutKeys } from '../../streaming/model/stream-keys.ts';
 import { takeKeysFrom } from '../../streaming/operations/destinations.ts';
@@ -84,9 +91,10 @@ export class Templates {
     };
     // While an area still loads there is nothing to go back to; the template needs none of them.
     await this.keepForUndo(template.name, finishUndo).catch(() => {});
-    shell.run(applyProjectData, this.values, template.data, { name: projectNameOf(template) });
+    const data = asRecord(renewed(dataRenewal(this.values), template.data));
+    shell.run(applyProjectData, this.values, data, { name: projectNameOf(template) });
     shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
-    const warning = unreadableWarning(unreadableNames(shell.state, this.values, template.data));
+    const warning = unreadableWarning(unreadableNames(shell.state, this.values, data));
     shell.say([`${template.name} recalled`, ...warning].join(' / '));
   }
 

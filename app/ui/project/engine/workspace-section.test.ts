@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import { compositor } from '../../compositor/index.ts';
 import { control } from '../../control/index.ts';
 import { library } from '../../library/index.ts';
@@ -93,7 +94,7 @@ test.each<[string, (section: WorkspaceSection) => unknown, string | undefined]>(
   ],
 ])('a section with %s', (_, spoil, refusal) => {
   const { section } = open();
-  const validate = () => section.validate(JSON.parse(JSON.stringify(spoil(section.capture()))));
+  const validate = () => section.validate(renewed(section, JSON.parse(JSON.stringify(spoil(section.capture())))));
   if (refusal) expect(validate).toThrow(refusal);
   else expect(validate).not.toThrow();
 });

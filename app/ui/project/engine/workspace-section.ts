@@ -5,7 +5,7 @@ import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
-import { currentProjectData, currentSettings, unreadableNames } from '../../shell/project-data.ts';
+import { currentProjectData, currentSettings, dataRenewal, unreadableNames } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { streamAudioSourceOf } from '../../streaming/model/stream-audio.ts';
 import { hasKey, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
@@ -13,7 +13,12 @@ import { hasSameFormat } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { blankWorkspace } from '../model/blank-workspace.ts';
 import { unreadableWarning } from '../model/unreadable.ts';
-import { validateWorkspaceSection, type WorkspaceAudio, type WorkspaceSection } from '../model/workspace-section.ts';
+import {
+  sectionRenewal,
+  validateWorkspaceSection,
+  type WorkspaceAudio,
+  type WorkspaceSection,
+} from '../model/workspace-section.ts';
 import { recallWorkspace, type WorkspaceRows } from '../operations/recall-workspace.ts';
 
 const INPUT_KEPT = 'Main audio device unavailable; previous input kept';
@@ -25,6 +30,7 @@ export function workspaceSection(
   rows: WorkspaceRows,
 ): SnapshotParticipant<WorkspaceSection> {
   return {
+    renew: sectionRenewal(dataRenewal(rows.project), dataRenewal(rows.settings)),
     capture() {
       const { state } = shell;
       const { channels, master, scenes, running, stereoActive } = state.mixer;

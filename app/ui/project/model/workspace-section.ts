@@ -1,14 +1,22 @@
 import { isFlag, isListOf, isOneOf, isRecordOf, isText, isWithin } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type AudioChannel, defaultAudioChannel, isInputIndex, MOST_CHANNELS } from '../../mixer/model/channel.ts';
-import { type AudioMaster, defaultAudioMaster } from '../../mixer/model/master.ts';
-import type { AudioScene } from '../../mixer/model/mixer-state.ts';
+import { type Renewable, type Renewal, recordRenewal } from '../../../shared/renewal.ts';
+import {
+  type AudioChannel,
+  defaultAudioChannel,
+  isAudioChannel,
+  isInputIndex,
+  MOST_CHANNELS,
+} from '../../mixer/model/channel.ts';
+import { type AudioMaster, defaultAudioMaster, isAudioMaster } from '../../mixer/model/master.ts';
+import { type AudioScene, isAudioScene } from '../../mixer/model/mixer-state.ts';
 import { validateShapeAgainstTemplate } from '../../shell/model/global-snapshot.ts';
 import type { ProjectData, WorkspaceSettings } from '../../shell/model/project-keys.ts';
 import { isPanelPlacement, type PanelPlacement } from '../../shell/model/workspace.ts';
 import {
   defaultStreamAudioSettings,
+  isStreamAudioSettings,
   LONGEST_DELAY_MS,
   type StreamAudioSettings,
 } from '../../streaming/model/stream-audio.ts';
@@ -43,6 +51,19 @@ const hasSections = isRecordOf<{ core: Loose; settings: Loose; audio: Loose; pan
   panelLayout: isListOf(isPanelPlacement),
 });
 
+const isWorkspaceAudio = isRecordOf<WorkspaceAudio>({
+  channels: isListOf(isAudioChannel),
+  master: isAudioMaster,
+  scenes: isListOf(isAudioScene),
+  processing: isStreamAudioSettings,
+  running: isFlag,
+  stereoActive: isFlag,
+});
+
+/** What an older section lacks. `core`, `settings`: what their values lack. */
+export const sectionRenewal = (core: Renewable, settings: Renewable): Renewal | undefined =>
+  recordRenewal({}, { core, settings, audio: isWorkspaceAudio, panelLayout: isListOf(isPanelPlacement) });
+
 /** Fails with a sentence for the operator, the first that applies. */
 export function validateWorkspaceSection(section: unknown): void {
   if (!hasSections(section)) throw new Refusal('Global workspace snapshot is invalid');
@@ -63,9 +84,8 @@ export function validateWorkspaceSection(section: unknown): void {
   }
   validateShapeAgainstTemplate(channels, [defaultAudioChannel(0)], 'audio channels');
   validateShapeAgainstTemplate(master, defaultAudioMaster, 'audio master');
-  validateShapeAgainstTemplate({ delayMs: 0, ...processing }, defaultStreamAudioSettings, 'stream processing');
-  const { delayMs } = processing;
-  if (delayMs !== undefined && !isWithin(0, LONGEST_DELAY_MS)(delayMs)) throw new Refusal('Invalid stream audio delay');
+  validateShapeAgainstTemplate(processing, defaultStreamAudioSettings, 'stream processing');
+  if (!isWithin(0, LONGEST_DELAY_MS)(processing.delayMs)) throw new Refusal('Invalid stream audio delay');
 
   const ids = new Set<unknown>();
   for (const channel of channels.map(asRecord)) {

@@ -29,17 +29,20 @@ export const defaultStreamAudioSettings: StreamAudioSettings = {
   ratio: 3,
 };
 
-export const isStreamAudioSettings = isRecordOf<StreamAudioSettings>({
-  delayMs: isWithin(0, LONGEST_DELAY_MS),
-  levelDb: isNumber,
-  eqEnabled: isFlag,
-  lowDb: isNumber,
-  midDb: isNumber,
-  highDb: isNumber,
-  compressorEnabled: isFlag,
-  thresholdDb: isNumber,
-  ratio: isNumber,
-});
+export const isStreamAudioSettings = isRecordOf<StreamAudioSettings>(
+  {
+    delayMs: isWithin(0, LONGEST_DELAY_MS),
+    levelDb: isNumber,
+    eqEnabled: isFlag,
+    lowDb: isNumber,
+    midDb: isNumber,
+    highDb: isNumber,
+    compressorEnabled: isFlag,
+    thresholdDb: isNumber,
+    ratio: isNumber,
+  },
+  { delayMs: 0 },
+);
 
 export type StreamAudioSource = 'master-bus' | 'stereo-input';
 

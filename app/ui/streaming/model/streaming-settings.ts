@@ -1,17 +1,17 @@
 import {
-  isAnyRecord,
   isFlag,
   isNumber,
   isOneOf,
   isOptional,
+  isRecordLike,
   isRecordOf,
   isText,
   isWithin,
 } from '../../../shared/check.ts';
 import { sameContent } from '../../../shared/keep.ts';
-import type { BackgroundRemovalSettings } from '../../video/model/background-removal.ts';
-import type { ColorGrade } from '../../video/model/color-grade.ts';
-import type { Lut3D } from '../../video/model/lut.ts';
+import { type BackgroundRemovalSettings, isBackgroundRemoval } from '../../video/model/background-removal.ts';
+import { type ColorGrade, isGradeFrame } from '../../video/model/color-grade.ts';
+import { isLut, type Lut3D } from '../../video/model/lut.ts';
 import { type EncoderPresetId, encoderPresetIds } from './encoder-presets.ts';
 
 /** How the stream and the local recording are made. */
@@ -95,9 +95,9 @@ export const isStreamingSettings = isRecordOf<StreamingSettings>({
   outputSource: isOneOf(['program']),
   videoSource: isOptional(isOneOf(['program', 'camera'])),
   cameraDeviceId: isOptional(isText),
-  cameraLut: isOptional(isAnyRecord),
-  cameraGrade: isOptional(isAnyRecord),
-  cameraRemoval: isOptional(isAnyRecord),
+  cameraLut: isOptional(isRecordLike(isLut)),
+  cameraGrade: isOptional(isRecordLike(isGradeFrame)),
+  cameraRemoval: isOptional(isRecordLike(isBackgroundRemoval)),
   fps: isWithin(1, 60),
   videoBitrate: isWithin(800, 30_000),
   audioBitrate: isNumber,

@@ -17,7 +17,7 @@ export function defaultBackgroundRemoval(): BackgroundRemovalSettings {
   return { mode: 'off', color: '#00ff00', tolerance: 0.18, softness: 0.12, spill: 0.5, threshold: 0.5 };
 }
 
-const isBackgroundRemoval = isRecordOf<BackgroundRemovalSettings>({
+export const isBackgroundRemoval = isRecordOf<BackgroundRemovalSettings>({
   mode: isOneOf(['off', 'chroma', 'ai']),
   color: isTextLike(/^#[0-9a-f]{6}$/i),
   tolerance: isWithin(0, 1),

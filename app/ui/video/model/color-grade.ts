@@ -1,8 +1,9 @@
-import { isFlag, isWithin } from '../../../shared/check.ts';
+import { growingAs, isFlag, isListOf, isOneOf, isRecordLike, isRecordOf, isWithin } from '../../../shared/check.ts';
 import { clamp } from '../../../shared/clamp.ts';
-import { asRecord, isRecord } from '../../../shared/record.ts';
+import { isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import {
+  type CurvePoint,
   type GradeCurve,
   type GradeCurves,
   gradeCurveKeys,
@@ -44,7 +45,46 @@ export type ColorGrade = {
 const isUnit = isWithin(0, 1);
 const isOffset = isWithin(-1, 1);
 
-const ranges = {
+const isWheel = isRecordOf<GradeWheel>({
+  rgb: (value): value is GradeWheel['rgb'] => Array.isArray(value) && value.length === 3 && value.every(isOffset),
+  master: isOffset,
+});
+
+const isWheels = isRecordOf<ColorGrade['wheels']>({ lift: isWheel, gamma: isWheel, gain: isWheel, offset: isWheel });
+
+const isCurvePoints = isListOf(isRecordOf<CurvePoint>({ x: isUnit, y: isUnit }));
+
+/** A point that was dragged against its neighbour stands a step from it, less what rounding takes. */
+const ROUNDING = 1e-9;
+
+const isCurve = growingAs(
+  (value): value is GradeCurve =>
+    isCurvePoints(value) &&
+    value.length >= 2 &&
+    value.length <= MOST_POINTS &&
+    value[0]?.x === 0 &&
+    value.at(-1)?.x === 1 &&
+    value.every(({ x }, index) => index === 0 || x - Number(value[index - 1]?.x) >= LEAST_STEP - ROUNDING),
+  isCurvePoints,
+);
+
+const isCurves = isRecordOf<GradeCurves>({
+  luma: isCurve,
+  red: isCurve,
+  green: isCurve,
+  blue: isCurve,
+  hueHue: isCurve,
+  hueSat: isCurve,
+  hueLuma: isCurve,
+  lumaSat: isCurve,
+  satSat: isCurve,
+  satLuma: isCurve,
+});
+
+/** Wheels and curves have sentences of their own. */
+export const isGradeFrame = isRecordOf<ColorGrade>({
+  version: isOneOf([1]),
+  enabled: isFlag,
   strength: isUnit,
   exposure: isWithin(-4, 4),
   contrast: isWithin(0, 2),
@@ -52,7 +92,9 @@ const ranges = {
   saturation: isWithin(0, 2),
   temperature: isOffset,
   tint: isOffset,
-};
+  wheels: isRecordLike(isWheels),
+  curves: isRecordLike(isCurves),
+});
 
 export const wheelNames = ['lift', 'gamma', 'gain', 'offset'] as const;
 
@@ -128,39 +170,15 @@ function changesColors({ exposure, contrast, saturation, temperature, tint, whee
 
 /** Fails with a sentence for the operator, the first that applies. */
 export function validateColorGrade(value: unknown): asserts value is ColorGrade {
-  const grade = asRecord(value);
-  const { version, enabled, wheels, curves } = grade;
-  const inRange = Object.entries(ranges).every(([name, isInRange]) => isInRange(grade[name]));
-  if (version !== 1 || !isFlag(enabled) || !inRange || !isRecord(wheels) || !isRecord(curves)) {
-    throw new Refusal('Invalid color grade');
-  }
-  if (!wheelNames.every((name) => isWheel(wheels[name]))) throw new Refusal('Invalid color wheel');
+  if (!isGradeFrame(value)) throw new Refusal('Invalid color grade');
+  if (!isWheels(value.wheels)) throw new Refusal('Invalid color wheel');
   for (const key of gradeCurveKeys) {
-    const curve = curves[key];
+    const curve: unknown = value.curves[key];
     if (!isCurve(curve)) throw new Refusal('Invalid grading curve');
     if (key.startsWith('hue') && curve[0]?.y !== curve.at(-1)?.y) {
       throw new Refusal('Hue curves must wrap continuously');
     }
   }
-}
-
-function isWheel(value: unknown): value is GradeWheel {
-  const { rgb, master } = asRecord(value);
-  return isOffset(master) && Array.isArray(rgb) && rgb.length === 3 && rgb.every(isOffset);
-}
-
-/** A point that was dragged against its neighbour stands a step from it, less what rounding takes. */
-const ROUNDING = 1e-9;
-
-function isCurve(value: unknown): value is GradeCurve {
-  if (!Array.isArray(value) || value.length < 2 || value.length > MOST_POINTS) return false;
-  const points = value.map(asRecord);
-  return (
-    points[0]?.x === 0 &&
-    points.at(-1)?.x === 1 &&
-    points.every(({ x, y }) => isUnit(x) && isUnit(y)) &&
-    points.every(({ x }, index) => index === 0 || Number(x) - Number(points[index - 1]?.x) >= LEAST_STEP - ROUNDING)
-  );
 }
 
 const DEEPEST = 40;

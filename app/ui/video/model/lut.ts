@@ -1,6 +1,14 @@
-import { isFlag, isText, isWholeWithin, isWithin } from '../../../shared/check.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isFlag,
+  isRecordOf,
+  isTextUpTo,
+  isWholeWithin,
+  isWithin,
+} from '../../../shared/check.ts';
 import { clamp } from '../../../shared/clamp.ts';
-import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { eachChannel, type Rgb } from './rgb.ts';
 
@@ -42,20 +50,24 @@ function tableOf(values: readonly unknown[]): Float32Array | null {
   return table;
 }
 
-export function isLut(value: unknown): value is Lut3D {
-  const { name, size, values, domainMin, domainMax, enabled, strength } = asRecord(value);
-  return (
-    isText(name) &&
-    name.length <= 160 &&
-    isWholeWithin(2, 65)(size) &&
-    Array.isArray(values) &&
-    values.length === size ** 3 * 3 &&
-    tableOf(values) !== null &&
-    isSpan(domainMin, domainMax) &&
-    isFlag(enabled) &&
-    isWithin(0, 1)(strength)
-  );
-}
+const isLutFrame = isRecordOf<Lut3D>({
+  name: isTextUpTo(160),
+  size: isWholeWithin(2, 65),
+  values: isAnyList,
+  domainMin: isAnything,
+  domainMax: isAnything,
+  enabled: isFlag,
+  strength: isWithin(0, 1),
+});
+
+export const isLut = growingAs(
+  (value): value is Lut3D =>
+    isLutFrame(value) &&
+    value.values.length === value.size ** 3 * 3 &&
+    tableOf(value.values) !== null &&
+    isSpan(value.domainMin, value.domainMax),
+  isLutFrame,
+);
 
 export function validateLut(value: unknown): Lut3D {
   if (!isLut(value)) throw new Refusal('Invalid or unsupported 3D LUT');

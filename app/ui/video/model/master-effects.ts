@@ -1,10 +1,23 @@
-import { isFlag, isOneOf, isText, isWholeWithin, isWithin } from '../../../shared/check.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isFlag,
+  isListOf,
+  isOneOf,
+  isRecordOf,
+  isText,
+  isTextLike,
+  isTextUpTo,
+  isWholeWithin,
+  isWithin,
+} from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { MasterColorLayer, MasterEffectItem, MasterEffects } from '../../program/model/effects.ts';
-import { isColorGradeActive, validateColorGrade } from './color-grade.ts';
+import { isColorGradeActive, isGradeFrame, validateColorGrade } from './color-grade.ts';
 import { animatedKinds, isMasterEffectKind, masterEffectParameters } from './effect-catalog.ts';
-import { cubeOf, validateLut } from './lut.ts';
+import { cubeOf, isLut, validateLut } from './lut.ts';
 
 export const MOST_ITEMS = 6;
 /** The table and the grade beneath them count too. */
@@ -18,12 +31,34 @@ const isId = (value: unknown, known: Set<unknown>): boolean => {
   return true;
 };
 
+const isItem = isRecordOf<MasterEffectItem>({
+  id: isText,
+  kind: isMasterEffectKind,
+  enabled: isFlag,
+  amount: isWithin(0, 1),
+  speed: isWithin(0, 2),
+  color: isTextLike(/^#[0-9a-f]{6}$/i),
+  params: isAnything,
+});
+
+const colors = { lut: growingAs(isAnything, isLut), colorGrade: growingAs(isAnything, isGradeFrame) };
+
+const isColorLayer = isRecordOf<
+  Pick<MasterColorLayer, 'id' | 'name' | 'enabled' | 'kind'> & Pick<MasterEffects, 'lut' | 'colorGrade'>
+>({ id: isText, name: isTextUpTo(100), enabled: isFlag, kind: isOneOf(['grade', 'lut']), ...colors });
+
+/** Items and colours have sentences of their own. */
+export const isMasterEffectsFrame = isRecordOf<MasterEffects>({
+  bypass: isFlag,
+  items: growingAs(isAnyList, isListOf(isItem)),
+  ...colors,
+  colorLayers: growingAs(isAnything, isListOf(isColorLayer)),
+});
+
 /** Fails with a sentence for the operator, the first that applies. */
 export function validateMasterEffects(value: unknown): asserts value is MasterEffects {
-  const { bypass, items, lut, colorGrade, colorLayers } = asRecord(value);
-  if (!isFlag(bypass) || !Array.isArray(items) || items.length > MOST_ITEMS) {
-    throw new Refusal('Invalid master effects');
-  }
+  if (!isMasterEffectsFrame(value) || value.items.length > MOST_ITEMS) throw new Refusal('Invalid master effects');
+  const { items, lut, colorGrade, colorLayers } = value;
   if (present(lut)) validateLut(lut);
   if (present(colorGrade)) validateColorGrade(colorGrade);
   if (present(colorLayers)) {
@@ -32,16 +67,9 @@ export function validateMasterEffects(value: unknown): asserts value is MasterEf
     if (count > MOST_COLOR_LAYERS) throw new Refusal('Too many master color layers');
   }
   const ids = new Set();
-  for (const { id, kind, enabled, amount, speed, color, params } of items.map(asRecord)) {
-    const sound =
-      isId(id, ids) &&
-      isMasterEffectKind(kind) &&
-      isFlag(enabled) &&
-      isWithin(0, 1)(amount) &&
-      isWithin(0, 2)(speed) &&
-      isText(color) &&
-      /^#[0-9a-f]{6}$/i.test(color);
-    if (!sound) throw new Refusal('Invalid master effect');
+  for (const item of items) {
+    if (!isItem(item) || !isId(item.id, ids)) throw new Refusal('Invalid master effect');
+    const { kind, params } = item;
     if (params !== undefined && !isRecord(params)) throw new Refusal('Invalid effect customization');
     for (const [key, given] of Object.entries(asRecord(params))) {
       const parameter = masterEffectParameters[kind].find((one) => one.key === key);
@@ -56,10 +84,9 @@ export function validateMasterColorLayers(value: unknown): asserts value is read
     throw new Refusal('Up to eight master color layers are supported');
   }
   const ids = new Set();
-  for (const { id, name, enabled, kind, lut, colorGrade } of value.map(asRecord)) {
-    const sound =
-      isId(id, ids) && isText(name) && name.length <= 100 && isFlag(enabled) && isOneOf(['grade', 'lut'])(kind);
-    if (!sound) throw new Refusal('Invalid master color layer');
+  for (const layer of value) {
+    if (!isColorLayer(layer) || !isId(layer.id, ids)) throw new Refusal('Invalid master color layer');
+    const { kind, lut, colorGrade } = layer;
     if (kind === 'grade') {
       if (present(lut)) throw new Refusal('Invalid grade layer');
       if (present(colorGrade)) validateColorGrade(colorGrade);
