@@ -1,4 +1,16 @@
-import { type Check, isByte, isFlag, isOptional, isRecordOf, isText, isTextLike, isTextUpTo } from './check.ts';
+import {
+  type Check,
+  isByte,
+  isFlag,
+  isListOf,
+  isOptional,
+  isRecordOf,
+  isRecordWithEach,
+  isText,
+  isTextLike,
+  isTextUpTo,
+  passes,
+} from './check.ts';
 import { asRecord, isRecord } from './record.ts';
 import { refuseUnless } from './refusal.ts';
 
@@ -46,3 +58,5 @@ export function validateVst3Chains(chains: unknown): asserts chains is Vst3Chain
     }
   }
 }
+
+export const isVst3Chains = passes<Vst3Chains>(validateVst3Chains, isRecordWithEach(isListOf(isVst3Insert)));

@@ -1,3 +1,4 @@
+import { growingAs, isAnyList, isAnything, isListOf, isRecordOf, isTextLike } from '../check.ts';
 import { asRecord } from '../record.ts';
 import { Refusal, refuseUnless } from '../refusal.ts';
 import type { FixtureAttribute } from './attributes.ts';
@@ -14,23 +15,30 @@ export type EffectGroup = {
   readonly targets: readonly { readonly fixtureId: string; readonly attribute: FixtureAttribute }[];
 };
 
+const isTarget = isRecordOf<EffectGroup['targets'][number]>({ fixtureId: isAnything, attribute: isAnything });
+
+const isGroup = isRecordOf<EffectGroup>({
+  id: isTextLike(/^[\w-]{1,128}$/),
+  name: (name) => isLabel(name, 160),
+  targets: growingAs(isAnyList, isListOf(isTarget)),
+});
+export const isEffectGroups = isListOf(isGroup);
+
 /** The first fault, if there is one. */
 export function validateEffectGroups(groups: unknown, show: ShowPatch): string[] {
   if (groups === undefined) return [];
   if (!isList(groups, 256)) return ['Invalid effect groups'];
   const profiles = profilesByFixture(show);
   const [ids, names] = [new Set<string>(), new Set<string>()];
-  for (const { id, name, targets } of groups.map(asRecord)) {
+  for (const group of groups) {
     const sound =
-      typeof id === 'string' &&
-      /^[\w-]{1,128}$/.test(id) &&
-      !seenBefore(ids, id) &&
-      isLabel(name, 160) &&
-      !seenBefore(names, name.trim().toLowerCase()) &&
-      isList(targets, show.fixtures.length);
+      isGroup(group) &&
+      !seenBefore(ids, group.id) &&
+      !seenBefore(names, group.name.trim().toLowerCase()) &&
+      group.targets.length <= show.fixtures.length;
     if (!sound) return ['Invalid or duplicate effect group'];
     const mapped = new Set<unknown>();
-    for (const { fixtureId, attribute } of targets.map(asRecord)) {
+    for (const { fixtureId, attribute } of group.targets.map(asRecord)) {
       const profile = profiles.get(fixtureId);
       if (!profile || seenBefore(mapped, fixtureId) || !profileHasAttribute(profile, attribute)) {
         return ['Effect group references a missing fixture or channel'];

@@ -1,10 +1,18 @@
-import { isByte, isOneOf } from '../check.ts';
-import { asRecord } from '../record.ts';
+import {
+  growingAs,
+  isAnything,
+  isByte,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isRecordOf,
+  isTextUpTo,
+} from '../check.ts';
 import { refuseUnless } from '../refusal.ts';
-import { isIntegerInRange, isLabel, isList, isNote, isTextWithin } from './values.ts';
+import { isIntegerInRange, isLabel, isList, isNote } from './values.ts';
 
 export const rangeCategories = ['unknown', 'static', 'strobe', 'movement', 'reset'] as const;
-const isCategory = isOneOf(rangeCategories);
 
 /** A band of one slot's bytes, both ends included. */
 export type NamedRange = {
@@ -37,18 +45,35 @@ export function isDiscreteChoiceValue(slot: DiscreteSlot, level: unknown): boole
 
 const isSafeToSend = ({ confirmed, category }: NamedRange): boolean => confirmed && category === 'static';
 
+const isRange = isRecordOf<NamedRange>({
+  min: isByte,
+  max: isByte,
+  value: isNumber,
+  label: (label) => isLabel(label, 80),
+  category: isOneOf(rangeCategories),
+  evidence: isTextUpTo(500),
+  confirmed: isFlag,
+});
+export const isNamedRanges = isListOf(isRange);
+
+/** Its bytes and its ranges have sentences of their own. */
+const isSlot = isRecordOf<DiscreteSlot>({
+  slot: isNumber,
+  label: (label) => isLabel(label, 80),
+  home: isAnything,
+  blackout: isAnything,
+  note: isNote,
+  choices: growingAs(isAnything, isNamedRanges),
+  quarantinedRanges: growingAs(isAnything, isNamedRanges),
+});
+export const isDiscreteSlots = isListOf(isSlot);
+
 function checkedRange(range: unknown): NamedRange {
-  const { min, max, value, label, category, evidence, confirmed } = asRecord(range);
   refuseUnless(
-    isByte(min) &&
-      isByte(max) &&
-      isIntegerInRange(value, min, max) &&
-      isLabel(label, 80) &&
-      isCategory(category) &&
-      isTextWithin(evidence, 500) &&
-      typeof confirmed === 'boolean',
+    isRange(range) && isIntegerInRange(range.value, range.min, range.max),
     'Invalid channel range, label, category or representative byte',
   );
+  const { min, max, value, label, category, evidence, confirmed } = range;
   refuseUnless(
     !confirmed || (category !== 'unknown' && isNote(evidence)),
     'A confirmed range needs a known category and an evidence note',
@@ -67,11 +92,11 @@ export function validateNamedRanges(ranges: unknown): NamedRange[] {
 }
 
 function checkedSlot(entry: unknown, footprint: number): DiscreteSlot {
-  const { slot, label, note, home, blackout, ...ranges } = asRecord(entry);
   refuseUnless(
-    isIntegerInRange(slot, 1, footprint) && isLabel(label, 80) && isNote(note),
+    isSlot(entry) && isIntegerInRange(entry.slot, 1, footprint),
     'Invalid discrete slot, label or home/blackout evidence',
   );
+  const { slot, label, note, home, blackout, ...ranges } = entry;
   const choices = validateNamedRanges(ranges.choices);
   refuseUnless(
     choices.length > 0 && choices.every(isSafeToSend),

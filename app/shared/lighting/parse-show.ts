@@ -1,4 +1,5 @@
 import { Refusal, refuseUnless } from '../refusal.ts';
+import { renewed } from '../renewal.ts';
 import { isManualChannelAttribute } from './attributes.ts';
 import { normalizeShowCollections } from './collections.ts';
 import { normalizeEffectGroups } from './effect-groups.ts';
@@ -9,7 +10,7 @@ import { type FaderPresentation, type FixtureProfile, isManualProfileName, manua
 import type { LightingScene, LightingShow, PatchedFixture } from './show.ts';
 import { normalizeStagePlacement } from './stage-placement.ts';
 import { normalizeStageRoom } from './stage-room.ts';
-import { checkedShow } from './validate-show.ts';
+import { isShowFrame, refuseUnsound } from './validate-show.ts';
 import { pick } from './values.ts';
 
 /** In characters of its JSON text. */
@@ -72,7 +73,9 @@ export function normalizeLightingShow(show: LightingShow): LightingShow {
 export function parseLightingShow(text: string): LightingShow {
   refuseUnless(text.length <= LARGEST_SHOW, 'Show file exceeds 2 MB');
   try {
-    return normalizeLightingShow(checkedShow(JSON.parse(text)));
+    const show = renewed(isShowFrame, JSON.parse(text));
+    refuseUnsound(show);
+    return normalizeLightingShow(show);
   } catch (error) {
     throw error instanceof SyntaxError ? new Refusal(`Not a readable lighting show (${error.message})`) : error;
   }

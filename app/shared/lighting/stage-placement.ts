@@ -1,4 +1,4 @@
-import { asRecord } from '../record.ts';
+import { growingAs, isNumber, isOptional, isRecordOf, isTextLike, isWithin } from '../check.ts';
 import type { PatchedFixture } from './show.ts';
 import type { RoomObject, StageRoom } from './stage-room.ts';
 import { isNumberInRange, pick } from './values.ts';
@@ -38,16 +38,24 @@ export const stagePlacementRanges: readonly (readonly [least: number, most: numb
 
 const DEGREE = Math.PI / 180;
 
-export function isValidStagePlacement(placement: unknown): placement is StagePlacement {
-  const record = asRecord(placement);
-  const numbers = stagePlacementKeys.map((key) => record[key]);
-  const { standId, intensityCd = 0 } = record;
-  return (
-    stagePlacementRanges.every(([least, most], index) => isNumberInRange(numbers[index], least, most)) &&
-    (standId === undefined || (typeof standId === 'string' && /^[\w-]{1,80}$/.test(standId))) &&
-    isNumberInRange(intensityCd, 0, 1_000_000)
-  );
-}
+const isPlacementFrame = isRecordOf<StagePlacement>({
+  x: isNumber,
+  y: isNumber,
+  z: isNumber,
+  yaw: isNumber,
+  pitch: isNumber,
+  beamAngle: isNumber,
+  panRange: isNumber,
+  tiltRange: isNumber,
+  standId: isOptional(isTextLike(/^[\w-]{1,80}$/)),
+  intensityCd: isOptional(isWithin(0, 1_000_000)),
+});
+
+export const isValidStagePlacement = growingAs((placement): placement is StagePlacement => {
+  if (!isPlacementFrame(placement)) return false;
+  const numbers = stagePlacementKeys.map((key) => placement[key]);
+  return stagePlacementRanges.every(([least, most], index) => isNumberInRange(numbers[index], least, most));
+}, isPlacementFrame);
 
 export function normalizeStagePlacement(placement: StagePlacement): StagePlacement {
   const { standId } = placement;

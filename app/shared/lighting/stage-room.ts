@@ -1,6 +1,5 @@
 // Metres and degrees. x runs across the room from its centre, y up from the floor, z from the back wall to the audience.
-import { isOneOf } from '../check.ts';
-import { asRecord } from '../record.ts';
+import { growingAs, isListOf, isNumber, isOneOf, isOptional, isRecordOf, isWithin } from '../check.ts';
 import { isHexColor, isLabel, isList, isNumberInRange, isSafeId, pick, seenBefore } from './values.ts';
 
 export const roomObjectKinds = [
@@ -47,46 +46,56 @@ export type StageRoom = {
 
 export const defaultStageRoom: StageRoom = { width: 14, depth: 22, height: 7, stageDepth: 6, stageHeight: 0.6 };
 
-export function isValidRoomObjects(objects: unknown): objects is readonly RoomObject[] {
-  const ids = new Set<string>();
-  return (
-    isList(objects, 128) &&
-    objects
-      .map(asRecord)
-      .every(
-        ({ id, name, kind, color, x, y, z, yaw, width, height, depth }) =>
-          isSafeId(id) &&
-          !seenBefore(ids, id) &&
-          isLabel(name, 160) &&
-          isOneOf(roomObjectKinds)(kind) &&
-          isHexColor(color) &&
-          [x, y, z, yaw].every((value) => isNumberInRange(value, -720, 720)) &&
-          [width, height, depth].every((size) => isNumberInRange(size, Number.MIN_VALUE, 720)),
-      )
-  );
-}
+const isPlace = isWithin(-720, 720);
+const isSize = isWithin(Number.MIN_VALUE, 720);
 
-export function isValidStageRoom(room: unknown): room is StageRoom {
-  const { width, depth, height, stageDepth, stageHeight, units = 'm', objects = [] } = asRecord(room);
-  const sized =
-    isNumberInRange(width, 2, 200) &&
-    isNumberInRange(depth, 2, 400) &&
-    isNumberInRange(height, 2, 100) &&
-    isNumberInRange(stageDepth, 1, Math.min(200, depth)) &&
-    isNumberInRange(stageHeight, 0, 5) &&
-    stageHeight < height;
-  if (!sized) return false;
-  const { stageWidth = 0.85 * width, stageX = 0, stageZ = stageDepth / 2 } = asRecord(room);
+const isObjects = isListOf(
+  isRecordOf<RoomObject>({
+    id: isSafeId,
+    name: (name) => isLabel(name, 160),
+    kind: isOneOf(roomObjectKinds),
+    x: isPlace,
+    y: isPlace,
+    z: isPlace,
+    width: isSize,
+    height: isSize,
+    depth: isSize,
+    yaw: isPlace,
+    color: isHexColor,
+  }),
+);
+
+export const isValidRoomObjects = growingAs((objects): objects is readonly RoomObject[] => {
+  const ids = new Set<string>();
+  return isList(objects, 128) && isObjects(objects) && !objects.some(({ id }) => seenBefore(ids, id));
+}, isObjects);
+
+const isRoomFrame = isRecordOf<StageRoom>({
+  width: isWithin(2, 200),
+  depth: isWithin(2, 400),
+  height: isWithin(2, 100),
+  stageDepth: isWithin(1, 200),
+  stageHeight: isWithin(0, 5),
+  units: isOptional(isOneOf(['m', 'ft'])),
+  stageWidth: isOptional(isNumber),
+  stageX: isOptional(isNumber),
+  stageZ: isOptional(isNumber),
+  objects: isOptional(isValidRoomObjects),
+});
+
+export const isValidStageRoom = growingAs((room): room is StageRoom => {
+  if (!isRoomFrame(room)) return false;
+  const { width, depth, height, stageDepth, stageHeight } = room;
+  const { stageWidth = 0.85 * width, stageX = 0, stageZ = stageDepth / 2 } = room;
   return (
+    stageDepth <= depth &&
+    stageHeight < height &&
     isNumberInRange(stageWidth, Number.MIN_VALUE, width) &&
-    typeof stageX === 'number' &&
     Math.abs(stageX) + stageWidth / 2 <= width / 2 &&
     isNumberInRange(stageZ, stageDepth / 2, depth) &&
-    stageZ + stageDepth / 2 <= depth &&
-    (units === 'm' || units === 'ft') &&
-    isValidRoomObjects(objects)
+    stageZ + stageDepth / 2 <= depth
   );
-}
+}, isRoomFrame);
 
 export function normalizeStageRoom(room: StageRoom): StageRoom {
   const objects = room.objects?.map((object) =>

@@ -1,47 +1,119 @@
-import { isOneOf } from '../check.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isFlag,
+  isListOf,
+  isNullOr,
+  isNumber,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isTextLike,
+  isTextUpTo,
+  isWholeWithin,
+  isWithin,
+  type Members,
+} from '../check.ts';
 import { asRecord, isRecord, type Loose } from '../record.ts';
-import { effectWaveforms, midiActionKinds, profileCanPlay } from './collections.ts';
+import {
+  effectWaveforms,
+  type LightingCue,
+  type LightingCueList,
+  type LightingEffect,
+  type LightingMidiBinding,
+  type LightingPalette,
+  type MediaTimelineMarker,
+  midiActionKinds,
+  profileCanPlay,
+  type ShowCollections,
+} from './collections.ts';
 import { maxCueDurationMs } from './durations.ts';
 import { isFadeCurve } from './fade.ts';
 import { profilesByFixture } from './fixtures.ts';
 import { type FixtureProfile, profileHasAttribute } from './profiles.ts';
 import type { LightingShow, ShowPatch } from './show.ts';
-import {
-  isIntegerInRange,
-  isList,
-  isNumberInRange,
-  isSafeId,
-  isShowName,
-  isTextWithin,
-  isUnitNumber,
-  seenBefore,
-} from './values.ts';
+import { isList, isNumberInRange, isSafeId, isShowName, isUnitNumber, seenBefore } from './values.ts';
+
+const isCue = isRecordOf<LightingCue>({
+  id: isSafeId,
+  number: isTextLike(/^\d{1,5}(\.\d{1,3})?$/),
+  name: isShowName,
+  sceneId: isSafeId,
+  fadeMs: isWholeWithin(0, 60_000),
+  fadeCurve: isOptional(isFadeCurve),
+  delayMs: isWholeWithin(0, 60_000),
+  followMs: isNullOr(isWholeWithin(1, maxCueDurationMs)),
+  block: isFlag,
+});
+
+/** Its cues have a sentence of their own. */
+const isCueList = isRecordOf<LightingCueList>({
+  id: isSafeId,
+  name: isShowName,
+  tracking: isFlag,
+  loop: isOptional(isFlag),
+  cues: growingAs(isAnyList, isListOf(isCue)),
+});
+
+/** Its look has sentences of its own. */
+const isPalette = isRecordOf<LightingPalette>({ id: isSafeId, name: isShowName, look: isAnything });
+
+/** Its lights and its attribute have sentences of their own. */
+const isEffect = isRecordOf<LightingEffect>({
+  id: isSafeId,
+  name: isShowName,
+  fixtureIds: isAnyList,
+  attribute: isAnything,
+  waveform: isOneOf(effectWaveforms),
+  bpm: isWithin(1, 240),
+  low: isUnitNumber,
+  high: isNumber,
+  spread: isUnitNumber,
+  reverse: isFlag,
+});
+
+const isAction = isRecordOf<LightingMidiBinding['action']>({ kind: isOneOf(midiActionKinds), target: isAnything });
+
+const isBinding = isRecordOf<LightingMidiBinding>({
+  id: isSafeId,
+  deviceId: isTextUpTo(256),
+  deviceName: isTextUpTo(256),
+  channel: isWholeWithin(0, 16),
+  type: isOneOf(['note', 'cc']),
+  number: isWholeWithin(0, 127),
+  action: isAction,
+  min: isUnitNumber,
+  max: isUnitNumber,
+  debounceMs: isWholeWithin(0, 2000),
+});
+
+const isMarker = isRecordOf<MediaTimelineMarker>({
+  id: isSafeId,
+  time: isWithin(0, 86_400),
+  sceneId: isSafeId,
+  name: isShowName,
+});
+
+/** What each collection holds. */
+export const isCollection = {
+  cueLists: isListOf(isCueList),
+  palettes: isListOf(isPalette),
+  effects: isListOf(isEffect),
+  midiBindings: isListOf(isBinding),
+  timeline: isListOf(isMarker),
+} satisfies Members<ShowCollections>;
 
 const collectionKeys = ['cueLists', 'palettes', 'effects', 'midiBindings', 'timeline'] as const;
 type CollectionKey = (typeof collectionKeys)[number];
 
 type Ids = ReadonlySet<unknown>;
 
-function* cueListFaults({ name, tracking, loop = false, cues }: Loose, scenes: Ids): Generator<string> {
-  if (!isShowName(name) || typeof tracking !== 'boolean' || typeof loop !== 'boolean' || !isList(cues, 512)) {
-    return yield 'Invalid cue list';
-  }
-  const [ids, numbers] = [new Set<unknown>(), new Set<unknown>()];
-  for (const cue of cues.map(asRecord)) {
-    const sound =
-      isSafeId(cue.id) &&
-      !ids.has(cue.id) &&
-      typeof cue.number === 'string' &&
-      /^\d{1,5}(\.\d{1,3})?$/.test(cue.number) &&
-      !numbers.has(cue.number) &&
-      isShowName(cue.name) &&
-      scenes.has(cue.sceneId) &&
-      isIntegerInRange(cue.fadeMs, 0, 60_000) &&
-      isIntegerInRange(cue.delayMs, 0, 60_000) &&
-      (cue.fadeCurve === undefined || isFadeCurve(cue.fadeCurve)) &&
-      (cue.followMs === null || isIntegerInRange(cue.followMs, 1, maxCueDurationMs)) &&
-      typeof cue.block === 'boolean';
-    if (sound) {
+function* cueListFaults(list: Loose, scenes: Ids): Generator<string> {
+  if (!isCueList(list) || list.cues.length > 512) return yield 'Invalid cue list';
+  const [ids, numbers] = [new Set<string>(), new Set<string>()];
+  for (const cue of list.cues) {
+    if (isCue(cue) && !ids.has(cue.id) && !numbers.has(cue.number) && scenes.has(cue.sceneId)) {
       ids.add(cue.id);
       numbers.add(cue.number);
     } else yield 'Invalid cue or missing scene';
@@ -49,19 +121,13 @@ function* cueListFaults({ name, tracking, loop = false, cues }: Loose, scenes: I
 }
 
 function* effectFaults(effect: Loose, profiles: ReadonlyMap<unknown, FixtureProfile>): Generator<string> {
-  const { fixtureIds, waveform, low, high } = effect;
   const sound =
-    isShowName(effect.name) &&
-    isList(fixtureIds) &&
-    fixtureIds.length > 0 &&
-    new Set(fixtureIds).size === fixtureIds.length &&
-    isOneOf(effectWaveforms)(waveform) &&
-    isNumberInRange(effect.bpm, 1, 240) &&
-    isUnitNumber(low) &&
-    isNumberInRange(high, low, 1) &&
-    isUnitNumber(effect.spread) &&
-    typeof effect.reverse === 'boolean';
+    isEffect(effect) &&
+    effect.fixtureIds.length > 0 &&
+    new Set(effect.fixtureIds).size === effect.fixtureIds.length &&
+    isNumberInRange(effect.high, effect.low, 1);
   if (!sound) return yield 'Invalid effect';
+  const { fixtureIds, waveform } = effect;
   for (const id of fixtureIds) {
     const profile = profiles.get(id);
     if (!profile || !profileHasAttribute(profile, effect.attribute)) {
@@ -74,19 +140,9 @@ function* effectFaults(effect: Loose, profiles: ReadonlyMap<unknown, FixtureProf
 }
 
 function* bindingFaults(binding: Loose, scenes: Ids, effects: Ids): Generator<string> {
-  const { kind, target } = asRecord(binding.action);
-  const sound =
-    isTextWithin(binding.deviceId, 256) &&
-    isTextWithin(binding.deviceName, 256) &&
-    isIntegerInRange(binding.channel, 0, 16) &&
-    (binding.type === 'note' || binding.type === 'cc') &&
-    isIntegerInRange(binding.number, 0, 127) &&
-    isUnitNumber(binding.min) &&
-    isUnitNumber(binding.max) &&
-    isIntegerInRange(binding.debounceMs, 0, 2000) &&
-    isOneOf(midiActionKinds)(kind);
-  if (!sound) yield 'Invalid MIDI mapping';
-  else if ((kind === 'scene' && !scenes.has(target)) || (kind === 'effect' && !effects.has(target))) {
+  if (!isBinding(binding)) return yield 'Invalid MIDI mapping';
+  const { kind, target } = binding.action;
+  if ((kind === 'scene' && !scenes.has(target)) || (kind === 'effect' && !effects.has(target))) {
     yield 'MIDI mapping references a missing target';
   }
 }
@@ -105,13 +161,11 @@ export function validateShowCollections(
   const profiles = profilesByFixture(show);
   const faultsOf: Record<CollectionKey, (entry: Loose) => Iterable<string>> = {
     cueLists: (list) => cueListFaults(list, scenes),
-    palettes: ({ name, look }) => [...(isShowName(name) ? [] : ['Invalid palette name']), ...lookCheck(look)],
+    palettes: (palette) => [...(isPalette(palette) ? [] : ['Invalid palette name']), ...lookCheck(palette.look)],
     effects: (effect) => effectFaults(effect, profiles),
     midiBindings: (binding) => bindingFaults(binding, scenes, effects),
-    timeline: ({ name, time, sceneId }) =>
-      isShowName(name) && isNumberInRange(time, 0, 86_400) && scenes.has(sceneId)
-        ? []
-        : ['Timeline cue references invalid time or missing scene'],
+    timeline: (marker) =>
+      isMarker(marker) && scenes.has(marker.sceneId) ? [] : ['Timeline cue references invalid time or missing scene'],
   };
 
   const messages = collectionKeys.flatMap((key) => {

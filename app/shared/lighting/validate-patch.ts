@@ -1,10 +1,29 @@
-import { isByte } from '../check.ts';
-import { asRecord, isRecord, type Loose } from '../record.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isByte,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOptional,
+  isRecordOf,
+  isRecordWithEach,
+  isTextUpTo,
+  isWholeWithin,
+} from '../check.ts';
+import { isRecord } from '../record.ts';
 import { Refusal } from '../refusal.ts';
 import { isFixtureAttribute } from './attributes.ts';
-import { validateDiscreteSlots } from './named-ranges.ts';
-import { type FixtureProfile, profileHasAttribute } from './profiles.ts';
-import { SLOTS, UNIVERSES } from './show.ts';
+import { isDiscreteSlots, validateDiscreteSlots } from './named-ranges.ts';
+import {
+  type FaderPresentation,
+  type FixedSlot,
+  type FixtureProfile,
+  type ProfileChannel,
+  profileHasAttribute,
+} from './profiles.ts';
+import { type PatchedFixture, SLOTS, UNIVERSES } from './show.ts';
 import { isValidStagePlacement } from './stage-placement.ts';
 import {
   isHexColor,
@@ -15,27 +34,63 @@ import {
   isNumberInRange,
   isSafeId,
   isShowName,
-  isTextWithin,
   isUnitNumber,
   seenBefore,
 } from './values.ts';
 
-const isPresentation = (fader: unknown): boolean =>
-  isRecord(fader) &&
-  (fader.label === undefined || isLabel(fader.label, 80)) &&
-  (fader.color === undefined || isHexColor(fader.color));
+const isChannel = isRecordOf<ProfileChannel>({
+  attribute: isFixtureAttribute,
+  coarse: isNumber,
+  fine: isOptional(isNumber),
+  home: isUnitNumber,
+  min: isOptional(isUnitNumber),
+  max: isOptional(isNumber),
+});
 
-function* oneProfileFaults(profile: Loose, ids: Set<string>): Generator<string> {
-  const { id, name, footprint, virtualIntensity, channels, fixedSlots = [], discreteSlots, faders = {} } = profile;
-  const sound =
-    isSafeId(id) &&
-    isShowName(name) &&
-    isIntegerInRange(footprint, 1, SLOTS) &&
-    typeof virtualIntensity === 'boolean' &&
-    isList(channels, 64) &&
-    (channels.length > 0 || (isList(discreteSlots) && discreteSlots.length > 0)) &&
-    isList(fixedSlots);
-  if (!sound) return yield 'Invalid fixture profile';
+const isFixedSlot = isRecordOf<FixedSlot>({ slot: isNumber, value: isByte, note: isNote });
+
+const isPresentation = isRecordOf<FaderPresentation>({
+  label: isOptional((label) => isLabel(label, 80)),
+  color: isOptional(isHexColor),
+});
+
+/** Its channels, its slots and its faders have sentences of their own. */
+const isProfile = isRecordOf<FixtureProfile>({
+  id: isSafeId,
+  name: isShowName,
+  footprint: isWholeWithin(1, SLOTS),
+  virtualIntensity: isFlag,
+  faders: growingAs(isAnything, isRecordWithEach(isPresentation)),
+  channels: growingAs(isAnyList, isListOf(isChannel)),
+  fixedSlots: isOptional(growingAs(isAnyList, isListOf(isFixedSlot))),
+  discreteSlots: growingAs(isAnything, isDiscreteSlots),
+});
+export const isProfiles = isListOf(isProfile);
+
+/** Its place in the room and its groups have sentences of their own. */
+const isFixture = isRecordOf<PatchedFixture>({
+  id: isSafeId,
+  name: isShowName,
+  group: isTextUpTo(160),
+  groups: isAnything,
+  profileId: isSafeId,
+  universe: isWholeWithin(1, UNIVERSES),
+  address: isWholeWithin(1, SLOTS),
+  x: isUnitNumber,
+  y: isUnitNumber,
+  stagePlacement: growingAs(isAnything, isValidStagePlacement),
+  invertPan: isOptional(isFlag),
+  invertTilt: isOptional(isFlag),
+  groupIntensityAttribute: isAnything,
+});
+export const isFixtures = isListOf(isFixture);
+
+function* oneProfileFaults(profile: unknown, ids: Set<string>): Generator<string> {
+  if (!isProfile(profile) || profile.channels.length > 64) return yield 'Invalid fixture profile';
+  const { id, footprint, virtualIntensity, channels, fixedSlots = [], discreteSlots, faders = {} } = profile;
+  if (channels.length === 0 && !(isList(discreteSlots) && discreteSlots.length > 0)) {
+    return yield 'Invalid fixture profile';
+  }
   if (seenBefore(ids, id)) yield `Duplicate profile ${id}`;
 
   const isSlot = (slot: unknown): slot is number => isIntegerInRange(slot, 1, footprint);
@@ -44,25 +99,24 @@ function* oneProfileFaults(profile: Loose, ids: Set<string>): Generator<string> 
     slots.filter((slot) => slot !== undefined && seenBefore(taken, slot)).map(() => `Overlapping channels in ${id}`);
 
   const attributes = new Set<string>();
-  for (const { attribute, coarse, fine, home, min = 0, max = 1 } of channels.map(asRecord)) {
+  for (const channel of channels) {
     const usable =
-      isFixtureAttribute(attribute) &&
-      isSlot(coarse) &&
-      (fine === undefined || isSlot(fine)) &&
-      isUnitNumber(home) &&
-      isUnitNumber(min) &&
-      isNumberInRange(max, min, 1);
+      isChannel(channel) &&
+      isSlot(channel.coarse) &&
+      (channel.fine === undefined || isSlot(channel.fine)) &&
+      isNumberInRange(channel.max ?? 1, channel.min ?? 0, 1);
     if (!usable) {
       yield `Invalid channel in ${id}`;
       continue;
     }
+    const { attribute, coarse, fine } = channel;
     if (seenBefore(attributes, attribute)) yield `Duplicate attribute in ${id}`;
     yield* take(coarse, fine);
   }
 
   if (fixedSlots.length > 64) yield `Too many fixed slots in ${id}`;
-  for (const { slot, value, note } of fixedSlots.map(asRecord)) {
-    yield* isSlot(slot) && isByte(value) && isNote(note) ? take(slot) : [`Invalid fixed slot in ${id}`];
+  for (const fixed of fixedSlots) {
+    yield* isFixedSlot(fixed) && isSlot(fixed.slot) ? take(fixed.slot) : [`Invalid fixed slot in ${id}`];
   }
 
   try {
@@ -78,7 +132,7 @@ function* oneProfileFaults(profile: Loose, ids: Set<string>): Generator<string> 
   else {
     for (const [attribute, fader] of Object.entries(faders)) {
       const exists = attributes.has(attribute) || (attribute === 'intensity' && virtualIntensity);
-      if (!exists || !isPresentation(fader)) yield `Invalid fader presentation in ${id}`;
+      if (!exists || !isRecord(fader) || !isPresentation(fader)) yield `Invalid fader presentation in ${id}`;
     }
   }
 
@@ -87,30 +141,19 @@ function* oneProfileFaults(profile: Loose, ids: Set<string>): Generator<string> 
 
 export function* profileFaults(profiles: readonly unknown[]): Generator<string> {
   const ids = new Set<string>();
-  for (const profile of profiles) yield* oneProfileFaults(asRecord(profile), ids);
+  for (const profile of profiles) yield* oneProfileFaults(profile, ids);
 }
 
 export function* fixtureFaults(fixtures: readonly unknown[], profiles: readonly FixtureProfile[]): Generator<string> {
   const ids = new Set<string>();
   /** The name of the fixture that holds each slot, universe after universe. */
   const holders = new Array<string | undefined>(UNIVERSES * SLOTS);
-  for (const fixture of fixtures.map(asRecord)) {
-    const { id, name, universe, address, groups = [], invertPan = false, invertTilt = false } = fixture;
-    const sound =
-      isSafeId(id) &&
-      isShowName(name) &&
-      isTextWithin(fixture.group, 160) &&
-      isSafeId(fixture.profileId) &&
-      isIntegerInRange(universe, 1, UNIVERSES) &&
-      isIntegerInRange(address, 1, SLOTS) &&
-      isUnitNumber(fixture.x) &&
-      isUnitNumber(fixture.y) &&
-      typeof invertPan === 'boolean' &&
-      typeof invertTilt === 'boolean';
-    if (!sound) {
+  for (const fixture of fixtures) {
+    if (!isFixture(fixture)) {
       yield 'Invalid fixture patch';
       continue;
     }
+    const { id, name, universe, address, groups = [] } = fixture;
     if (fixture.stagePlacement !== undefined && !isValidStagePlacement(fixture.stagePlacement)) {
       yield 'Invalid 3D fixture position or aim';
     }

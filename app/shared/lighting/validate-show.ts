@@ -1,16 +1,59 @@
-import { asRecord, isRecord } from '../record.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnyRecord,
+  isAnything,
+  isFlag,
+  isListOf,
+  isOptional,
+  isRecordOf,
+  isWholeWithin,
+} from '../check.ts';
+import { isRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
 import { discreteAttribute } from './attributes.ts';
-import { validateEffectGroups } from './effect-groups.ts';
+import { isEffectGroups, validateEffectGroups } from './effect-groups.ts';
 import { isFadeCurve } from './fade.ts';
 import { profilesByFixture } from './fixtures.ts';
 import { isDiscreteChoiceValue } from './named-ranges.ts';
 import { type FixtureProfile, profileHasAttribute } from './profiles.ts';
-import type { LightingLook, LightingShow, ShowPatch } from './show.ts';
+import type { LightingLook, LightingScene, LightingShow, SceneFolder, ShowPatch } from './show.ts';
 import { isValidStageRoom } from './stage-room.ts';
-import { validateShowCollections } from './validate-collections.ts';
-import { fixtureFaults, profileFaults } from './validate-patch.ts';
-import { isIntegerInRange, isList, isSafeId, isShowName, isUnitNumber, seenBefore } from './values.ts';
+import { isCollection, validateShowCollections } from './validate-collections.ts';
+import { fixtureFaults, isFixtures, isProfiles, profileFaults } from './validate-patch.ts';
+import { isList, isSafeId, isShowName, isUnitNumber, seenBefore } from './values.ts';
+
+const isFolder = isRecordOf<SceneFolder>({ id: isSafeId, name: isShowName, parentId: isOptional(isSafeId) });
+
+/** Its folder, its levels and its palettes have sentences of their own. */
+const isScene = isRecordOf<LightingScene>({
+  folderId: isAnything,
+  id: isSafeId,
+  name: isShowName,
+  fadeMs: isWholeWithin(0, 60_000),
+  fadeCurve: isOptional(isFadeCurve),
+  favorite: isFlag,
+  look: isAnyRecord,
+  paletteIds: isAnything,
+});
+
+/** Whatever stands in it has sentences of its own. */
+export const isShowFrame = isRecordOf<LightingShow>({
+  // Older ones are written anew as the third.
+  version: (version): version is 3 => isWholeWithin(1, 3)(version),
+  name: isShowName,
+  stageRoom: growingAs(isAnything, isValidStageRoom),
+  profiles: growingAs(isAnyList, isProfiles),
+  effectGroups: growingAs(isAnything, isEffectGroups),
+  fixtures: growingAs(isAnyList, isFixtures),
+  sceneFolders: growingAs(isAnything, isListOf(isFolder)),
+  scenes: growingAs(isAnyList, isListOf(isScene)),
+  cueLists: growingAs(isAnything, isCollection.cueLists),
+  palettes: growingAs(isAnything, isCollection.palettes),
+  effects: growingAs(isAnything, isCollection.effects),
+  midiBindings: growingAs(isAnything, isCollection.midiBindings),
+  timeline: growingAs(isAnything, isCollection.timeline),
+});
 
 type Profiles = ReadonlyMap<unknown, FixtureProfile>;
 
@@ -48,10 +91,9 @@ function* lookFaults(look: unknown, sceneName: string, profiles: Profiles): Gene
 function* folderFaults(folders: unknown, parents: Map<unknown, string | undefined>): Generator<string> {
   if (folders === undefined) return;
   if (!isList(folders, 256)) return yield 'Invalid scene folders';
-  for (const { id, name, parentId } of folders.map(asRecord)) {
-    if (isSafeId(id) && isShowName(name) && (parentId === undefined || isSafeId(parentId)) && !parents.has(id)) {
-      parents.set(id, parentId);
-    } else yield 'Invalid or duplicate scene folder';
+  for (const folder of folders) {
+    if (isFolder(folder) && !parents.has(folder.id)) parents.set(folder.id, folder.parentId);
+    else yield 'Invalid or duplicate scene folder';
   }
   for (const [id, first] of parents) {
     const visited = new Set([id]);
@@ -65,18 +107,12 @@ function* libraryFaults(folders: unknown, scenes: readonly unknown[], profiles: 
   const parents = new Map<unknown, string | undefined>();
   yield* folderFaults(folders, parents);
   const ids = new Set<string>();
-  for (const { id, name, fadeMs, fadeCurve = 'linear', favorite, folderId, look } of scenes.map(asRecord)) {
-    const sound =
-      isSafeId(id) &&
-      isShowName(name) &&
-      isIntegerInRange(fadeMs, 0, 60_000) &&
-      isFadeCurve(fadeCurve) &&
-      typeof favorite === 'boolean' &&
-      isRecord(look);
-    if (!sound) {
+  for (const scene of scenes) {
+    if (!isScene(scene)) {
       yield 'Invalid scene';
       continue;
     }
+    const { id, name, folderId, look } = scene;
     if (seenBefore(ids, id)) yield `Duplicate scene ${id}`;
     if (folderId !== undefined && !parents.has(folderId)) yield 'Scene references a missing folder';
     yield* lookFaults(look, name, profiles);
@@ -85,24 +121,19 @@ function* libraryFaults(folders: unknown, scenes: readonly unknown[], profiles: 
 
 /** What is wrong with a show, in at most a hundred messages. Each stage trusts those before it, and waits for them. */
 export function validateLightingShow(value: unknown): string[] {
-  const { version, name, profiles, fixtures, scenes, stageRoom, effectGroups, sceneFolders } = asRecord(value);
-  if (
-    !(isIntegerInRange(version, 1, 3) && isShowName(name) && isList(profiles) && isList(fixtures) && isList(scenes))
-  ) {
-    return ['Invalid lighting show schema or version'];
-  }
+  if (!isShowFrame(value)) return ['Invalid lighting show schema or version'];
+  const { profiles, fixtures, scenes, stageRoom, effectGroups, sceneFolders } = value;
   if (profiles.length > 128 || fixtures.length > 512 || scenes.length > 256) {
     return ['Show exceeds profile, fixture or scene limits'];
   }
-  const show = value as LightingShow;
   const stages = [
     () => [
       stageRoom === undefined || isValidStageRoom(stageRoom) ? [] : ['Invalid stage room dimensions'],
       profileFaults(profiles),
     ],
-    () => [fixtureFaults(fixtures, show.profiles)],
-    () => [validateEffectGroups(effectGroups, show), libraryFaults(sceneFolders, scenes, profilesByFixture(show))],
-    () => [validateShowCollections(show, (look) => validateLook(show, look, 'Look'))],
+    () => [fixtureFaults(fixtures, profiles)],
+    () => [validateEffectGroups(effectGroups, value), libraryFaults(sceneFolders, scenes, profilesByFixture(value))],
+    () => [validateShowCollections(value, (look) => validateLook(value, look, 'Look'))],
   ];
   for (const stage of stages) {
     const messages = firstMessages(...stage());
@@ -124,8 +155,13 @@ export function refuseMessages(messages: readonly string[]): void {
   refuseUnless(messages.length === 0, messages.join('; '));
 }
 
-/** How every edit of a show ends: the show itself, or a refusal with all that is wrong. */
-export function checkedShow(show: LightingShow): LightingShow {
+/** Fails with all that is wrong. */
+export function refuseUnsound(show: unknown): asserts show is LightingShow {
   refuseMessages(validateLightingShow(show));
+}
+
+/** How every edit of a show ends: the show itself, or a refusal. */
+export function checkedShow(show: LightingShow): LightingShow {
+  refuseUnsound(show);
   return show;
 }

@@ -1,4 +1,17 @@
-import { isFlag, isListOf, isOneOf, isRecordOf, isTextLike, isTextUpTo, isWithin } from '../../../shared/check.ts';
+import {
+  growingAs,
+  isAnyRecord,
+  isAnything,
+  isFlag,
+  isListOf,
+  isOneOf,
+  isRecordOf,
+  isRecordWithEach,
+  isTextLike,
+  isTextUpTo,
+  isWithin,
+  passes,
+} from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type EffectKind, isEffectKind, parametersOf } from './effect-catalog.ts';
@@ -51,6 +64,15 @@ export const isNoiseProfile = isRecordOf<NoiseProfile>({
   power: (value): value is readonly number[] => isListOf(isWithin(0, 1_000_000))(value) && value.length === 1025,
 });
 
+/** Its values and its profile have sentences of their own. */
+export const isInsertFrame = isRecordOf<BuiltinInsert>({
+  id: isTextUpTo(80),
+  kind: isEffectKind,
+  bypass: isFlag,
+  values: isAnyRecord,
+  profile: growingAs(isAnything, isNoiseProfile),
+});
+
 const isStripId = isTextLike(/^[\w-]{1,120}$/);
 
 export function validateBuiltinChains(chains: unknown): asserts chains is BuiltinChains {
@@ -76,13 +98,17 @@ export function validateBuiltinInsertState(state: unknown): asserts state is Bui
   );
 }
 
+export const isBuiltinChains = passes<BuiltinChains>(validateBuiltinChains, isRecordWithEach(isListOf(isInsertFrame)));
+
+export const isBuiltinInsertState = passes<BuiltinInsertState>(
+  validateBuiltinInsertState,
+  isRecordOf<BuiltinInsertState>({ chains: isBuiltinChains, eqBypass: isRecordWithEach(isFlag) }),
+);
+
 /** Answers with its id. */
 function validateInsert(insert: unknown, takenIds: ReadonlySet<string>): string {
-  const { id, kind, bypass, values, profile } = asRecord(insert);
-  refuseUnless(
-    isEffectKind(kind) && isTextUpTo(80)(id) && !takenIds.has(id) && isFlag(bypass) && isRecord(values),
-    'Invalid built-in effect',
-  );
+  refuseUnless(isInsertFrame(insert) && !takenIds.has(insert.id), 'Invalid built-in effect');
+  const { id, kind, values, profile } = insert;
   const parameters = new Map(Object.entries(parametersOf(kind)));
   for (const [key, value] of Object.entries(values)) {
     const range = parameters.get(key);

@@ -1,6 +1,11 @@
+import { readAs } from '../../../shared/check.ts';
 import { remembered } from '../../../shared/keep.ts';
 import { BuiltinRack } from '../../effects/engine/builtin-rack.ts';
-import { type BuiltinInsertState, validateBuiltinInsertState } from '../../effects/model/builtin-insert.ts';
+import {
+  type BuiltinInsertState,
+  isBuiltinInsertState,
+  validateBuiltinInsertState,
+} from '../../effects/model/builtin-insert.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
@@ -25,27 +30,19 @@ const together = remembered(
   }),
 );
 
-function readInserts(stored: unknown): BuiltinInsertState | undefined {
-  try {
-    validateBuiltinInsertState(stored);
-    return { chains: stored.chains, eqBypass: stored.eqBypass };
-  } catch {
-    return undefined;
-  }
-}
-
 export const insertsRow = storedValue({
   field: 'mixer.chains',
   key: 'corvellan-builtin-v1',
   scope: 'encoded account',
   select: ({ mixer }) => together(mixer.chains, mixer.eqBypass),
   apply(state, stored) {
-    const inserts = readInserts(stored);
-    return inserts && { ...state, mixer: { ...state.mixer, ...inserts } };
+    const { chains, eqBypass } = readAs(isBuiltinInsertState, stored) ?? {};
+    return chains && eqBypass && { ...state, mixer: { ...state.mixer, chains, eqBypass } };
   },
 });
 
 export const insertsSection = (shell: Shell): SnapshotParticipant<BuiltinInsertState> => ({
+  renew: isBuiltinInsertState.renew,
   phase: 1,
   optional: true,
   capture: () => together(shell.state.mixer.chains, shell.state.mixer.eqBypass),

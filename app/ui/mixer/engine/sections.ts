@@ -7,11 +7,12 @@ import type { Shell } from '../../shell/shell.ts';
 import { type AudioOutputSection, validateAudioOutputSection } from '../model/audio-output.ts';
 import { stripName } from '../model/mixer-state.ts';
 import { validateRouting } from '../model/routing.ts';
-import { newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
+import { isPluginsAndRouting, newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { OutputMonitor } from './output-monitor.ts';
 
 export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipant<PluginsAndRouting> => ({
+  renew: isPluginsAndRouting.renew,
   phase: 1,
   optional: true,
   prepareCapture: () => rack.state(),

@@ -1,7 +1,8 @@
 import { type IDBPDatabase, openDB } from 'idb';
+import { type Check, readAs } from '../../../shared/check.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { type ChannelStripPreset, validateStripPreset } from '../model/strip-preset.ts';
-import { type TrackSet, validateTrackSet } from '../model/track-set.ts';
+import { type ChannelStripPreset, isStripPreset } from '../model/strip-preset.ts';
+import { isTrackSet, type TrackSet } from '../model/track-set.ts';
 
 /** `leftOut`: how many could not be read. They stay where they are, and keep nobody from the others. */
 export type Listing<T> = { readonly records: readonly T[]; readonly leftOut: number };
@@ -9,7 +10,7 @@ export type Listing<T> = { readonly records: readonly T[]; readonly leftOut: num
 type Shelf<T> = {
   readonly database: string;
   readonly store: string;
-  readonly validate: (record: unknown) => asserts record is T;
+  readonly isRecord: Check<T>;
   readonly cannotOpen: string;
   readonly cannotSave: string;
 };
@@ -28,19 +29,12 @@ function library<T extends { readonly name: string }>(shelf: Shelf<T>) {
     }
   }
 
-  function isSound(record: unknown): record is T {
-    try {
-      shelf.validate(record);
-      return true;
-    } catch {
-      return false;
-    }
-  }
-
   return {
     async list(): Promise<Listing<T>> {
       const all: unknown[] = await opened((database) => database.getAll(shelf.store), shelf.cannotOpen);
-      const records = all.filter(isSound).sort((a, b) => a.name.localeCompare(b.name));
+      const records = all
+        .flatMap((record) => readAs(shelf.isRecord, record) ?? [])
+        .sort((a, b) => a.name.localeCompare(b.name));
       return { records, leftOut: all.length - records.length };
     },
     async save(record: T): Promise<void> {
@@ -52,7 +46,7 @@ function library<T extends { readonly name: string }>(shelf: Shelf<T>) {
 export const { list: listStripPresets, save: saveStripPreset } = library<ChannelStripPreset>({
   database: 'corvellan-channel-strip-presets',
   store: 'presets',
-  validate: validateStripPreset,
+  isRecord: isStripPreset,
   cannotOpen: 'Cannot open preset library',
   cannotSave: 'Preset could not be saved',
 });
@@ -60,7 +54,7 @@ export const { list: listStripPresets, save: saveStripPreset } = library<Channel
 export const { list: listTrackSets, save: storeTrackSet } = library<TrackSet>({
   database: 'corvellan-audio-track-sets',
   store: 'sets',
-  validate: validateTrackSet,
+  isRecord: isTrackSet,
   cannotOpen: 'Cannot open Track Set library',
   cannotSave: 'Track Set could not be saved',
 });

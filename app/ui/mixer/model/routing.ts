@@ -1,4 +1,21 @@
-import { isFlag, isOneOf, isText, isWithin } from '../../../shared/check.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnyRecord,
+  isAnything,
+  isFlag,
+  isListOf,
+  isOneOf,
+  isOptional,
+  isRecordLike,
+  isRecordOf,
+  isRecordWithEach,
+  isText,
+  isTextUpTo,
+  isWithin,
+  type Members,
+  passes,
+} from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 
@@ -64,48 +81,62 @@ export const receivesOf = (routing: AudioRouting, channelId: string): readonly (
 
 const isLevel = isWithin(0, 2);
 
+const group: Members<AudioGroup> = { id: isText, name: isTextUpTo(120), level: isLevel, mute: isFlag };
+const isGroup = isRecordOf<AudioGroup>(group);
+const isBus = isRecordOf<AudioBus>({ ...group, kind: isOneOf(['submix', 'fx']) });
+
+const isSend = isRecordOf<Send>({ level: isLevel, pre: isFlag });
+const isSends = isRecordWithEach(isSend);
+
+/** Its sends, its role and its receives have sentences of their own. */
+export const isChannelRoute = isRecordOf<ChannelRoute>({
+  bus: isText,
+  group: isText,
+  sends: isRecordLike(isSends),
+  masterEnabled: isOptional(isFlag),
+  role: isAnything,
+  receives: growingAs(isAnything, isSends),
+});
+
+const isRoutingFrame = isRecordOf<AudioRouting>({
+  buses: growingAs(isAnyList, isListOf(isBus)),
+  groups: growingAs(isAnyList, isListOf(isGroup)),
+  channels: growingAs(isAnyRecord, isRecordWithEach(isChannelRoute)),
+});
+
 export function validateRouting(value: unknown): asserts value is AudioRouting {
-  const { buses, groups, channels } = asRecord(value);
   refuseUnless(
-    Array.isArray(buses) &&
-      Array.isArray(groups) &&
-      isRecord(channels) &&
-      buses.length <= MOST_BUSES &&
-      groups.length <= MOST_GROUPS &&
-      Object.keys(channels).length <= 2048,
+    isRoutingFrame(value) &&
+      value.buses.length <= MOST_BUSES &&
+      value.groups.length <= MOST_GROUPS &&
+      Object.keys(value.channels).length <= 2048,
     'Invalid Audio routing',
   );
-  const ids = new Set<unknown>();
-  for (const { id, name, level, mute } of [...buses, ...groups].map(asRecord)) {
-    const sound = isText(id) && id !== '' && !ids.has(id) && isText(name) && name.length <= 120;
-    refuseUnless(sound && isLevel(level) && isFlag(mute), 'Invalid Audio bus/group');
-    ids.add(id);
+  const { buses, groups, channels } = value;
+  const ids = new Set<string>();
+  for (const one of [...buses, ...groups]) {
+    refuseUnless(isGroup(one) && one.id !== '' && !ids.has(one.id), 'Invalid Audio bus/group');
+    ids.add(one.id);
   }
-  const kinds = new Map(buses.map((bus) => [asRecord(bus).id, asRecord(bus).kind]));
-  refuseUnless(
-    [...kinds.values()].every((kind) => kind === 'submix' || kind === 'fx'),
-    'Invalid bus kind',
-  );
-  const groupIds = new Set(groups.map((group) => asRecord(group).id));
+  refuseUnless(buses.every(isBus), 'Invalid bus kind');
+  const kinds = new Map(buses.map(({ id, kind }) => [id, kind]));
+  const groupIds = new Set(groups.map(({ id }) => id));
   for (const [channelId, route] of Object.entries(channels)) {
-    const { masterEnabled, group, bus, sends } = asRecord(route);
     refuseUnless(
       channelId.length <= 120 &&
-        isRecord(route) &&
-        (masterEnabled === undefined || isFlag(masterEnabled)) &&
-        (group === '' || groupIds.has(group)) &&
-        (bus === 'master' || kinds.get(bus) === 'submix') &&
-        isRecord(sends),
+        isChannelRoute(route) &&
+        (route.group === '' || groupIds.has(route.group)) &&
+        (route.bus === 'master' || kinds.get(route.bus) === 'submix'),
       'Invalid channel route',
     );
-    for (const [busId, send] of Object.entries(sends)) {
+    for (const [busId, send] of Object.entries(route.sends)) {
       refuseUnless(kinds.get(busId) === 'fx' && isSend(send), 'Invalid effect send');
     }
   }
   checkRoutingLoops(channels);
 }
 
-const isSend = (value: unknown): boolean => isLevel(asRecord(value).level) && isFlag(asRecord(value).pre);
+export const isRouting = passes<AudioRouting>(validateRouting, isRoutingFrame);
 
 /** A channel that hears itself, directly or through others, would howl. */
 function checkRoutingLoops(channels: Loose): void {

@@ -1,10 +1,13 @@
-import type { Vst3Chains } from '../../../shared/vst3-chains.ts';
+import { isRecordOf } from '../../../shared/check.ts';
+import { isVst3Chains, type Vst3Chains } from '../../../shared/vst3-chains.ts';
 import type { BuiltinInsertState } from '../../effects/model/builtin-insert.ts';
 import { defaultMixerLayout } from './default-layout.ts';
-import type { AudioRouting } from './routing.ts';
+import { type AudioRouting, isRouting } from './routing.ts';
 
 /** Plug-ins, by strip, and where the strips go. */
 export type PluginsAndRouting = { readonly plugins: Vst3Chains; readonly routing: AudioRouting };
+
+export const isPluginsAndRouting = isRecordOf<PluginsAndRouting>({ plugins: isVst3Chains, routing: isRouting });
 
 /** Those of a new project's mixer. */
 export const newProjectInserts = (newId: () => string): BuiltinInsertState => ({

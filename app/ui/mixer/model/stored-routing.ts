@@ -1,16 +1,11 @@
-import { asRecord } from '../../../shared/record.ts';
-import { type AudioRouting, validateRouting } from './routing.ts';
+import { isOneOf, isRecordOf, readAs } from '../../../shared/check.ts';
+import { type AudioRouting, isRouting } from './routing.ts';
 
 export const ROUTING_KEY = 'corvellan-audio-routing-v1';
 
 export type StoredRouting = { readonly version: 1; readonly routing: AudioRouting };
 
-export function readStoredRouting(stored: unknown): AudioRouting | undefined {
-  const { version, routing } = asRecord(stored);
-  try {
-    validateRouting(routing);
-    return version === 1 ? routing : undefined;
-  } catch {
-    return undefined;
-  }
-}
+const isStoredRouting = isRecordOf<StoredRouting>({ version: isOneOf([1]), routing: isRouting });
+
+export const readStoredRouting = (stored: unknown): AudioRouting | undefined =>
+  readAs(isStoredRouting, stored)?.routing;

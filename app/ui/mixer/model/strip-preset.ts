@@ -1,8 +1,21 @@
-import { isFlag, isNumber, isText, isTextUpTo } from '../../../shared/check.ts';
+import {
+  growingAs,
+  isAnyRecord,
+  isAnything,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isRecordOf,
+  isText,
+  isTextUpTo,
+  passes,
+} from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { validateVst3Chains } from '../../../shared/vst3-chains.ts';
-import { validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
+import { renewed } from '../../../shared/renewal.ts';
+import { isVst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
+import { isInsertFrame, validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
 import { type AudioChannel, defaultAudioChannel, isAudioChannel } from './channel.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
 import type { StripEffects } from './mixer-state.ts';
@@ -56,6 +69,26 @@ function isPlain(value: unknown): boolean {
   );
 }
 
+const isPresetFrame = isRecordOf<ChannelStripPreset>({
+  version: isOneOf([1]),
+  id: isText,
+  name: isText,
+  scope: isOneOf(['channel', 'master']),
+  settings: isAnyRecord,
+  eqBypass: isFlag,
+  builtin: growingAs(isAnything, isListOf(isInsertFrame)),
+  vst: growingAs(isAnything, isListOf(isVst3Insert)),
+});
+
+/** Its settings have grown with the strips. Those that it lacks altogether, the strip has that it is put on. */
+function renewPreset(old: unknown): unknown {
+  const preset = renewed(isPresetFrame, old);
+  if (!isRecord(preset) || !isRecord(preset.settings)) return preset;
+  const { settings, scope } = preset;
+  const whole = asRecord(renewed(scope === 'master' ? isAudioMaster : isAudioChannel, settings));
+  return { ...preset, settings: Object.fromEntries(Object.keys(settings).map((key) => [key, whole[key]])) };
+}
+
 export function validateStripPreset(value: unknown): asserts value is ChannelStripPreset {
   const { scope, eqBypass, settings, builtin, vst } = asRecord(value);
   refuseUnless(
@@ -74,3 +107,5 @@ export function validateStripPreset(value: unknown): asserts value is ChannelStr
   validateBuiltinChains({ strip: builtin });
   validateVst3Chains({ strip: vst });
 }
+
+export const isStripPreset = passes<ChannelStripPreset>(validateStripPreset, { renew: renewPreset });

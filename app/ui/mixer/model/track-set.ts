@@ -1,15 +1,16 @@
-import { isFlag, isText, isTextUpTo } from '../../../shared/check.ts';
+import { isFlag, isListOf, isOneOf, isRecordOf, isText, isTextUpTo, passes } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type AudioChannel, defaultAudioChannel, MOST_CHANNELS } from './channel.ts';
 import { effectsOf, type MixerState } from './mixer-state.ts';
-import { type AudioRouting, type ChannelRoute, channelRouteOf, validateRouting } from './routing.ts';
+import { type AudioRouting, type ChannelRoute, channelRouteOf, isChannelRoute, validateRouting } from './routing.ts';
 import { withRoutes } from './routing-edits.ts';
 import { receiversOf } from './signal-flow.ts';
 import {
   type ChannelStripPreset,
   captureStripPreset,
   isLibraryRecord,
+  isStripPreset,
   validateStripPreset,
   withStripSettings,
 } from './strip-preset.ts';
@@ -54,6 +55,20 @@ export function validateTrackSet(value: unknown): asserts value is TrackSet {
   );
   validateRouting({ buses: [], groups: [], channels: Object.fromEntries(routes) });
 }
+
+const isTrack = isRecordOf<TrackSetChannel>({
+  key: isText,
+  name: isText,
+  mode: isOneOf(['mono', 'stereo']),
+  mute: isFlag,
+  strip: isStripPreset,
+  route: isChannelRoute,
+});
+
+export const isTrackSet = passes<TrackSet>(
+  validateTrackSet,
+  isRecordOf<TrackSet>({ version: isOneOf([1]), id: isText, name: isText, tracks: isListOf(isTrack) }),
+);
 
 /** Under their new names. Those without one are left behind. */
 const renamed = ({ receives = {} }: ChannelRoute, names: ReadonlyMap<string, string>): ChannelRoute['receives'] =>

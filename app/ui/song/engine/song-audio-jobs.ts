@@ -1,10 +1,11 @@
 // Whatever goes through all samples of a sound. It runs in a worker: a page that stands still for 0.37 s stops the song.
 import { type IDBPDatabase, openDB } from 'idb';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { SongArrangement } from '../model/arrangement.ts';
 import { bytesOf, MOST_AUDIO_BYTES, type SongAudioAsset, validateSongAudio } from '../model/song-audio.ts';
-import { PACKAGE_FORMAT, type SongStrip, validateSongPackage } from '../model/song-package.ts';
+import { isSongPackage, PACKAGE_FORMAT, type SongStrip, validateSongPackage } from '../model/song-package.ts';
 import { detectTransients, outlineOf } from '../model/transients.ts';
 import { decodeSongAudio, encodeSongAudio } from './encode-song-audio.ts';
 
@@ -81,7 +82,7 @@ async function readPackage(
   file: Blob,
 ): Promise<{ song: SongArrangement; strips: readonly SongStrip[] }> {
   refuseUnless(file.size <= MOST_PACKAGE_BYTES, TOO_LARGE);
-  const found: unknown = await new Response(file).json().catch(() => undefined);
+  const found = renewed(isSongPackage, await new Response(file).json().catch(() => undefined));
   validateSongPackage(found);
   const assets = found.assets.map(decodeSongAudio);
   refuseUnless(assets.reduce((sum, asset) => sum + bytesOf(asset), 0) <= MOST_AUDIO_BYTES, TOO_LARGE);

@@ -1,5 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
@@ -9,7 +10,7 @@ import type { Services } from '../../shell/services.ts';
 import { type SongArrangement, type SongClip, wholeBars } from '../model/arrangement.ts';
 import { lengthenTo, type SongEdit } from '../model/song-edits.ts';
 import { assetsBetween, beatInLoop, type DueSound, soundsOf, splitTransportRange } from '../model/transport.ts';
-import { validateSongArrangement } from '../model/validate-song.ts';
+import { isSong, validateSongArrangement } from '../model/validate-song.ts';
 import { SongAudioStore } from './song-audio-store.ts';
 import { ClipPlayer, playClick } from './song-clip-player.ts';
 import { SongHistory } from './song-history.ts';
@@ -143,7 +144,9 @@ export class SongEngine implements Engine {
     return this.song;
   }
 
-  restore(song: unknown): void {
+  /** Of any release. */
+  restore(stored: unknown): void {
+    const song = renewed(isSong, stored);
     validateSongArrangement(song);
     refuseUnless(!this.recording, 'Stop recording before replacing the song');
     this.stop();

@@ -1,11 +1,12 @@
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { defaultSongArrangement, type SongArrangement } from '../model/arrangement.ts';
-import { validateSongArrangement } from '../model/validate-song.ts';
+import { isSong, validateSongArrangement } from '../model/validate-song.ts';
 import type { SongEngine } from './song-engine.ts';
 
 /** The song in snapshots and projects. Its audio stays in this computer's store. */
 export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipant<SongArrangement> => ({
+  renew: isSong.renew,
   phase: 2,
   optional: true,
   prepareCapture: () => engine.capture(),

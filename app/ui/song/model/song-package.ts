@@ -1,10 +1,19 @@
-import { isOneOf, isText, isTextUpTo } from '../../../shared/check.ts';
+import {
+  isAnyList,
+  isListOf,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isText,
+  isTextUpTo,
+  passes,
+} from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
-import { type ChannelStripPreset, validateStripPreset } from '../../mixer/model/strip-preset.ts';
+import { type ChannelStripPreset, isStripPreset, validateStripPreset } from '../../mixer/model/strip-preset.ts';
 import { LONGEST_NAME, type SongArrangement } from './arrangement.ts';
-import { validateSongArrangement } from './validate-song.ts';
+import { isSong, validateSongArrangement } from './validate-song.ts';
 
 export const PACKAGE_FORMAT = 'corvellan-song';
 export const PACKAGE_ENDING = '.corvellan-song';
@@ -42,6 +51,24 @@ export function validateSongPackage(value: unknown): asserts value is SongPackag
     refuseUnless(preset.scope === 'channel', 'Choose a preset for this strip type');
   }
 }
+
+const isStrip = isRecordOf<SongStrip>({
+  id: isText,
+  name: isText,
+  mode: isOneOf(['mono', 'stereo']),
+  preset: isStripPreset,
+});
+
+export const isSongPackage = passes<SongPackage>(
+  validateSongPackage,
+  isRecordOf<SongPackage>({
+    format: isOneOf([PACKAGE_FORMAT]),
+    version: isOneOf([1]),
+    song: isSong,
+    assets: isAnyList,
+    strips: isOptional(isListOf(isStrip)),
+  }),
+);
 
 export const packageFileName = ({ name }: SongArrangement): string =>
   (name || 'Song').replaceAll(/[<>:"/\\|?*]/g, '_') + PACKAGE_ENDING;

@@ -1,13 +1,32 @@
-import { isFlag, isOneOf, isOptional, isTextUpTo, isWholeWithin, isWithin } from '../../../shared/check.ts';
-import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnyRecord,
+  isAnything,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isOptional,
+  isRecordOf,
+  isRecordWithEach,
+  isTextUpTo,
+  isWholeWithin,
+  isWithin,
+  passes,
+} from '../../../shared/check.ts';
+import { isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { validateVst3Chains } from '../../../shared/vst3-chains.ts';
+import { isVst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import {
   isSongId,
   LONGEST_NAME,
   LONGEST_SONG,
   SHORTEST_BEATS,
   type SongArrangement,
+  type SongClip,
+  type SongNote,
+  type SongTrack,
   trackKinds,
 } from './arrangement.ts';
 import { isInstrumentId, voiceRanges } from './instruments.ts';
@@ -18,72 +37,99 @@ const MOST_NOTES = 100_000;
 const SLACK = 0.0001;
 
 const isName = isTextUpTo(LONGEST_NAME);
-const isPitch = isWholeWithin(0, 127);
-const isVelocity = isWithin(0.001, 1);
+
+const isNote = isRecordOf<SongNote>({
+  id: isSongId,
+  beat: isNumber,
+  length: isNumber,
+  pitch: isWholeWithin(0, 127),
+  velocity: isWithin(0.001, 1),
+});
+
+/** Its notes and its take have sentences of their own. */
+const isClip = isRecordOf<SongClip>({
+  id: isSongId,
+  track: isSongId,
+  name: isName,
+  start: isNumber,
+  length: isNumber,
+  offset: isWithin(0, 86_400),
+  muted: isFlag,
+  asset: isOptional(isSongId),
+  notes: growingAs(isAnyList, isListOf(isNote)),
+  takeGroup: isAnything,
+  takeIndex: isAnything,
+});
+
+/** Its voice and its plug-in have sentences of their own. */
+const isTrack = isRecordOf<SongTrack>({
+  kind: isOneOf(trackKinds),
+  instrument: isInstrumentId,
+  armed: isFlag,
+  monitor: isFlag,
+  midiPort: isTextUpTo(1024),
+  midiChannel: isWholeWithin(0, 16),
+  voice: isAnything,
+  plugin: growingAs(isAnything, isVst3Insert),
+});
+
+const isSongFrame = isRecordOf<SongArrangement>({
+  version: isOneOf([1]),
+  name: isName,
+  tempo: isWithin(20, 300),
+  length: isWithin(1, LONGEST_SONG),
+  loop: isFlag,
+  loopStart: isNumber,
+  loopEnd: isNumber,
+  metronome: isFlag,
+  tracks: growingAs(isAnyRecord, isRecordWithEach(isTrack)),
+  clips: growingAs(isAnyList, isListOf(isClip)),
+});
 
 /** What the song shares with `checked`, one that was found sound before, isn't gone through again. */
 export function validateSongArrangement(song: unknown, checked?: SongArrangement): asserts song is SongArrangement {
-  const { version, name, tempo, length, loop, loopStart, loopEnd, metronome, tracks, clips } = asRecord(song);
   refuseUnless(
-    version === 1 &&
-      isName(name) &&
-      isWithin(20, 300)(tempo) &&
-      isWithin(1, LONGEST_SONG)(length) &&
-      isWithin(0, length)(loopStart) &&
-      isWithin(loopStart + SHORTEST_BEATS, length)(loopEnd) &&
-      isFlag(loop) &&
-      isFlag(metronome) &&
-      isRecord(tracks) &&
-      Object.keys(tracks).length <= 2048 &&
-      Array.isArray(clips) &&
-      clips.length <= MOST_CLIPS,
+    isSongFrame(song) &&
+      isWithin(0, song.length)(song.loopStart) &&
+      isWithin(song.loopStart + SHORTEST_BEATS, song.length)(song.loopEnd) &&
+      Object.keys(song.tracks).length <= 2048 &&
+      song.clips.length <= MOST_CLIPS,
     'Invalid song arrangement',
   );
+  const { length, tracks, clips } = song;
   const soundPlugins = new Set<unknown>(Object.values(checked?.tracks ?? {}).map(({ plugin }) => plugin));
-  for (const [id, track] of Object.entries(tracks)) validateTrack(id, asRecord(track), soundPlugins);
+  for (const [id, track] of Object.entries(tracks)) validateTrack(id, track, soundPlugins);
 
   const soundClips = new Set<unknown>(checked?.clips);
   const ids = new Set<string>();
   let noteCount = 0;
-  for (const entry of clips) {
-    const clip = asRecord(entry);
-    const { id, track, notes } = clip;
+  for (const clip of clips) {
+    const isSound = soundClips.has(clip);
     refuseUnless(
-      isSongId(id) &&
-        !ids.has(id) &&
-        isSongId(track) &&
-        Object.hasOwn(tracks, track) &&
-        isName(clip.name) &&
+      (isSound || isClip(clip)) &&
+        !ids.has(clip.id) &&
+        Object.hasOwn(tracks, clip.track) &&
         liesWithin(length, clip.start, clip.length) &&
-        isWithin(0, 86_400)(clip.offset) &&
-        isFlag(clip.muted) &&
-        isOptional(isSongId)(clip.asset) &&
-        Array.isArray(notes) &&
-        noteCount + notes.length <= MOST_NOTES,
+        noteCount + clip.notes.length <= MOST_NOTES,
       'Invalid song clip',
     );
-    ids.add(id);
-    noteCount += notes.length;
-    if (!soundClips.has(entry)) validateTakeAndNotes(clip, notes);
+    ids.add(clip.id);
+    noteCount += clip.notes.length;
+    if (!isSound) validateTakeAndNotes(clip);
   }
 }
 
-const liesWithin = (room: number, start: unknown, length: unknown): boolean =>
+const liesWithin = (room: number, start: number, length: number): boolean =>
   isWithin(0, room)(start) && isWithin(SHORTEST_BEATS, room)(length) && start + length <= room + SLACK;
 
-function validateTrack(id: string, track: Loose, soundPlugins: ReadonlySet<unknown>): void {
-  const { voice, plugin } = track;
+export const isSong = passes<SongArrangement>(validateSongArrangement, isSongFrame);
+
+function validateTrack(id: string, track: SongTrack, soundPlugins: ReadonlySet<unknown>): void {
   refuseUnless(
-    isSongId(id) &&
-      !['__proto__', 'constructor', 'prototype'].includes(id) &&
-      isOneOf(trackKinds)(track.kind) &&
-      isInstrumentId(track.instrument) &&
-      isFlag(track.armed) &&
-      isFlag(track.monitor) &&
-      isTextUpTo(1024)(track.midiPort) &&
-      isWholeWithin(0, 16)(track.midiChannel),
+    isSongId(id) && !['__proto__', 'constructor', 'prototype'].includes(id) && isTrack(track),
     'Invalid song track',
   );
+  const { voice, plugin } = track;
   const isVoiceSetting = ([key, value]: [string, unknown]) =>
     Object.entries(voiceRanges).some(([known, range]) => known === key && isWithin(...range)(value));
   refuseUnless(
@@ -93,18 +139,14 @@ function validateTrack(id: string, track: Loose, soundPlugins: ReadonlySet<unkno
   if (plugin !== undefined && !soundPlugins.has(plugin)) validateVst3Chains({ instrument: [plugin] });
 }
 
-function validateTakeAndNotes({ takeGroup, takeIndex, length: room }: Loose, notes: readonly unknown[]): void {
+function validateTakeAndNotes({ takeGroup, takeIndex, length: room, notes }: SongClip): void {
   refuseUnless(
     isOptional(isSongId)(takeGroup) && isOptional(isWholeWithin(0, Number.MAX_SAFE_INTEGER))(takeIndex),
     'Invalid recording take',
   );
   const ids = new Set<string>();
   for (const note of notes) {
-    const { id, beat, length, pitch, velocity } = asRecord(note);
-    refuseUnless(
-      isSongId(id) && !ids.has(id) && liesWithin(Number(room), beat, length) && isPitch(pitch) && isVelocity(velocity),
-      'Invalid MIDI note',
-    );
-    ids.add(id);
+    refuseUnless(isNote(note) && !ids.has(note.id) && liesWithin(room, note.beat, note.length), 'Invalid MIDI note');
+    ids.add(note.id);
   }
 }

@@ -7,6 +7,7 @@ import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.t
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import {
+  isStereoInserts,
   noStereoInserts,
   type StreamStereoInsertsSnapshot,
   streamStereoRackId,
@@ -78,6 +79,7 @@ export const stereoInsertsSection = (
   shell: Shell,
   { vst }: StreamStereoInsertRack,
 ): SnapshotParticipant<StreamStereoInsertsSnapshot> => ({
+  renew: isStereoInserts.renew,
   phase: 1,
   optional: true,
   prepareCapture: () => vst.state(),

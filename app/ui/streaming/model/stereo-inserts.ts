@@ -1,7 +1,8 @@
+import { isListOf, isRecordOf, passes } from '../../../shared/check.ts';
 import { isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
-import { type BuiltinInsert, validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
+import { isVst3Insert, type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
+import { type BuiltinInsert, isInsertFrame, validateBuiltinChains } from '../../effects/model/builtin-insert.ts';
 
 /** The strip under which the racks know the stream's stereo input. */
 export const streamStereoRackId = 'streaming-stereo-input';
@@ -19,11 +20,7 @@ export function validateStreamStereoInserts(snapshot: unknown): asserts snapshot
   validateVst3Chains({ [streamStereoRackId]: snapshot.plugins });
 }
 
-export function isStereoInserts(stored: unknown): stored is StreamStereoInsertsSnapshot {
-  try {
-    validateStreamStereoInserts(stored);
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const isStereoInserts = passes<StreamStereoInsertsSnapshot>(
+  validateStreamStereoInserts,
+  isRecordOf<StreamStereoInsertsSnapshot>({ effects: isListOf(isInsertFrame), plugins: isListOf(isVst3Insert) }),
+);
