@@ -1,7 +1,7 @@
 import { createHash, type Hash } from 'node:crypto';
 import { type FileHandle, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin } from '../shared/check.ts';
+import { isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin, readAs } from '../shared/check.ts';
 import { inTurn } from '../shared/in-turn.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
@@ -59,7 +59,8 @@ export class RemoteMedia {
     const record: unknown = await readFile(this.#path(`${id}.json`), 'utf8')
       .then(JSON.parse)
       .catch(() => undefined);
-    return isAsset(record) && record.id === id ? record : undefined;
+    const asset = readAs(isAsset, record);
+    return asset?.id === id ? asset : undefined;
   }
 
   /** One request after the other: a part must not overtake the one before it on its way to the disk. */

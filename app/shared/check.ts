@@ -26,6 +26,10 @@ export const isFlag: Check<boolean> = (value) => typeof value === 'boolean';
 /** An endless one would keep whoever counts up to it busy for ever. */
 export const isNumber: Check<number> = (value): value is number => Number.isFinite(value);
 
+/** Those of a stored list that can be read. */
+export const readEach = <T>(check: Check<T>, stored: readonly unknown[]): readonly T[] =>
+  stored.map((entry) => renewed(check, entry)).filter(check);
+
 /** Some record, whose own check or defaults come with whoever uses it. It stands for any type. */
 export const isAnyRecord: Check<never> = (value): value is never => isRecord(value);
 
@@ -103,5 +107,15 @@ export function isRecordOf<T>(members: Members<T>, later: Partial<T> = {}): Chec
       return checks.every(([name, check]) => check(record[name]));
     },
     recordRenewal(later, members),
+  );
+}
+
+/** A record with these members and no others. */
+export function isExactRecordOf<T>(members: Members<T>, later?: Partial<T>): Check<T> {
+  const hasMembers = isRecordOf<T>(members, later);
+  return growingAs(
+    (value): value is T =>
+      isRecord(value) && Object.keys(value).every((name) => Object.hasOwn(members, name)) && hasMembers(value),
+    hasMembers,
   );
 }

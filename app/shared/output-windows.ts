@@ -1,4 +1,5 @@
 import type { OutputWindowLayout } from './bridge.ts';
+import { isExactRecordOf, isFlag, isTextLike, isTextUpTo, isWholeWithin } from './check.ts';
 
 const feeds = ['program', 'stage', 'clean'];
 const KEY = /^(program|(channel|screen):[a-zA-Z0-9_-]{1,160}|receiver:(program|stage|clean))$/;
@@ -30,36 +31,13 @@ export function outputKey(address: Address | null, origin: string): string | und
   return program ? 'program' : undefined;
 }
 
-export function isOutputWindowLayout(value: unknown): value is OutputWindowLayout {
-  return (
-    hasExactly(value, ['key', 'bounds', 'displayId', 'fullscreen', 'maximized']) &&
-    typeof value.key === 'string' &&
-    KEY.test(value.key) &&
-    isBounds(value.bounds) &&
-    typeof value.displayId === 'string' &&
-    value.displayId.length <= 256 &&
-    typeof value.fullscreen === 'boolean' &&
-    typeof value.maximized === 'boolean'
-  );
-}
+const isPlace = isWholeWithin(-100_000, 100_000);
+const isSpan = isWholeWithin(100, 32_768);
 
-function isBounds(value: unknown): boolean {
-  if (!hasExactly(value, ['x', 'y', 'width', 'height'])) return false;
-  const within = (number: unknown, least: number, most: number) =>
-    Number.isInteger(number) && Number(number) >= least && Number(number) <= most;
-  return (
-    within(value.x, -100_000, 100_000) &&
-    within(value.y, -100_000, 100_000) &&
-    within(value.width, 100, 32_768) &&
-    within(value.height, 100, 32_768)
-  );
-}
-
-function hasExactly<K extends string>(value: unknown, members: readonly K[]): value is Record<K, unknown> {
-  return (
-    typeof value === 'object' &&
-    value !== null &&
-    Object.keys(value).length === members.length &&
-    members.every((member) => Object.hasOwn(value, member))
-  );
-}
+export const isOutputWindowLayout = isExactRecordOf<OutputWindowLayout>({
+  key: isTextLike(KEY),
+  bounds: isExactRecordOf<OutputWindowLayout['bounds']>({ x: isPlace, y: isPlace, width: isSpan, height: isSpan }),
+  displayId: isTextUpTo(256),
+  fullscreen: isFlag,
+  maximized: isFlag,
+});

@@ -1,6 +1,6 @@
 // What the console and the companion say to each other of smart lights.
-import { isFlag } from '../check.ts';
-import { hasOnlyKeys, isHexColor, isUnitNumber } from './values.ts';
+import { isExactRecordOf, isFlag, isOptional } from '../check.ts';
+import { isHexColor, isUnitNumber } from './values.ts';
 
 /** Of each kind: in a list, a library or a look. */
 export const MOST_SMART_LIGHTS = 128;
@@ -19,8 +19,7 @@ export function isPrivateIpv4(text: unknown): text is string {
 /** Each from 0 to 1. */
 export type SmartColor = { readonly red: number; readonly green: number; readonly blue: number };
 
-export const isSmartColor = (value: unknown): value is SmartColor =>
-  hasOnlyKeys(value, ['red', 'green', 'blue']) && [value.red, value.green, value.blue].every(isUnitNumber);
+export const isSmartColor = isExactRecordOf<SmartColor>({ red: isUnitNumber, green: isUnitNumber, blue: isUnitNumber });
 
 export type SmartLightState = {
   readonly on: boolean;
@@ -67,8 +66,7 @@ export const isLocalLightId = (value: unknown): value is string =>
 export const localLightKey = ({ provider, id }: Pick<FoundSmartLight, 'provider' | 'id'>): string =>
   `${provider}:${id}`;
 
-export const isLocalSmartState = (value: unknown): value is LocalSmartState =>
-  hasOnlyKeys(value, ['on', 'brightness']) && isFlag(value.on) && isUnitNumber(value.brightness);
+export const isLocalSmartState = isExactRecordOf<LocalSmartState>({ on: isFlag, brightness: isUnitNumber });
 
 // Geeni and Tuya
 
@@ -110,12 +108,12 @@ export type GeeniStatus = {
   readonly error?: string;
 };
 
-export const isGeeniLightState = (value: unknown): value is GeeniLightState =>
-  hasOnlyKeys(value, ['on', 'brightness', 'color', 'temperature']) &&
-  isFlag(value.on) &&
-  isUnitNumber(value.brightness) &&
-  (value.color === undefined || isHexColor(value.color)) &&
-  (value.temperature === undefined || isUnitNumber(value.temperature));
+export const isGeeniLightState = isExactRecordOf<GeeniLightState>({
+  on: isFlag,
+  brightness: isUnitNumber,
+  color: isOptional(isHexColor),
+  temperature: isOptional(isUnitNumber),
+});
 
 // Hue
 

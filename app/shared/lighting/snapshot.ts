@@ -1,6 +1,8 @@
+import { isAnyList, isAnyRecord, isFlag, isNullOr, isRecordOf, isText, isWithin } from '../check.ts';
 import { sameContent } from '../keep.ts';
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
+import { renewed } from '../renewal.ts';
 import { restoreConsoleWorkspace } from './console-workspace.ts';
 import { maxCueDurationMs } from './durations.ts';
 import { isFadeCurve } from './fade.ts';
@@ -18,29 +20,36 @@ export const isTempo = (value: unknown): value is number | null => value === nul
 /** A cue's longest delay, fade and follow together. */
 const LONGEST_FOLLOW_MS = 60_000 + 60_000 + maxCueDurationMs;
 
+/** Its looks have a sentence of their own. */
+const isPlayback = isRecordOf<LightingPlaybackState>({
+  baseLook: isAnyRecord,
+  target: isAnyRecord,
+  delayRemaining: isWithin(0, maxCueDurationMs),
+  fadeRemaining: isWithin(0, maxCueDurationMs),
+  fadeCurve: isFadeCurve,
+  followRemaining: isNullOr(isWithin(0, LONGEST_FOLLOW_MS)),
+  paused: isFlag,
+  activeScene: isText,
+  listId: isText,
+  cueIndex: (index): index is number => Number.isInteger(index),
+  effectPhases: isAnyList,
+  speed: isSpeed,
+  tempo: isTempo,
+});
+
 function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackState {
-  const { baseLook, target, delayRemaining, fadeRemaining, fadeCurve, followRemaining } = asRecord(value);
-  const { paused, activeScene, listId, cueIndex, effectPhases, speed, tempo } = asRecord(value);
+  const playback = renewed(isPlayback, value);
   const isPhase = (pair: unknown): pair is readonly [string, number] =>
     isList(pair) && show.effects.some(({ id }) => id === pair[0]) && isNumberInRange(pair[1], 0, Number.MAX_VALUE);
   refuseUnless(
-    Boolean(baseLook && target) &&
-      isNumberInRange(delayRemaining, 0, maxCueDurationMs) &&
-      isNumberInRange(fadeRemaining, 0, maxCueDurationMs) &&
-      (followRemaining === null || isNumberInRange(followRemaining, 0, LONGEST_FOLLOW_MS)) &&
-      typeof paused === 'boolean' &&
-      typeof activeScene === 'string' &&
-      typeof listId === 'string' &&
-      typeof cueIndex === 'number' &&
-      Number.isInteger(cueIndex) &&
-      isFadeCurve(fadeCurve) &&
-      isSpeed(speed) &&
-      isTempo(tempo) &&
-      isList(effectPhases) &&
-      effectPhases.every(isPhase) &&
-      (listId === '' || show.cueLists.find(({ id }) => id === listId)?.cues[cueIndex] !== undefined),
+    isPlayback(playback) &&
+      playback.effectPhases.every(isPhase) &&
+      (playback.listId === '' ||
+        show.cueLists.find(({ id }) => id === playback.listId)?.cues[playback.cueIndex] !== undefined),
     'Lighting playback snapshot is invalid',
   );
+  const { baseLook, target, delayRemaining, fadeRemaining, fadeCurve, followRemaining } = playback;
+  const { paused, activeScene, listId, cueIndex, effectPhases, speed, tempo } = playback;
   refuseUnless(isLookOf(show, baseLook) && isLookOf(show, target), 'Invalid lighting snapshot look');
   return {
     ...{ baseLook: mergeLooks(baseLook), target: mergeLooks(target) },

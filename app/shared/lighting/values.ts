@@ -1,7 +1,5 @@
 // The small checks that recur in every record of a show.
 
-import { isRecord, type Loose } from '../record.ts';
-
 export const isNumberInRange = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && value >= least && value <= most;
 
@@ -32,10 +30,6 @@ export const isHexColor = (value: unknown): value is string =>
 
 export const isList = (value: unknown, most = Number.POSITIVE_INFINITY): value is readonly unknown[] =>
   Array.isArray(value) && value.length <= most;
-
-/** A record that holds nothing but these, if not all of them. */
-export const hasOnlyKeys = (value: unknown, keys: readonly string[]): value is Loose =>
-  isRecord(value) && Object.keys(value).every((key) => keys.includes(key));
 
 /** Notes the value, and tells whether it had been noted before. */
 export function seenBefore<T>(seen: Set<T>, value: T): boolean {

@@ -1,11 +1,22 @@
-import { isByte, isOneOf } from '../check.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isByte,
+  isFlag,
+  isListOf,
+  isNumber,
+  isOneOf,
+  isRecordOf,
+  isTextUpTo,
+} from '../check.ts';
 import { parseJson } from '../parse-json.ts';
-import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
+import { renewed } from '../renewal.ts';
 import { type FixtureAttribute, isFixtureAttribute } from './attributes.ts';
-import { type NamedRange, validateNamedRanges } from './named-ranges.ts';
+import { isNamedRanges, type NamedRange, validateNamedRanges } from './named-ranges.ts';
 import { SLOTS } from './show.ts';
-import { isIntegerInRange, isLabel, isList, isTextWithin } from './values.ts';
+import { isIntegerInRange, isLabel, isTextWithin } from './values.ts';
 
 /** `fine` is the low byte of another row, `fixed` always sends its home, and `unsupported` is a slot of named choices. */
 const slotFunctions = ['unknown', 'unused', 'fine', 'fixed', 'unsupported'] as const;
@@ -67,16 +78,30 @@ export function newFixtureWorksheet(name = EXAMPLE_NAME, channels = 14): Fixture
   };
 }
 
+/** Its label, its ranges and its blackout have sentences of their own. */
+const isRow = isRecordOf<WorksheetRow>({
+  function: isWorksheetFunction,
+  fineOf: isNumber,
+  home: isByte,
+  confirmed: isFlag,
+  notes: isTextUpTo(500),
+  label: isAnything,
+  ranges: growingAs(isAnything, isNamedRanges),
+  blackout: isAnything,
+});
+
+const isWorksheetFrame = isRecordOf<FixtureWorksheet>({
+  version: isOneOf([1]),
+  name: (name) => isLabel(name, 160),
+  footprint: isWorksheetFootprint,
+  startAddress: isNumber,
+  source: isTextUpTo(2000),
+  rows: growingAs(isAnyList, isListOf(isRow)),
+});
+
 function checkedRow(row: unknown, footprint: number): WorksheetRow {
-  const { function: purpose, fineOf, home, confirmed, notes, label, ranges, blackout } = asRecord(row);
-  refuseUnless(
-    isWorksheetFunction(purpose) &&
-      isIntegerInRange(fineOf, 1, footprint) &&
-      isByte(home) &&
-      typeof confirmed === 'boolean' &&
-      isTextWithin(notes, 500),
-    'Invalid worksheet channel',
-  );
+  refuseUnless(isRow(row) && isIntegerInRange(row.fineOf, 1, footprint), 'Invalid worksheet channel');
+  const { function: purpose, fineOf, home, confirmed, notes, label, ranges, blackout } = row;
   refuseUnless(label === undefined || isTextWithin(label, 80), 'Invalid worksheet channel label');
   refuseUnless(blackout === undefined || isByte(blackout), 'Invalid worksheet blackout byte');
   return {
@@ -94,17 +119,14 @@ function checkedRow(row: unknown, footprint: number): WorksheetRow {
 /** The door for every worksheet from outside. It keeps only the known fields, in their order. */
 export function parseFixtureWorksheet(text: string): FixtureWorksheet {
   refuseUnless(text.length <= LARGEST_WORKSHEET, WORKSHEET_TOO_LARGE);
-  const { version, name, footprint, startAddress, source, rows } = asRecord(parseJson(text));
+  const worksheet = renewed(isWorksheetFrame, parseJson(text));
   refuseUnless(
-    version === 1 &&
-      isLabel(name, 160) &&
-      isWorksheetFootprint(footprint) &&
-      isIntegerInRange(startAddress, 1, SLOTS + 1 - footprint) &&
-      isTextWithin(source, 2000) &&
-      isList(rows) &&
-      rows.length === footprint,
+    isWorksheetFrame(worksheet) &&
+      isIntegerInRange(worksheet.startAddress, 1, SLOTS + 1 - worksheet.footprint) &&
+      worksheet.rows.length === worksheet.footprint,
     'Invalid fixture worksheet',
   );
+  const { version, name, footprint, startAddress, source, rows } = worksheet;
   return { version, name, footprint, startAddress, source, rows: rows.map((row) => checkedRow(row, footprint)) };
 }
 

@@ -1,5 +1,5 @@
 import { lazy } from 'react';
-import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
+import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
 import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
@@ -35,11 +35,9 @@ export const program: Area = {
         key,
         scope: 'computer',
         select: (state) => state.program.dockSizes[key],
-        apply(state, size) {
-          const { program } = state;
-          return isMonitorDockSize(size)
-            ? { ...state, program: { ...program, dockSizes: { ...program.dockSizes, [key]: size } } }
-            : undefined;
+        apply(state, stored) {
+          const [{ program }, size] = [state, readAs(isMonitorDockSize, stored)];
+          return size && { ...state, program: { ...program, dockSizes: { ...program.dockSizes, [key]: size } } };
         },
       }),
     ),

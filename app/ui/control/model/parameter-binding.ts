@@ -1,4 +1,4 @@
-import { isOneOf, isRecordOf, isTextUpTo } from '../../../shared/check.ts';
+import { isOneOf, isRecordOf, isTextUpTo, readEach } from '../../../shared/check.ts';
 import { clamp } from '../../../shared/clamp.ts';
 import { type NumberRange, tidy } from '../../shell/model/number-range.ts';
 import { isMidiChannel, isMidiValue, type MidiControlMessage } from './midi-message.ts';
@@ -21,7 +21,7 @@ const isParameterBinding = isRecordOf<ParameterMidiBinding>({
 });
 
 export const readParameterBindings = (stored: unknown): readonly ParameterMidiBinding[] =>
-  Array.isArray(stored) ? stored.filter(isParameterBinding).slice(0, MOST_BINDINGS) : [];
+  Array.isArray(stored) ? readEach(isParameterBinding, stored).slice(0, MOST_BINDINGS) : [];
 
 export const listensTo = ({ device, channel, type, number }: ParameterMidiBinding, message: MidiControlMessage) =>
   device === message.deviceId && channel === message.channel && type === message.type && number === message.number;

@@ -1,5 +1,5 @@
 // The console remembers which USB interface carries which universe; the companion forgets.
-import { isOneOf, isOptional } from '../../../shared/check.ts';
+import { isAnything, isOneOf, isOptional, isRecordOf, isTextUpTo, isWholeWithin } from '../../../shared/check.ts';
 import {
   type UsbDmxDevice,
   type UsbDriverId,
@@ -7,9 +7,10 @@ import {
   usbModel,
 } from '../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../shared/lighting/show.ts';
-import { isIntegerInRange, isList, isTextWithin } from '../../../shared/lighting/values.ts';
+import { isList, isTextWithin } from '../../../shared/lighting/values.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import type { TextStore } from './pairing.ts';
 
 export type UsbPatch = typeof usbModel &
@@ -25,20 +26,23 @@ export const usbPatchKey = (account: string): string =>
 
 const listKey = (account: string): string => `${usbPatchKey(account)}:multi`;
 
+/** Its driver has a sentence of its own. */
+const isPatch = isRecordOf<UsbPatch>({
+  driver: isAnything,
+  path: isTextUpTo(160),
+  serialNumber: isTextUpTo(160),
+  vendorId: isTextUpTo(160),
+  productId: isTextUpTo(160),
+  universe: isWholeWithin(1, UNIVERSES),
+  model: isOneOf([usbModel.model]),
+  confirmModel: isOneOf([usbModel.confirmModel]),
+});
+
 function checkedPatch(value: unknown): UsbPatch {
-  const { driver, path, serialNumber, vendorId, productId, universe, model, confirmModel } = asRecord(value);
-  refuseUnless(isOptional(isOneOf(usbDriverIds))(driver), 'Unknown saved USB driver');
-  refuseUnless(
-    model === usbModel.model &&
-      confirmModel === true &&
-      isTextWithin(path, 160) &&
-      path !== '' &&
-      isTextWithin(serialNumber, 160) &&
-      isTextWithin(vendorId, 160) &&
-      isTextWithin(productId, 160) &&
-      isIntegerInRange(universe, 1, UNIVERSES),
-    'Invalid saved USB selection',
-  );
+  const patch = renewed(isPatch, value);
+  refuseUnless(isOptional(isOneOf(usbDriverIds))(asRecord(patch).driver), 'Unknown saved USB driver');
+  refuseUnless(isPatch(patch) && patch.path !== '', 'Invalid saved USB selection');
+  const { driver, path, serialNumber, vendorId, productId, universe } = patch;
   return { ...(driver && { driver }), path, serialNumber, vendorId, productId, universe, ...usbModel };
 }
 

@@ -4,7 +4,7 @@ import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { type AudioOutputSection, validateAudioOutputSection } from '../model/audio-output.ts';
+import { type AudioOutputSection, isAudioOutputFrame, validateAudioOutputSection } from '../model/audio-output.ts';
 import { stripName } from '../model/mixer-state.ts';
 import { validateRouting } from '../model/routing.ts';
 import { isPluginsAndRouting, newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
@@ -30,6 +30,7 @@ export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipan
 });
 
 export const audioOutputSection = (monitor: OutputMonitor): SnapshotParticipant<AudioOutputSection> => ({
+  renew: isAudioOutputFrame.renew,
   phase: 1,
   capture: () => monitor.captureAudioOutputSection(),
   validate: validateAudioOutputSection,

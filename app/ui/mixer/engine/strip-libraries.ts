@@ -1,5 +1,5 @@
 import { type IDBPDatabase, openDB } from 'idb';
-import { type Check, readAs } from '../../../shared/check.ts';
+import { type Check, readEach } from '../../../shared/check.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { type ChannelStripPreset, isStripPreset } from '../model/strip-preset.ts';
 import { isTrackSet, type TrackSet } from '../model/track-set.ts';
@@ -32,9 +32,7 @@ function library<T extends { readonly name: string }>(shelf: Shelf<T>) {
   return {
     async list(): Promise<Listing<T>> {
       const all: unknown[] = await opened((database) => database.getAll(shelf.store), shelf.cannotOpen);
-      const records = all
-        .flatMap((record) => readAs(shelf.isRecord, record) ?? [])
-        .sort((a, b) => a.name.localeCompare(b.name));
+      const records = readEach(shelf.isRecord, all).toSorted((a, b) => a.name.localeCompare(b.name));
       return { records, leftOut: all.length - records.length };
     },
     async save(record: T): Promise<void> {

@@ -1,4 +1,4 @@
-import { isFlag, isOneOf, isOptional, isText } from '../../../shared/check.ts';
+import { isAnything, isFlag, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 
@@ -37,8 +37,16 @@ export function readAudioOutputSettings(stored: unknown): AudioOutputSettings {
   };
 }
 
+/** Its mode has a sentence of its own. */
+export const isAudioOutputFrame = isRecordOf<AudioOutputSection>({
+  selected: isText,
+  feed: isMonitorFeed,
+  enabled: isFlag,
+  mode: isAnything,
+});
+
 export function validateAudioOutputSection(section: unknown): asserts section is AudioOutputSection {
-  const { selected, feed, enabled, mode } = asRecord(section);
-  refuseUnless(isText(selected) && isMonitorFeed(feed) && isFlag(enabled), 'Invalid monitor output snapshot');
+  refuseUnless(isAudioOutputFrame(section), 'Invalid monitor output snapshot');
+  const { feed, mode } = section;
   refuseUnless(isOptional(isMonitorPath)(mode) && (feed !== 'dry' || mode === 'direct'), 'Invalid monitor mode');
 }

@@ -1,4 +1,6 @@
 import type { OutputWindowLayout } from '../../../shared/bridge.ts';
+import { isListOf } from '../../../shared/check.ts';
+import { isOutputWindowLayout } from '../../../shared/output-windows.ts';
 import { validateOutputWindowLayouts } from '../model/layouts.ts';
 import type { OutputWindows } from './output-windows.ts';
 
@@ -12,6 +14,7 @@ const MOST_TRIES = 20;
 export function outputWindowsSection(windows: Windows) {
   let captured: readonly OutputWindowLayout[] = [];
   return {
+    renew: isListOf(isOutputWindowLayout).renew,
     phase: 2,
     optional: true,
     async prepareCapture(): Promise<void> {

@@ -1,4 +1,6 @@
+import { readAs, readEach } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
+import { renewed } from '../../../shared/renewal.ts';
 import { defaultMasterEffects, isMasterEffects } from '../../program/model/effects.ts';
 import { isLayer } from '../../program/model/layer-check.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
@@ -12,8 +14,9 @@ import type { ProgramMessage } from './program-message.ts';
 // program: it shows what can be read.
 
 function readCue(value: unknown): Cue | undefined {
-  if (isCue(value)) return value;
-  const { composition, ...words } = asRecord(value);
+  const cue = renewed(isCue, value);
+  if (isCue(cue)) return cue;
+  const { composition, ...words } = asRecord(cue);
   const { layers, ...timing } = asRecord(composition);
   const readable = {
     ...words,
@@ -28,12 +31,12 @@ function readProgramState(value: unknown): ProgramState | undefined {
   return (
     readable && {
       cue: readable,
-      masterEffects: isMasterEffects(masterEffects) ? masterEffects : defaultMasterEffects,
+      masterEffects: readAs(isMasterEffects, masterEffects) ?? defaultMasterEffects,
       streamClean: streamClean === true,
       blackout: blackout === true,
       graphicsCleared: graphicsCleared === true,
-      textFormat: isTextFormat(textFormat) ? textFormat : defaultTextFormat,
-      programBackground: isLayer(programBackground) ? programBackground : null,
+      textFormat: readAs(isTextFormat, textFormat) ?? defaultTextFormat,
+      programBackground: readAs(isLayer, programBackground) ?? null,
     }
   );
 }
@@ -41,7 +44,7 @@ function readProgramState(value: unknown): ProgramState | undefined {
 function readChannel(value: unknown): readonly OutputChannel[] {
   const { content, ...others } = asRecord(value);
   const readable = readProgramState(content);
-  return [readable ? { ...others, content: readable } : others].filter(isOutputChannel);
+  return readEach(isOutputChannel, [readable ? { ...others, content: readable } : others]);
 }
 
 /** A message or stored value from another window. Nothing when it holds no cue: the output then keeps its picture. */

@@ -1,4 +1,4 @@
-import { asRecord } from '../../../shared/record.ts';
+import { isNumber, isRecordOf } from '../../../shared/check.ts';
 
 /** In interface pixels. */
 export type MonitorDockSize = { readonly width: number; readonly height: number };
@@ -38,10 +38,7 @@ export function clampMonitorDockSize(
   };
 }
 
-export function isMonitorDockSize(value: unknown): value is MonitorDockSize {
-  const { width, height } = asRecord(value);
-  return Number.isFinite(width) && Number.isFinite(height);
-}
+export const isMonitorDockSize = isRecordOf<MonitorDockSize>({ width: isNumber, height: isNumber });
 
 /** The size after the edge was pulled by that much. */
 export function pulled({ width, height }: MonitorDockSize, edge: DockEdge, dx: number, dy: number): MonitorDockSize {

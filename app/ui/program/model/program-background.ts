@@ -1,3 +1,4 @@
+import { readAs } from '../../../shared/check.ts';
 import { steady } from '../../../shared/keep.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import {
@@ -26,8 +27,7 @@ export function readLiveBackground(stored: unknown): LiveBackgroundSelection | u
   if (!isRecord(stored)) return undefined;
   const preset = backgroundPreset(stored.presetId);
   const params = { ...proceduralShaderParams(preset), ...asRecord(stored.params) };
-  const selection = { ...stored, mode: stored.mode ?? 'procedural', presetId: preset.id, params };
-  return isLiveBackground(selection) ? selection : undefined;
+  return readAs(isLiveBackground, { ...stored, mode: stored.mode ?? 'procedural', presetId: preset.id, params });
 }
 
 function chosenLayer(selection: LiveBackgroundSelection): CompositeLayer {

@@ -6,6 +6,8 @@ import {
   newProjectRecording,
   newProjectSettings,
   type RecordingProjectSection,
+  recordingRenewal,
+  settingsRenewal,
   validateMultitrackSettings,
   validateRecordingProject,
 } from '../model/sections.ts';
@@ -14,6 +16,7 @@ import type { RecorderPanel } from './recorder-panel.ts';
 import type { TakeRecorder } from './take-recorder.ts';
 
 export const settingsSection = (panel: RecorderPanel): SnapshotParticipant<MultitrackSettingsSection> => ({
+  renew: settingsRenewal,
   optional: true,
   capture() {
     const { name, tap } = panel.form.get();
@@ -31,6 +34,7 @@ export const settingsSection = (panel: RecorderPanel): SnapshotParticipant<Multi
 });
 
 export const recordingSection = (panel: RecorderPanel): SnapshotParticipant<RecordingProjectSection> => ({
+  renew: recordingRenewal,
   phase: 1,
   optional: true,
   capture() {

@@ -1,9 +1,11 @@
 import {
+  growingAs,
   isFlag,
   isListOf,
   isOneOf,
   isOptional,
   isRecordOf,
+  isRecordWithEach,
   isText,
   isTextUpTo,
   isWholeWithin,
@@ -11,6 +13,7 @@ import {
 } from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { type Renewal, renewed } from '../../../shared/renewal.ts';
 import { isTakeTempo, isTakeTrackId, MOST_TAKE_TRACKS } from '../../../shared/take-manifest.ts';
 import type { TimeRange } from '../../song/model/time.ts';
 import type { TrackEdit, TrackEdits } from './loop-passes.ts';
@@ -70,10 +73,13 @@ const isEdit = isRecordOf<TrackEdit>({
   take: isOptional(isWholeWithin(0, Number.MAX_SAFE_INTEGER)),
 });
 
-const isEdits = (value: unknown): value is TrackEdits =>
-  isRecord(value) &&
-  Object.keys(value).length <= MOST_TAKE_TRACKS &&
-  Object.entries(value).every(([id, edit]) => id.length <= 120 && isRecord(edit) && isEdit(edit));
+const isEdits = growingAs(
+  (value): value is TrackEdits =>
+    isRecord(value) &&
+    Object.keys(value).length <= MOST_TAKE_TRACKS &&
+    Object.entries(value).every(([id, edit]) => id.length <= 120 && isRecord(edit) && isEdit(edit)),
+  isRecordWithEach(isEdit),
+);
 
 const isTakeSelection = isRecordOf<TakeSelection>({
   loop: isFlag,
@@ -85,6 +91,10 @@ const isTakeSelection = isRecordOf<TakeSelection>({
   range: isRecordOf<TimeRange>({ start: isFromZero, end: isFromZero }),
   playbackLoop: isFlag,
 });
+
+export const settingsRenewal = isSettings.renew;
+
+export const recordingRenewal: Renewal = (old) => renewed(isTakeSelection, renewed(isTakeView, old));
 
 export function validateMultitrackSettings(section: unknown): void {
   refuseUnless(isSettings(section) && section.selected.length <= MOST_TAKE_TRACKS, 'Invalid recorder settings');

@@ -1,4 +1,4 @@
-import { isListOf, isNumber, isRecordOf, isText } from '../../../shared/check.ts';
+import { isListOf, isNumber, isRecordOf, isText, readAs } from '../../../shared/check.ts';
 import { isRemoteScope, type RemoteScope } from '../../../shared/remote-command.ts';
 import type { RemoteDevice, RemoteHostSession } from '../../../shared/remote-relay.ts';
 
@@ -26,10 +26,7 @@ function parsed(json: unknown): unknown {
   }
 }
 
-export function readSession(json: unknown): KeptSession | undefined {
-  const session = parsed(json);
-  return isKeptSession(session) ? session : undefined;
-}
+export const readSession = (json: unknown): KeptSession | undefined => readAs(isKeptSession, parsed(json));
 
 export const scopesOf = ({ scopes }: RemoteDevice): readonly RemoteScope[] =>
   [parsed(scopes)].flat().filter(isRemoteScope);

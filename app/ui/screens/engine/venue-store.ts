@@ -1,3 +1,4 @@
+import { readAs } from '../../../shared/check.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { KeptRecord } from '../../shell/engine/kept-record.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
@@ -25,8 +26,8 @@ function parsed(text: string): unknown {
 export const keptVenues = (store: KeyValueStore, key: string): KeptRecord<VenueLayoutCollection> =>
   new KeptRecord(store, key, {
     read(text) {
-      const collection = parsed(text);
-      if (isVenueLayoutCollection(collection)) return collection;
+      const collection = readAs(isVenueLayoutCollection, parsed(text));
+      if (collection) return collection;
       throw new Refusal('Existing screen data could not be read; not overwritten');
     },
     write(collection) {

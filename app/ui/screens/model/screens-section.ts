@@ -1,4 +1,4 @@
-import { isNumber, isOneOf, isText } from '../../../shared/check.ts';
+import { isNumber, isOneOf, isText, readAs } from '../../../shared/check.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
@@ -31,9 +31,10 @@ export type ScreensSnapshotSection = {
 
 /** Venues, mode and time must be right; what only tells how the view stood falls back. */
 export function readScreensSection(value: unknown): ScreensSnapshotSection {
-  const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } = asRecord(value);
+  const { selectedId, preset, displayMode, rehearsing, rehearsalId, timer, ...venues } = asRecord(value);
+  const collection = readAs(isVenueLayoutCollection, venues.collection);
   const { elapsedMilliseconds, running } = asRecord(timer);
-  if (!isVenueLayoutCollection(collection) || !isOneOf(displayModes)(displayMode) || !isNumber(elapsedMilliseconds)) {
+  if (!collection || !isOneOf(displayModes)(displayMode) || !isNumber(elapsedMilliseconds)) {
     throw new Refusal('Invalid Screens snapshot');
   }
   return {

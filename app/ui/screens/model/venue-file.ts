@@ -1,3 +1,4 @@
+import { readAs } from '../../../shared/check.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { utf8Length } from '../../../shared/utf8-length.ts';
 import { isVenueLayoutCollection, type VenueLayoutCollection } from './venue.ts';
@@ -19,13 +20,14 @@ export function venueLayoutFileText(collection: VenueLayoutCollection): string {
 /** Displays belong to the computer that wrote the file: they are left behind. */
 export function parseVenueLayoutFile(text: string): VenueLayoutCollection {
   checkVenueFileSize(utf8Length(text));
-  let value: unknown;
+  let written: unknown;
   try {
-    value = JSON.parse(text);
+    written = JSON.parse(text);
   } catch {
     throw new Refusal('Screen layout file is not valid JSON');
   }
-  if (!isVenueLayoutCollection(value)) throw new Refusal('Screen layout file has invalid or unsupported settings');
+  const value = readAs(isVenueLayoutCollection, written);
+  if (!value) throw new Refusal('Screen layout file has invalid or unsupported settings');
   const venues = value.venues.map((venue) => ({
     ...venue,
     screens: venue.screens.map((screen) => ({ ...screen, displayId: null })),

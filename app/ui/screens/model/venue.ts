@@ -1,14 +1,16 @@
 import {
   type Check,
+  growingAs,
+  isAnyList,
+  isExactRecordOf,
   isFlag,
+  isListOf,
   isNullOr,
   isOneOf,
   isOptional,
-  isRecordOf,
   isWholeWithin,
   isWithin,
 } from '../../../shared/check.ts';
-import { isRecord } from '../../../shared/record.ts';
 
 /** What a screen that faces the stage shows besides its feed. */
 export type StageWidgets = {
@@ -84,16 +86,8 @@ export const areDistinct = (values: readonly unknown[]): boolean => new Set(valu
 const isUnitNumber = isWithin(0, 1);
 /** A span is the difference of two edges, and may come out a hair short. */
 const isScreenSpan = (least: number) => isOptional(isWithin(least - 1e-9, 1));
-const isList: Check<readonly unknown[]> = Array.isArray;
 
-/** A record with these members and no others. */
-function isExactly<T>(members: Parameters<typeof isRecordOf<T>>[0]): Check<T> {
-  const hasMembers = isRecordOf<T>(members);
-  return (value): value is T =>
-    isRecord(value) && Object.keys(value).every((name) => Object.hasOwn(members, name)) && hasMembers(value);
-}
-
-export const isValidStageWidgets = isExactly<StageWidgets>({
+export const isValidStageWidgets = isExactRecordOf<StageWidgets>({
   clock: isFlag,
   countdown: isFlag,
   currentNext: isFlag,
@@ -102,7 +96,7 @@ export const isValidStageWidgets = isExactly<StageWidgets>({
   countdownSeconds: isWholeWithin(0, LONGEST_COUNTDOWN),
 });
 
-const isVenueScreen = isExactly<VenueScreen>({
+const isVenueScreen = isExactRecordOf<VenueScreen>({
   id: isVenueId,
   name: isVenueName,
   x: isUnitNumber,
@@ -115,12 +109,13 @@ const isVenueScreen = isExactly<VenueScreen>({
   stageWidgets: isOptional(isValidStageWidgets),
 });
 
-const isVenueFrame = isExactly<Omit<VenueLayout, 'screens'> & { readonly screens: readonly unknown[] }>({
+/** Its screens have sentences of their own. */
+const isVenueFrame = isExactRecordOf<VenueLayout>({
   version: isOneOf([1]),
   id: isVenueId,
   name: isVenueName,
   locked: isFlag,
-  screens: isList,
+  screens: growingAs(isAnyList, isListOf(isVenueScreen)),
 });
 
 /** What is wrong with a venue, a sentence each. */
@@ -143,19 +138,22 @@ export function validateVenueLayout(venue: unknown): readonly string[] {
   return problems;
 }
 
-export const isVenueLayout = (value: unknown): value is VenueLayout => validateVenueLayout(value).length === 0;
+export const isVenueLayout = growingAs(
+  (value): value is VenueLayout => validateVenueLayout(value).length === 0,
+  isVenueFrame,
+);
 
-const isCollectionFrame = isExactly<VenueLayoutCollection>({
+const isCollectionFrame = isExactRecordOf<VenueLayoutCollection>({
   version: isOneOf([1]),
   activeId: isVenueId,
-  venues: (value): value is VenueLayout[] => isList(value) && value.length <= MOST_VENUES && value.every(isVenueLayout),
+  venues: isListOf(isVenueLayout),
 });
 
-export function isVenueLayoutCollection(value: unknown): value is VenueLayoutCollection {
-  if (!isCollectionFrame(value)) return false;
+export const isVenueLayoutCollection = growingAs((value): value is VenueLayoutCollection => {
+  if (!isCollectionFrame(value) || value.venues.length > MOST_VENUES) return false;
   const ids = value.venues.map(({ id }) => id);
   return areDistinct(ids) && ids.includes(value.activeId);
-}
+}, isCollectionFrame);
 
 export function activeVenue({ venues, activeId }: VenueLayoutCollection): VenueLayout {
   const venue = venues.find(({ id }) => id === activeId);

@@ -1,4 +1,4 @@
-import { isText } from '../../../shared/check.ts';
+import { type Check, isText, readAs, readEach } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import type { KeyValueStore } from './storage.ts';
 
@@ -23,11 +23,11 @@ export function readAccountRecords<T extends AccountRecord>(
   storage: KeyValueStore,
   email: string,
   key: string,
-  isRecord: (value: unknown) => value is T,
+  isRecord: Check<T>,
 ): readonly T[] {
   const list = storage.get(key);
   if (!isReadable(list)) return [];
-  return newestFirst(list.filter(isOf(email)).filter(isRecord));
+  return newestFirst(readEach(isRecord, list.filter(isOf(email))));
 }
 
 /**
@@ -39,13 +39,13 @@ export async function saveAccountScopedList(
   email: string,
   records: readonly AccountRecord[],
   key: string,
-  isRecord: (value: unknown) => boolean,
+  isRecord: Check<AccountRecord>,
 ): Promise<boolean> {
   const list = storage.get(key) ?? [];
   if (!isReadable(list)) return false;
   const isOwn = isOf(email);
   try {
-    await storage.set(key, [...list.filter((entry) => !isOwn(entry) || !isRecord(entry)), ...records]);
+    await storage.set(key, [...list.filter((entry) => !isOwn(entry) || !readAs(isRecord, entry)), ...records]);
     return true;
   } catch {
     await storage.set(key, list).catch(() => {});

@@ -1,3 +1,5 @@
+import { isRecordOf, isText, readEach } from '../../../shared/check.ts';
+
 /** The signed-in account, as the service returns it. */
 export type Account = {
   readonly id: string;
@@ -14,15 +16,11 @@ export function localAdminAccount(email: string, createdAt: string): Account {
   return { id: LOCAL_ADMIN_ID, email, name: 'Administrator', createdAt };
 }
 
-export function isAccount(value: unknown): value is Account {
-  if (typeof value !== 'object' || value === null) return false;
-  const { id, email, name, createdAt } = value as Record<string, unknown>;
-  return [id, email, name, createdAt].every((field) => typeof field === 'string');
-}
+export const isAccount = isRecordOf<Account>({ id: isText, email: isText, name: isText, createdAt: isText });
 
 /** The accounts seen on this computer, as they were stored. */
 export function readCachedAccounts(stored: unknown): readonly Account[] {
-  return Array.isArray(stored) ? stored.filter(isAccount) : [];
+  return Array.isArray(stored) ? readEach(isAccount, stored) : [];
 }
 
 const sameEmail = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase();

@@ -1,6 +1,5 @@
-import { type Check, isListOf, readAs } from '../../../shared/check.ts';
+import { type Check, isListOf, readAs, readEach } from '../../../shared/check.ts';
 import { isRecord } from '../../../shared/record.ts';
-import { renewed } from '../../../shared/renewal.ts';
 
 /** How a stored value is read back. */
 export type Reader<T> = {
@@ -16,7 +15,7 @@ export function readStoredList<T>(isItem: Check<T>, fallback: readonly T[]): Rea
   return {
     read(stored) {
       if (!Array.isArray(stored)) return undefined;
-      const entries = readAs(isList, stored) ?? stored.map((entry) => renewed(isItem, entry)).filter(isItem);
+      const entries = readAs(isList, stored) ?? readEach(isItem, stored);
       return entries.length > 0 ? entries : fallback;
     },
     isWhole: (stored) => readAs(isList, stored) !== undefined,

@@ -1,9 +1,17 @@
-import { isFlag, isText } from '../../../shared/check.ts';
-import { asRecord } from '../../../shared/record.ts';
-import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
-import { validateBackgroundRemoval } from '../../video/model/background-removal.ts';
-import { validateColorGrade } from '../../video/model/color-grade.ts';
-import { validateLut } from '../../video/model/lut.ts';
+import {
+  growingAs,
+  isAnyList,
+  isAnything,
+  isFlag,
+  isListOf,
+  isOneOf,
+  isRecordOf,
+  isText,
+} from '../../../shared/check.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
+import { isBackgroundRemoval, validateBackgroundRemoval } from '../../video/model/background-removal.ts';
+import { isGradeFrame, validateColorGrade } from '../../video/model/color-grade.ts';
+import { isLut, validateLut } from '../../video/model/lut.ts';
 import type { ColorSettings } from '../../video/model/treatment.ts';
 import type { ConnectedGuest, GuestLayout } from './guests.ts';
 
@@ -15,11 +23,26 @@ export type GuestsSection = {
 
 export const noGuestsSection: GuestsSection = { layout: 'grid', guests: [] };
 
+/** Their colours have sentences of their own. */
+const isGuest = isRecordOf<GuestsSection['guests'][number]>({
+  id: isText,
+  name: isAnything,
+  live: isFlag,
+  grade: growingAs(isAnything, isGradeFrame),
+  lut: growingAs(isAnything, isLut),
+  removal: growingAs(isAnything, isBackgroundRemoval),
+});
+
+export const isGuestsFrame = isRecordOf<GuestsSection>({
+  layout: isOneOf(['grid', 'strip']),
+  guests: growingAs(isAnyList, isListOf(isGuest)),
+});
+
 export function validateGuestsSection(section: unknown): void {
-  const { layout, guests } = asRecord(section);
-  if ((layout !== 'grid' && layout !== 'strip') || !Array.isArray(guests)) throw new Refusal('Invalid guest snapshot');
-  for (const { id, live, grade, lut, removal } of guests.map(asRecord)) {
-    refuseUnless(isText(id) && isFlag(live), 'Invalid saved guest');
+  refuseUnless(isGuestsFrame(section), 'Invalid guest snapshot');
+  for (const guest of section.guests) {
+    refuseUnless(isGuest(guest), 'Invalid saved guest');
+    const { grade, lut, removal } = guest;
     if (grade) validateColorGrade(grade);
     if (lut) validateLut(lut);
     if (removal) validateBackgroundRemoval(removal);

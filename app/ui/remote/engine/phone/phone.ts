@@ -1,3 +1,4 @@
+import { readAs } from '../../../../shared/check.ts';
 import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
 import type { KeyValueStore } from '../../../shell/engine/storage.ts';
 import { Signal } from '../../../shell/signal.ts';
@@ -37,9 +38,9 @@ export class Phone {
 
   /** Also when another code is scanned into this very page. */
   open(): void {
-    const kept = this.#world.storage.get(PAIRING_KEY);
+    const kept = readAs(isPairing, this.#world.storage.get(PAIRING_KEY));
     const invitation = invitationIn(this.#world.fragment.read());
-    if (isPairing(kept) && (!invitation || invitation.session === kept.session)) this.#connect(kept);
+    if (kept && (!invitation || invitation.session === kept.session)) this.#connect(kept);
     else if (invitation) this.#enter({ name: 'invited', invitation });
   }
 

@@ -1,5 +1,10 @@
 import type { SnapshotParticipant } from '../../../shell/engine/snapshot-registry.ts';
-import { type GuestsSection, noGuestsSection, validateGuestsSection } from '../../model/guests-section.ts';
+import {
+  type GuestsSection,
+  isGuestsFrame,
+  noGuestsSection,
+  validateGuestsSection,
+} from '../../model/guests-section.ts';
 import type { GuestHost } from './guest-host.ts';
 
 /** A snapshot calls nobody: it arranges the guests who are there, and names those who aren't. */
@@ -26,6 +31,7 @@ async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsS
 }
 
 export const guestsSection = (host: GuestHost): SnapshotParticipant<GuestsSection> => ({
+  renew: isGuestsFrame.renew,
   capture: () => ({
     layout: host.sight.get().layout,
     guests: host.calls.all.map(({ member: { id, name }, live, colors }) => ({ id, name, live, ...colors })),
