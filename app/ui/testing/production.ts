@@ -4,12 +4,17 @@ import type { Area } from '../shell/area.ts';
 import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import { currentMoment } from '../shell/engine/moment.ts';
 import { openProduction, type Production } from '../shell/engine/production.ts';
+import type { Account } from '../shell/model/account.ts';
 import type { Services } from '../shell/services.ts';
 
-const account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
+const ruth: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
 
 /** The given areas at work, without any view. Ends with its test. */
-export function openTestProduction(areas: readonly Area[] = [], services: Partial<Services> = {}): Production {
+export function openTestProduction(
+  areas: readonly Area[] = [],
+  services: Partial<Services> = {},
+  account = ruth,
+): Production {
   const production = openProduction({
     account,
     initial: initialState(currentMoment()),
