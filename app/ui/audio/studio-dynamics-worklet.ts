@@ -1,4 +1,4 @@
-import { StudioDynamics } from './dynamics/studio-dynamics.ts';
+import { type DynamicsKind, StudioDynamics } from './dynamics/studio-dynamics.ts';
 import {
   processBlock,
   type StudioProcessorCommand,
@@ -13,7 +13,7 @@ class StudioDynamicsProcessor extends AudioWorkletProcessor {
   #isRunning = true;
   #blocks = 0;
 
-  constructor({ processorOptions: { kind, values } }: { processorOptions: StudioProcessorOptions }) {
+  constructor({ processorOptions: { kind, values } }: { processorOptions: StudioProcessorOptions<DynamicsKind> }) {
     super();
     this.#dynamics = new StudioDynamics(sampleRate, kind, values);
     this.port.onmessage = ({ data }: MessageEvent<StudioProcessorCommand>) => {

@@ -2,8 +2,8 @@
 import type { EffectValues, NoiseProfile } from '../effects/model/builtin-insert.ts';
 import type { EffectKind } from '../effects/model/effect-catalog.ts';
 
-export type StudioProcessorOptions = {
-  readonly kind: EffectKind;
+export type StudioProcessorOptions<Kind extends EffectKind = EffectKind> = {
+  readonly kind: Kind;
   readonly values: EffectValues;
   readonly profile?: NoiseProfile;
 };

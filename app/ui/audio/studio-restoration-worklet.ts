@@ -1,3 +1,4 @@
+import type { EffectKindOn } from '../effects/model/effect-catalog.ts';
 import { SpectralDenoise } from './restoration/spectral-denoise.ts';
 import { VocalTune } from './restoration/vocal-tune.ts';
 import {
@@ -10,17 +11,24 @@ import {
 const BLOCKS_A_REPORT = 16;
 const nothingHeard = { hz: 0, targetHz: 0, confidence: 0, cents: 0, learning: 0, learned: false };
 
+type Effect = VocalTune | SpectralDenoise;
+type RestorationKind = EffectKindOn<'studio-restoration'>;
+type Maker = (options: StudioProcessorOptions, report: (report: StudioProcessorReport) => void) => Effect;
+
+const makers: Readonly<Record<RestorationKind, Maker>> = {
+  'vocal-tune': ({ values }) => new VocalTune(sampleRate, values),
+  denoise: ({ values, profile }, report) =>
+    new SpectralDenoise(sampleRate, values, profile, (learnt) => report({ profile: learnt })),
+};
+
 class StudioRestorationProcessor extends AudioWorkletProcessor {
-  readonly #effect: VocalTune | SpectralDenoise;
+  readonly #effect: Effect;
   #isRunning = true;
   #blocks = 0;
 
-  constructor({ processorOptions: { kind, values, profile } }: { processorOptions: StudioProcessorOptions }) {
+  constructor({ processorOptions }: { processorOptions: StudioProcessorOptions<RestorationKind> }) {
     super();
-    this.#effect =
-      kind === 'vocal-tune'
-        ? new VocalTune(sampleRate, values)
-        : new SpectralDenoise(sampleRate, values, profile, (learnt) => this.#report({ profile: learnt }));
+    this.#effect = makers[processorOptions.kind](processorOptions, (report) => this.#report(report));
     this.port.onmessage = ({ data }: MessageEvent<StudioProcessorCommand>) => this.#obey(data);
   }
 

@@ -1,7 +1,7 @@
 import { gainToDb } from '../../../shared/decibels.ts';
 import type { EffectValues } from '../../effects/model/builtin-insert.ts';
-import type { EffectKind } from '../../effects/model/effect-catalog.ts';
-import { limiterLookAhead } from '../../effects/model/latency.ts';
+import type { EffectKindOn } from '../../effects/model/effect-catalog.ts';
+import { limiterLookAhead } from '../../effects/model/processor-delays.ts';
 import type { Pair, StereoEffect } from '../studio-processor.ts';
 import {
   Compressor,
@@ -16,7 +16,9 @@ import {
 } from './channels.ts';
 import { type Settings, settingsOf } from './settings.ts';
 
-const channels: { readonly [Kind in EffectKind]?: (rate: number) => DynamicsChannel } = {
+export type DynamicsKind = EffectKindOn<'studio-dynamics'>;
+
+const channels: Readonly<Record<DynamicsKind, (rate: number) => DynamicsChannel>> = {
   'studio-compressor': () => new Compressor(),
   'studio-gate': () => new Gate(),
   'de-esser': () => new DeEsser(),
@@ -25,10 +27,9 @@ const channels: { readonly [Kind in EffectKind]?: (rate: number) => DynamicsChan
   limiter: (rate) => new Limiter(limiterLookAhead(rate)),
 };
 
-const wire = (): DynamicsChannel => ({ gain: 1, sample: ({ sample }) => sample });
 const silence = (): Heard => ({ sample: 0, below: 0, detected: 0, linked: 0, peak: 0 });
 
-/** One of the six kinds of dynamics on a stereo pair. Trims and mix are nodes around it. */
+/** One kind of dynamics on a stereo pair. Trims and mix are nodes around it. */
 export class StudioDynamics implements StereoEffect {
   readonly #rate: number;
   readonly #left: DynamicsChannel;
@@ -38,8 +39,8 @@ export class StudioDynamics implements StereoEffect {
   readonly #pair: Pair = [0, 0];
   #settings: Settings;
 
-  constructor(rate: number, kind: EffectKind, values: EffectValues) {
-    const channel = channels[kind] ?? wire;
+  constructor(rate: number, kind: DynamicsKind, values: EffectValues) {
+    const channel = channels[kind];
     this.#rate = rate;
     this.#left = channel(rate);
     this.#right = channel(rate);

@@ -1,8 +1,8 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { dbToGain } from '../../../shared/decibels.ts';
 import type { EffectValues } from '../../effects/model/builtin-insert.ts';
-import { TUNE_LATENCY } from '../../effects/model/latency.ts';
 import { hertzOf, nearestScaleNote, noteOf } from '../../effects/model/notes.ts';
+import { TUNE_LATENCY } from '../../effects/model/processor-delays.ts';
 import { keeping, type Pair, type StereoEffect } from '../studio-processor.ts';
 import { PitchDetector } from './pitch-detector.ts';
 

@@ -3,6 +3,7 @@ import type { DenoiseAction } from '../../audio/studio-processor.ts';
 import { hasWorklet, loadWorklet } from '../../audio/worklet-loader.ts';
 import { Signal } from '../../shell/signal.ts';
 import { type BuiltinChains, type BuiltinInsert, validateBuiltinChains } from '../model/builtin-insert.ts';
+import type { EffectProcessor } from '../model/effect-definition.ts';
 import { chainLatency } from '../model/latency.ts';
 import { InsertGraph } from './insert-graph.ts';
 import { workletOf } from './insert-stage.ts';
@@ -14,7 +15,7 @@ export type ChainKeeper = {
   set(stripId: string, chain: readonly BuiltinInsert[]): void;
 };
 
-const unavailable = {
+const unavailable: Readonly<Record<EffectProcessor, string>> = {
   'studio-dynamics': 'Advanced dynamics unavailable; these inserts use a dry safety path. Other effects remain active.',
   'studio-restoration': 'Vocal Tune / Music Denoise could not start; dry audio is preserved.',
 };
@@ -123,7 +124,7 @@ export class BuiltinRack {
     }
   }
 
-  async #load(context: BaseAudioContext, worklet: keyof typeof unavailable): Promise<void> {
+  async #load(context: BaseAudioContext, worklet: EffectProcessor): Promise<void> {
     if (hasWorklet(context, worklet)) return;
     const hasCome = await loadWorklet(context, worklet).then(
       () => true,

@@ -1,4 +1,5 @@
 import type { BuiltinInsert } from '../model/builtin-insert.ts';
+import { effectCatalog } from '../model/effect-catalog.ts';
 import { chainLatency } from '../model/latency.ts';
 import { InsertStage, type StageListener } from './insert-stage.ts';
 
@@ -68,7 +69,8 @@ export class InsertGraph {
     const fitting = wanted.map((insert) => this.#stages.find((stage) => stage.become(insert)));
     if (this.#endSwap || this.#endRest) return;
     const turnsRoom = wanted.some(
-      ({ id, kind }, at) => kind === 'reverb' && !fitting[at] && this.#stages.some(({ insert }) => insert.id === id),
+      ({ id, kind }, at) =>
+        effectCatalog[kind].isRoom && !fitting[at] && this.#stages.some(({ insert }) => insert.id === id),
     );
     if (turnsRoom && this.output.context.currentTime < this.#restsAt) {
       this.#endRest = this.#afterSilence(this.#restsAt, () => {
@@ -134,7 +136,8 @@ export class InsertGraph {
   }
 }
 
-const hasRoom = (stages: readonly InsertStage[]): boolean => stages.some(({ insert }) => insert.kind === 'reverb');
+const hasRoom = (stages: readonly InsertStage[]): boolean =>
+  stages.some(({ insert }) => effectCatalog[insert.kind].isRoom);
 
 /** It carries two channels whatever comes in: a splitter would put a mono voice hard left. */
 function link(from: AudioNode, to: AudioNode, level = 1): Link {

@@ -20,20 +20,10 @@ import { effectLatency } from '../model/latency.ts';
 import { Patch } from './patch.ts';
 import { recipeOf } from './recipes/recipes.ts';
 
-const dynamicsWorkletKinds: readonly EffectKind[] = [
-  'studio-compressor',
-  'studio-gate',
-  'de-esser',
-  'transient',
-  'multiband',
-  'limiter',
-];
-const restorationWorkletKinds: readonly EffectKind[] = ['vocal-tune', 'denoise'];
-
 /** The script that holds the kind's processor, if it has one. */
 export function workletOf(kind: EffectKind) {
-  if (dynamicsWorkletKinds.includes(kind)) return 'studio-dynamics';
-  return restorationWorkletKinds.includes(kind) ? 'studio-restoration' : undefined;
+  const { runsOn } = effectCatalog[kind];
+  return runsOn === 'nodes' ? undefined : runsOn;
 }
 
 export type StageListener = {
@@ -66,8 +56,8 @@ export class InsertStage {
     const latency = effectLatency(kind, context.sampleRate) / context.sampleRate;
     const inStep = latency > 0 ? this.input.connect(patch.delay(latency)) : this.input;
     const wet = patch.gain(({ mix = 1 }) => (this.#hasFailed ? 0 : mix));
-    // The exciter only adds to the sound.
-    const dry = patch.gain(({ mix = 1 }) => (this.#hasFailed || kind === 'exciter' ? 1 : 1 - mix));
+    const { isLaidOver } = effectCatalog[kind];
+    const dry = patch.gain(({ mix = 1 }) => (this.#hasFailed || isLaidOver ? 1 : 1 - mix));
     inStep.connect(dry).connect(this.output);
     wet.connect(this.output);
 

@@ -43,15 +43,12 @@ export function newBuiltinInsert(kind: EffectKind, newId: () => string): Builtin
   return { id: newId(), kind, bypass: false, values: effectValues({ kind, values: {} }) };
 }
 
-/** These count or choose, and mean nothing between two whole numbers. */
-const CODES = /(^|_)(shape|style|scale|key|mode|note|channel|type|voices|stages|slope|bits)$/;
-
 /** Every value of the insert: the default where it holds none. */
 export function effectValues({ kind, values }: Pick<BuiltinInsert, 'kind' | 'values'>): EffectValues {
   return Object.fromEntries(
     Object.entries(parametersOf(kind)).map(([key, parameter]) => {
       const value = values[key] ?? parameter.value;
-      return [key, CODES.test(key) || isSwitch(parameter) ? Math.round(value) : value];
+      return [key, parameter.isWhole || isSwitch(parameter) ? Math.round(value) : value];
     }),
   );
 }

@@ -6,6 +6,7 @@ import { categorizePlugin } from './effect-library.ts';
 import { bandValues, eqBands, withBandAdded } from './eq-bands.ts';
 import { nearestScaleNote, noteName } from './notes.ts';
 import { previewCurve } from './preview-curve.ts';
+import { coreProcessors } from './processors.ts';
 import { startingPoints } from './starting-points.ts';
 
 test('every starting point is an insert that can be stored', () => {
@@ -52,15 +53,18 @@ test('notes have names', () => {
   expect([440, 261.63, 233, 0].map((hertz) => noteName(hertz, 440))).toEqual(['A4', 'C4', 'A♯3', '—']);
 });
 
+const sketched = { ...effectCatalog, ...coreProcessors };
 test.each([
-  ['compressor', { threshold: -20, ratio: 4 }, false, 255, 0.375],
+  ['compressor', { threshold: -20, ratio: 4, knee: 0, makeupGain: 0 }, false, 255, 0.375],
   ['gate', { threshold: -20, range: 0 }, false, 100, 0.97],
   ['delay', { time: 0.5, mix: 0.25, feedback: 0.3 }, false, 64, 0.925],
   ['reverb', { time: 2, mix: 1 }, true, 0, 0.5],
   ['gain', { gain: 12 }, true, 255, 0.1],
-] as const)('the sketch of %s %o', (kind, values, bypass, point, height) =>
-  expect(previewCurve(kind, values, bypass).line[point]).toBeCloseTo(height, 3),
-);
+] as const)('the sketch of %s %o', (kind, values, bypass, point, height) => {
+  const { sketch } = sketched[kind];
+  if (typeof sketch === 'string' || sketch.view === 'response') return expect.unreachable();
+  expect(previewCurve(sketch, values, bypass).line[point]).toBeCloseTo(height, 3);
+});
 
 test.each([
   ['Corvellan Studio EQ', 'EQ'],

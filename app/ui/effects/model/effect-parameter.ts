@@ -1,4 +1,4 @@
-/** One knob of an effect. `optional`: it came later, and a stored insert may lack it. */
+/** One knob of an effect. */
 export type EffectParameter = {
   readonly name: string;
   readonly min: number;
@@ -6,16 +6,17 @@ export type EffectParameter = {
   /** Where it stands at first. */
   readonly value: number;
   readonly step: number;
+  /** It came later, and a stored insert may lack it. */
   readonly optional?: true;
+  /** It counts or chooses, and means nothing between two whole numbers. */
+  readonly isWhole?: true;
+  /** What its numbers stand for, from 0. They are offered as a list. */
+  readonly choices?: readonly string[];
+  /** What a switch says, where "OFF" and "ON" would say too little. */
+  readonly words?: readonly [off: string, on: string];
 };
 
 export type EffectParameters = Readonly<Record<string, EffectParameter>>;
-
-/** `parameters`: in the order in which an editor shows them. */
-type EffectDefinition<Key extends string> = {
-  readonly name: string;
-  readonly parameters: Readonly<Record<Key, EffectParameter>>;
-};
 
 /** It is on or off. */
 export const isSwitch = ({ min, max, step }: EffectParameter): boolean => min === 0 && max === 1 && step === 1;
@@ -28,20 +29,18 @@ export const effectParam = (name: string, min: number, max: number, value: numbe
   step,
 });
 
-export const optionalEffectParam = (...given: Parameters<typeof effectParam>): EffectParameter => ({
-  ...effectParam(...given),
-  optional: true,
+export const wholeEffectParam = (name: string, min: number, max: number, value: number): EffectParameter => ({
+  ...effectParam(name, min, max, value, 1),
+  isWhole: true,
 });
 
-/** Every effect ends with the two trims. */
-export const defineEffect = <Key extends string>(
-  name: string,
-  own: Record<Key, EffectParameter>,
-): EffectDefinition<Key | 'input' | 'output'> => ({
-  name,
-  parameters: {
-    ...own,
-    input: optionalEffectParam('Input trim (dB)', -24, 24, 0, 0.1),
-    output: optionalEffectParam('Output trim (dB)', -24, 24, 0, 0.1),
-  },
+/** Begins with the first. */
+export const effectChoice = (name: string, choices: readonly string[]): EffectParameter => ({
+  ...wholeEffectParam(name, 0, choices.length - 1, 0),
+  choices,
 });
+
+export const asOptional = (parameter: EffectParameter): EffectParameter => ({ ...parameter, optional: true });
+
+export const optionalEffectParam = (...given: Parameters<typeof effectParam>): EffectParameter =>
+  asOptional(effectParam(...given));

@@ -2,11 +2,15 @@ import { useMemo } from 'react';
 import { acrossOf, downOf, eqResponse } from '../../kit/eq-response.ts';
 import { Plot } from '../../kit/index.ts';
 import type { EffectValues } from '../model/builtin-insert.ts';
+import type { EffectSketch } from '../model/effect-sketch.ts';
 import { PREVIEW_POINTS, previewCurve } from '../model/preview-curve.ts';
-import type { ProcessorKind } from '../model/processors.ts';
 import css from './processor-editor.module.css';
 
-type EffectCurveProps = { readonly kind: ProcessorKind; readonly values: EffectValues; readonly bypass: boolean };
+type EffectCurveProps = {
+  readonly sketch: EffectSketch<EffectValues>;
+  readonly values: EffectValues;
+  readonly bypass: boolean;
+};
 
 const rows = [0.25, 0.5, 0.75].map((at) => ({ at }));
 const frequencies = [20, 100, 1000, 10_000, 20_000].map((hertz) => ({
@@ -14,19 +18,18 @@ const frequencies = [20, 100, 1000, 10_000, 20_000].map((hertz) => ({
   label: hertz < 1000 ? `${hertz} Hz` : `${hertz / 1000} kHz`,
 }));
 
-function curveOf({ kind, values, bypass }: EffectCurveProps) {
-  if (kind !== 'filter') {
-    const { labels, ...curve } = previewCurve(kind, values, bypass);
+function curveOf({ sketch, values, bypass }: EffectCurveProps) {
+  if (sketch.view !== 'response') {
+    const { labels, ...curve } = previewCurve(sketch, values, bypass);
     return { ...curve, columns: labels.map((label, index) => ({ at: index / 4, label })) };
   }
-  const { highpass, frequency = 100, q = 0.7 } = values;
-  const cut = { enabled: !bypass, type: highpass ? 'highpass' : 'lowpass', frequency, q, gain: 0 } as const;
-  const line = Array.from(eqResponse([cut], PREVIEW_POINTS), downOf);
+  const filter = { ...sketch.filter(values), enabled: !bypass, gain: 0 };
+  const line = Array.from(eqResponse([filter], PREVIEW_POINTS), downOf);
   return { caption: 'Frequency response', line, columns: frequencies, reference: [0.5, 0.5] as const };
 }
 
-export function EffectCurve({ kind, values, bypass }: EffectCurveProps) {
-  const { caption, ...plot } = useMemo(() => curveOf({ kind, values, bypass }), [kind, values, bypass]);
+export function EffectCurve({ sketch, values, bypass }: EffectCurveProps) {
+  const { caption, ...plot } = useMemo(() => curveOf({ sketch, values, bypass }), [sketch, values, bypass]);
   return (
     <figure className={css.curve}>
       <figcaption>

@@ -21,8 +21,9 @@ export function offersFor(props: EffectLibraryProps, catalog: readonly Vst3Plugi
     return instruments.onChoose(choice);
   };
   const coreOffer = (key: CoreProcessor): Offer => ({
-    ...coreProcessors[key],
     id: `core:${key}`,
+    name: coreProcessors[key].name,
+    category: coreProcessors[key].category,
     source: 'Corvellan',
     add() {
       core?.onEnable(key, true);
@@ -32,7 +33,7 @@ export function offersFor(props: EffectLibraryProps, catalog: readonly Vst3Plugi
   const builtinOffer = (kind: EffectKind): Offer => ({
     id: `builtin:${kind}`,
     name: effectCatalog[kind].name,
-    category: categorizePlugin(effectCatalog[kind].name),
+    category: effectCatalog[kind].category,
     source: 'Corvellan',
     add() {
       const chain = rack.chainOf(stripId);

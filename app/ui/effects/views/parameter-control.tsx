@@ -3,20 +3,6 @@ import { type EffectParameter, isSwitch } from '../model/effect-parameter.ts';
 import css from './parameter-control.module.css';
 import { SteppedField } from './stepped-field.tsx';
 
-/** By the parameter's key; an option's value is its place. */
-const effectChoiceLabels: Readonly<Record<string, readonly string[]>> = {
-  style: ['Warm', 'Soft', 'Hard'],
-  shape: ['Sine', 'Triangle', 'Square'],
-  key: ['C', 'C♯ / D♭', 'D', 'D♯ / E♭', 'E', 'F', 'F♯ / G♭', 'G', 'G♯ / A♭', 'A', 'A♯ / B♭', 'B'],
-  scale: ['Chromatic', 'Major', 'Natural minor', 'Major pentatonic', 'Minor pentatonic'],
-  mode: ['Key / scale', 'Fixed note'],
-};
-
-const switchWords: Readonly<Record<string, readonly [off: string, on: string]>> = {
-  invert: ['NORMAL', 'INVERTED'],
-  highpass: ['LOW-PASS', 'HIGH-PASS'],
-};
-
 const units: Readonly<Record<string, string>> = {
   Hz: 'Hz',
   seconds: 'sec',
@@ -31,18 +17,16 @@ const decimalsOf = (step: number): number => (step >= 1 ? 0 : step >= 0.1 ? 1 : 
 
 type ParameterControlProps = {
   readonly effectName: string;
-  readonly parameterKey: string;
   readonly parameter: EffectParameter;
   readonly value: number;
   readonly onChange: (value: number) => void;
 };
 
 /** A list, a switch, or a knob with its number. */
-export function ParameterControl({ effectName, parameterKey, parameter, value, onChange }: ParameterControlProps) {
-  const { min, max, step } = parameter;
+export function ParameterControl({ effectName, parameter, value, onChange }: ParameterControlProps) {
+  const { min, max, step, choices, words = ['OFF', 'ON'] } = parameter;
   const name = `${effectName} ${parameter.name}`;
   const [caption = '', inBrackets = ''] = parameter.name.split(/ \(|\)/);
-  const choices = effectChoiceLabels[parameterKey];
 
   if (choices) {
     return (
@@ -63,7 +47,7 @@ export function ParameterControl({ effectName, parameterKey, parameter, value, o
       <div className={css.choice}>
         <span>{caption}</span>
         <Button aria-label={name} pressed={value === 1} data-midi-learn onClick={() => onChange(1 - value)}>
-          {(switchWords[parameterKey] ?? ['OFF', 'ON'])[value]}
+          {words[value]}
         </Button>
       </div>
     );

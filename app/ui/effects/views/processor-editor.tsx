@@ -5,6 +5,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
 import { type BuiltinInsert, type EffectValues, effectValues } from '../model/builtin-insert.ts';
 import { effectCatalog, parametersOf } from '../model/effect-catalog.ts';
+import type { EffectPanel } from '../model/effect-definition.ts';
 import { bandValues, eqBands } from '../model/eq-bands.ts';
 import { effectFamily, isCoreProcessor, type ProcessorKind, shortName } from '../model/processors.ts';
 import { startingPoints } from '../model/starting-points.ts';
@@ -13,7 +14,7 @@ import { EqEditor } from './eq-editor.tsx';
 import { InsertMeters } from './insert-meters.tsx';
 import { ParameterControl } from './parameter-control.tsx';
 import css from './processor-editor.module.css';
-import { RestorationPanel } from './restoration-panel.tsx';
+import { NoiseControls, TuningMonitor } from './restoration-panel.tsx';
 import { SteppedField } from './stepped-field.tsx';
 import { tintOf } from './tint.ts';
 import { useInsertEditing } from './use-insert-editing.ts';
@@ -129,23 +130,50 @@ function InsertEditor({ rack, selection, insert }: EditorProps & { readonly inse
       <Button onClick={() => set(points.Default)}>Reset</Button>
     </Row>
   );
-  const Controls = kind === 'equalizer' ? StudioEq : Parameters;
-  const restores = kind === 'vocal-tune' || kind === 'denoise';
+  const { sketch } = effectCatalog[kind];
+  const Controls = typeof sketch === 'string' ? panels[sketch] : SketchedParameters;
 
   return (
     <FrontPanel {...{ rack, selection, kind, bypass, power, tools }} {...gestures}>
-      {restores && <RestorationPanel rack={rack} stripId={selection.id} insert={insert} />}
-      {!restores && kind !== 'equalizer' && <EffectCurve {...{ kind, values, bypass }} />}
-      <Controls {...{ insert, values, set }} />
+      <Controls {...{ rack, insert, values, set }} stripId={selection.id} />
     </FrontPanel>
   );
 }
 
 type ControlsProps = {
+  readonly rack: BuiltinRack;
+  readonly stripId: string;
   readonly insert: BuiltinInsert;
   readonly values: EffectValues;
   readonly set: (changed: EffectValues) => void;
 };
+
+const panels: Readonly<Record<EffectPanel, (props: ControlsProps) => ReactNode>> = {
+  bands: StudioEq,
+  tuning: (props) => (
+    <>
+      <TuningMonitor {...props} />
+      <Parameters {...props} />
+    </>
+  ),
+  noise: (props) => (
+    <>
+      <NoiseControls {...props} />
+      <Parameters {...props} />
+    </>
+  ),
+};
+
+function SketchedParameters(props: ControlsProps) {
+  const { insert, values } = props;
+  const { sketch } = effectCatalog[insert.kind];
+  return (
+    <>
+      {typeof sketch !== 'string' && <EffectCurve {...{ sketch, values }} bypass={insert.bypass} />}
+      <Parameters {...props} />
+    </>
+  );
+}
 
 function Parameters({ insert: { kind }, values, set }: ControlsProps) {
   return (
@@ -154,7 +182,6 @@ function Parameters({ insert: { kind }, values, set }: ControlsProps) {
         <ParameterControl
           key={key}
           effectName={effectCatalog[kind].name}
-          parameterKey={key}
           parameter={parameter}
           value={values[key] ?? parameter.value}
           onChange={(value) => set({ [key]: value })}

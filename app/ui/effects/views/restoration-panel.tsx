@@ -22,12 +22,8 @@ function useProcessor({ rack, stripId, insert }: PanelProps) {
   return { isAttached: graph !== undefined, telemetry, delay };
 }
 
-/** What Vocal Tune hears, or what Music Denoise has learnt. */
-export function RestorationPanel(props: PanelProps) {
-  return props.insert.kind === 'vocal-tune' ? <TuningMonitor {...props} /> : <NoiseControls {...props} />;
-}
-
-function TuningMonitor(props: PanelProps) {
+/** What Vocal Tune hears. */
+export function TuningMonitor(props: PanelProps) {
   const { telemetry, delay } = useProcessor(props);
   const { hz = 0, targetHz = 0, cents = 0, confidence = 0 } = telemetry ?? {};
   const { reference = 440 } = effectValues(props.insert);
@@ -64,7 +60,8 @@ function noiseStatus(insert: BuiltinInsert, isLearning: boolean): string {
   return effectValues(insert).adaptive ? 'Adaptive background estimate' : 'Learn noise or enable adaptive mode';
 }
 
-function NoiseControls(props: PanelProps) {
+/** What Music Denoise has learnt. */
+export function NoiseControls(props: PanelProps) {
   const { rack, stripId, insert } = props;
   const { isAttached, telemetry, delay } = useProcessor(props);
   const [problem, setProblem] = useState('');

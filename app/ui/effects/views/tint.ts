@@ -1,4 +1,5 @@
-import { type EffectFamily, effectFamily, type ProcessorKind } from '../model/processors.ts';
+import type { EffectFamily } from '../model/effect-definition.ts';
+import { effectFamily, type ProcessorKind } from '../model/processors.ts';
 
 const tints: Readonly<Record<EffectFamily, string>> = {
   tone: 'var(--tint-1)',

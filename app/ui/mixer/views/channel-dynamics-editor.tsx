@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo } from 'react';
 import { gainToDb } from '../../../shared/decibels.ts';
-import type { CoreProcessor } from '../../effects/model/processors.ts';
+import { type CoreProcessor, coreProcessors } from '../../effects/model/processors.ts';
 import { EffectCurve } from '../../effects/views/effect-curve.tsx';
 import { EqEditor } from '../../effects/views/eq-editor.tsx';
 import { Badge, CheckBox, Grid, ParameterKnob, Row, Select } from '../../kit/index.ts';
@@ -92,7 +92,7 @@ function Dynamics({ channel, processor, children }: DynamicsProps) {
     shell.run(updateAudioChannel, channel.id, { [processor]: { ...settings, [field]: value } });
   return (
     <>
-      <EffectCurve kind={processor} values={values} bypass={settings.bypass} />
+      <EffectCurve sketch={coreProcessors[processor].sketch} values={values} bypass={settings.bypass} />
       <Row style={{ alignItems: 'end' }}>
         <Row grow gap={12}>
           <CheckBox

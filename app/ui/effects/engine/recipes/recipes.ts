@@ -1,5 +1,5 @@
 import type { EffectValues } from '../../model/builtin-insert.ts';
-import type { EffectKind } from '../../model/effect-catalog.ts';
+import type { EffectKind, EffectKindOn } from '../../model/effect-catalog.ts';
 import type { Patch } from '../patch.ts';
 import { bitcrusher, exciter, gain, plainLimiter, saturation, stereoWidth } from './character.ts';
 import { autoPan, chorus, flanger, phaser, tremolo } from './movement.ts';
@@ -7,7 +7,11 @@ import type { Recipe } from './recipe.ts';
 import { delay, pingPong, reverb } from './space.ts';
 import { equalizer, filter } from './tone.ts';
 
-const recipes: { readonly [Kind in EffectKind]?: Recipe<Kind> } = {
+type Recipes = { readonly [Kind in EffectKindOn<'nodes'>]: Recipe<Kind> };
+/** Of effects that have a processor: what stands in while it isn't there. Without one the sound passes unchanged. */
+type StandIns = { readonly [Kind in Exclude<EffectKind, keyof Recipes>]?: Recipe<Kind> };
+
+const recipes: Recipes & StandIns = {
   reverb,
   delay,
   'ping-pong': pingPong,
