@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
 import { dataHome } from './data-home.ts';
+import type { ConnectablePlatform } from './shared/connectable-platforms.ts';
 
 /**
  * What one deployment may set differently. The host and the service read it from here; the interface asks the service
@@ -112,7 +113,7 @@ export const settings = {
       tokenAddress: env('TIKTOK_TOKEN_ADDRESS', 'https://open.tiktokapis.com/v2/oauth/token/'),
       apiAddress: env('TIKTOK_API_ADDRESS', 'https://open.tiktokapis.com/v2'),
     },
-  },
+  } satisfies Readonly<Record<ConnectablePlatform, unknown>>,
   /** Where the owner registers an app with TikTok. */
   tiktokDeveloperAddress: env('TIKTOK_DEVELOPER_ADDRESS', 'https://developers.tiktok.com/apps/'),
 } as const;

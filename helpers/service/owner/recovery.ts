@@ -4,6 +4,7 @@ import { join, sep } from 'node:path';
 import { Hono } from 'hono';
 import type { Database } from 'libsql';
 import { settings } from '../../../app/settings.ts';
+import { connectablePlatformKeys, connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
 import { type RecoveryOverview, SLICE_BYTES, type StoredFile } from '../../../app/shared/recovery-backup.ts';
 import { type AdminServices, readWithPassword } from '../admin.ts';
 import type { Network } from '../network/network.ts';
@@ -73,11 +74,11 @@ export function recoveryRoutes(services: Services): Hono {
   return new Hono()
     .get('/recovery', async (c) => {
       const files = await storedFiles(folder);
-      const { youtube, facebook, tiktok } = settings.platforms;
       const isSet = [
-        ['YouTube', youtube.clientSecret],
-        ['Facebook', facebook.clientSecret],
-        ['TikTok', tiktok.clientSecret],
+        ...connectablePlatformKeys.map((platform) => [
+          connectablePlatforms[platform].name,
+          settings.platforms[platform].clientSecret,
+        ]),
         ['AI pictures', settings.aiKey],
         ['Relay for guests', settings.guestIceAddresses[0]],
         ['Own certificate', settings.httpsCertificate],

@@ -2,7 +2,8 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'libsql';
-import type { Connection, PlatformName } from './platform.ts';
+import type { ConnectablePlatform } from '../../../app/shared/connectable-platforms.ts';
+import type { Connection } from './platform.ts';
 
 const CIPHER = 'aes-256-gcm';
 const KEY_BYTES = 32;
@@ -18,7 +19,7 @@ export class Connections {
   }
 
   /** One whose key was lost counts as never made. */
-  find(account: string, platform: PlatformName): Connection | undefined {
+  find(account: string, platform: ConnectablePlatform): Connection | undefined {
     const found = this.#database
       .prepare('SELECT name, sealed FROM platform_connections WHERE account = ? AND platform = ?')
       .get(account, platform) as { name: string; sealed: string } | undefined;
@@ -33,7 +34,7 @@ export class Connections {
     }
   }
 
-  keep(account: string, platform: PlatformName, { name, ...secrets }: Connection): void {
+  keep(account: string, platform: ConnectablePlatform, { name, ...secrets }: Connection): void {
     const nonce = randomBytes(12);
     const sealer = createCipheriv(CIPHER, this.#readKey() ?? this.#makeKey(), nonce);
     const text = sealer.update(JSON.stringify(secrets), 'utf8', 'hex') + sealer.final('hex');
@@ -42,7 +43,7 @@ export class Connections {
       .run(account, platform, name, [nonce.toString('hex'), sealer.getAuthTag().toString('hex'), text].join('.'));
   }
 
-  forget(account: string, platform: PlatformName): void {
+  forget(account: string, platform: ConnectablePlatform): void {
     this.#database
       .prepare('DELETE FROM platform_connections WHERE account = ? AND platform = ?')
       .run(account, platform);

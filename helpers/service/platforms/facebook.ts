@@ -1,12 +1,20 @@
+import { connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
 import { type Fields, Refusal, text } from '../requests.ts';
-import { askPlatform, type Connection, needed, type Platform, type PlatformApp, recordsOf } from './platform.ts';
+import {
+  askPlatform,
+  type Connection,
+  lackingCredentials,
+  needed,
+  type Platform,
+  type PlatformApp,
+  recordsOf,
+} from './platform.ts';
 
-const title = 'Facebook';
+const title = connectablePlatforms.facebook.name;
 const permissions = ['pages_show_list', 'pages_read_engagement', 'pages_manage_posts'];
 
 export const facebook: Platform = {
-  title,
-  nameMember: 'accountName',
+  lacking: (app) => (app.clientId && !app.clientSecret ? { missingClientSecret: true } : lackingCredentials(app)),
   // Otherwise a permission that was refused once is never asked for again.
   wishes: ({ clientId }) => ({ client_id: clientId, scope: permissions.join(), auth_type: 'rerequest' }),
   async connect({ tokenAddress, apiAddress, clientId, clientSecret }, code, { redirectUri }) {

@@ -1,11 +1,10 @@
 import type { settings } from '../../../app/settings.ts';
+import type { ConnectablePlatform, PlatformLack } from '../../../app/shared/connectable-platforms.ts';
 import { asRecord } from '../../../app/shared/record.ts';
 import { type Fields, Refusal, text } from '../requests.ts';
 
-export type PlatformName = keyof typeof settings.platforms;
-
 /** The owner's app at a platform, and where the platform answers. */
-export type PlatformApp = (typeof settings.platforms)[PlatformName];
+export type PlatformApp = (typeof settings.platforms)[ConnectablePlatform];
 
 /** What a sign-in leaves us with. It never leaves the service. */
 export type Connection = {
@@ -21,14 +20,16 @@ export type SignIn = { readonly redirectUri: string; readonly verifier: string }
 
 /** In what the platforms' sign-ins differ. */
 export type Platform = {
-  readonly title: string;
-  /** Under which member the status names who is connected. */
-  readonly nameMember: 'channelTitle' | 'accountName';
+  /** What isn't set of the owner's app there. */
+  lacking(app: PlatformApp): PlatformLack;
   /** What its sign-in page is told, beside the way back. */
   wishes(app: PlatformApp, signIn: SignIn): Readonly<Record<string, string>>;
   /** Trades the code that the person brought back. */
   connect(app: PlatformApp, code: string, signIn: SignIn): Promise<Connection>;
 };
+
+export const lackingCredentials: Platform['lacking'] = ({ clientId, clientSecret }) =>
+  clientId && clientSecret ? {} : { missingConfig: true };
 
 const PATIENCE_MS = 10_000;
 

@@ -1,18 +1,24 @@
 import { type Context, Hono } from 'hono';
 import { html } from 'hono/html';
+import {
+  type ConnectablePlatform,
+  connectablePlatformKeys,
+  connectablePlatforms,
+  type PlatformStatus,
+} from '../../../app/shared/connectable-platforms.ts';
 import { oneSentence } from '../pages.ts';
 import { atMost, Refusal, readFields } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import type { Connections } from './connections.ts';
 import { facebook, listFacebookPages, prepareFacebookLive } from './facebook.ts';
-import type { Connection, PlatformApp, PlatformName } from './platform.ts';
+import type { Connection, Platform, PlatformApp } from './platform.ts';
 import { SignIns } from './sign-in.ts';
 import { tiktok } from './tiktok.ts';
 import { prepareYouTubeLive, youtube } from './youtube.ts';
 
-const platforms = { youtube, facebook, tiktok } as const;
+const platforms: Readonly<Record<ConnectablePlatform, Platform>> = { youtube, facebook, tiktok };
 
-export type PlatformApps = Readonly<Record<PlatformName, PlatformApp>>;
+export type PlatformApps = Readonly<Record<ConnectablePlatform, PlatformApp>>;
 
 type PlatformServices = {
   readonly apps: PlatformApps;
@@ -29,28 +35,25 @@ export function platformRoutes({ apps, connections, sessions, now }: PlatformSer
     return account;
   }
 
-  function connected(c: Context, name: PlatformName): Connection {
-    const found = connections.find(signedIn(c), name);
-    if (!found) throw new Refusal(409, `Connect ${platforms[name].title} first`);
+  function connected(c: Context, platform: ConnectablePlatform): Connection {
+    const found = connections.find(signedIn(c), platform);
+    if (!found) throw new Refusal(409, `Connect ${connectablePlatforms[platform].name} first`);
     return found;
   }
 
-  function oauthRoutes(name: PlatformName): Hono {
-    const [platform, app] = [platforms[name], apps[name]];
-    const signIns = new SignIns(platform, app, now);
-    const begin = (c: Context) => signIns.begin(c, signedIn(c), `/api/${name}/oauth/callback`);
-    const lacking =
-      name === 'facebook' && app.clientId
-        ? !app.clientSecret && { missingClientSecret: true }
-        : !(app.clientId && app.clientSecret) && { missingConfig: true };
+  function oauthRoutes(platform: ConnectablePlatform): Hono {
+    const { name, holder } = connectablePlatforms[platform];
+    const app = apps[platform];
+    const signIns = new SignIns(name, platforms[platform], app, now);
+    const begin = (c: Context) => signIns.begin(c, signedIn(c), `/api/${platform}/oauth/callback`);
 
     return (
       new Hono()
         .get('/status', (c) => {
           const account = signedIn(c);
-          const found = connections.find(account, name);
-          const told = found ? { [platform.nameMember]: found.name, scope: found.scope } : lacking;
-          return c.json({
+          const found = connections.find(account, platform);
+          const told = found ? { [holder]: found.name, scope: found.scope } : platforms[platform].lacking(app);
+          return c.json<PlatformStatus>({
             connected: found !== undefined,
             ...told,
             signingIn: signIns.isUnderWay(account) || undefined,
@@ -62,26 +65,23 @@ export function platformRoutes({ apps, connections, sessions, now }: PlatformSer
         .get('/callback', async (c) => {
           const { state = '', code = '' } = c.req.query();
           try {
-            await signIns.finish(state, code, (account, connection) => connections.keep(account, name, connection));
-            return c.html(
-              oneSentence(platform.title, `${platform.title} is connected. Close this tab, and return to Corvellan.`),
-            );
+            await signIns.finish(state, code, (account, connection) => connections.keep(account, platform, connection));
+            return c.html(oneSentence(name, `${name} is connected. Close this tab, and return to Corvellan.`));
           } catch (problem) {
             if (!(problem instanceof Refusal)) throw problem;
-            return c.html(oneSentence(platform.title, String(html`${problem.message}`)), problem.status);
+            return c.html(oneSentence(name, String(html`${problem.message}`)), problem.status);
           }
         })
         .post('/disconnect', (c) => {
-          connections.forget(signedIn(c), name);
+          connections.forget(signedIn(c), platform);
           return c.json({ ok: true });
         })
     );
   }
 
-  return new Hono()
-    .route('/youtube/oauth', oauthRoutes('youtube'))
-    .route('/facebook/oauth', oauthRoutes('facebook'))
-    .route('/tiktok/oauth', oauthRoutes('tiktok'))
+  const routes = new Hono();
+  for (const platform of connectablePlatformKeys) routes.route(`/${platform}/oauth`, oauthRoutes(platform));
+  return routes
     .post('/youtube/live/private', atMost(1), async (c) =>
       c.json(await prepareYouTubeLive(apps.youtube, connected(c, 'youtube'), await readFields(c), now())),
     )

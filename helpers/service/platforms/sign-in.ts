@@ -12,12 +12,14 @@ type Begun = SignIn & { readonly stateHash: string; readonly until: number; isSp
  * session of ours: the `state` that it brings back names the account, once.
  */
 export class SignIns {
+  readonly #name: string;
   readonly #platform: Platform;
   readonly #app: PlatformApp;
   readonly #now: () => number;
   readonly #byAccount = new Map<string, Begun>();
 
-  constructor(platform: Platform, app: PlatformApp, now: () => number) {
+  constructor(name: string, platform: Platform, app: PlatformApp, now: () => number) {
+    this.#name = name;
     this.#platform = platform;
     this.#app = app;
     this.#now = now;
@@ -29,12 +31,11 @@ export class SignIns {
 
   /** Gives the address of the platform's page. */
   begin(c: Context, account: string, callbackPath: string): string {
-    const { title, wishes } = this.#platform;
     const { isThisComputer, ownAddress } = connection(c);
     // The way back leads to localhost. From elsewhere, a link could only trick the operator out of the channel.
-    if (!isThisComputer) throw new Refusal(403, `Connect ${title} on the computer that runs Corvellan.`);
+    if (!isThisComputer) throw new Refusal(403, `Connect ${this.#name} on the computer that runs Corvellan.`);
     if (!this.#app.clientId || !this.#app.clientSecret) {
-      throw new Refusal(409, `${title} API credentials need to be added`);
+      throw new Refusal(409, `${this.#name} API credentials need to be added`);
     }
     const state = newToken();
     const signIn = { redirectUri: ownAddress.replace('127.0.0.1', 'localhost') + callbackPath, verifier: newToken() };
@@ -44,7 +45,12 @@ export class SignIns {
       until: this.#now() + VALID_MS,
       isSpent: false,
     });
-    const query = { ...wishes(this.#app, signIn), response_type: 'code', redirect_uri: signIn.redirectUri, state };
+    const query = {
+      ...this.#platform.wishes(this.#app, signIn),
+      response_type: 'code',
+      redirect_uri: signIn.redirectUri,
+      state,
+    };
     return `${this.#app.signInAddress}?${new URLSearchParams(query)}`;
   }
 
@@ -55,7 +61,7 @@ export class SignIns {
     }
     begun.isSpent = true;
     try {
-      if (!code) throw new Refusal(400, `${this.#platform.title} was not connected: access was not allowed.`);
+      if (!code) throw new Refusal(400, `${this.#name} was not connected: access was not allowed.`);
       keep(account, await this.#platform.connect(this.#app, code, begun));
     } finally {
       if (this.#byAccount.get(account) === begun) this.#byAccount.delete(account);

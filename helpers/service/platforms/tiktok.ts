@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto';
+import { connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
 import { asRecord } from '../../../app/shared/record.ts';
 import { text } from '../requests.ts';
-import { askPlatform, needed, type Platform } from './platform.ts';
+import { askPlatform, lackingCredentials, needed, type Platform } from './platform.ts';
 
-const title = 'TikTok';
+const title = connectablePlatforms.tiktok.name;
 
 export const tiktok: Platform = {
-  title,
-  nameMember: 'accountName',
+  lacking: lackingCredentials,
   wishes: ({ clientId }, { verifier }) => ({
     client_key: clientId,
     scope: 'user.info.basic',

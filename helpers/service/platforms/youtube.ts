@@ -1,15 +1,23 @@
+import { connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
 import { asRecord } from '../../../app/shared/record.ts';
 import { type Fields, Refusal, text } from '../requests.ts';
-import { askPlatform, type Connection, needed, type Platform, type PlatformApp, recordsOf } from './platform.ts';
+import {
+  askPlatform,
+  type Connection,
+  lackingCredentials,
+  needed,
+  type Platform,
+  type PlatformApp,
+  recordsOf,
+} from './platform.ts';
 
-const title = 'YouTube';
+const title = connectablePlatforms.youtube.name;
 
 const askToken = ({ tokenAddress, clientId, clientSecret }: PlatformApp, grant: Readonly<Record<string, string>>) =>
   askPlatform(title, tokenAddress, { form: { client_id: clientId, client_secret: clientSecret, ...grant } });
 
 export const youtube: Platform = {
-  title,
-  nameMember: 'channelTitle',
+  lacking: lackingCredentials,
   wishes: ({ clientId }) => ({
     client_id: clientId,
     scope: 'https://www.googleapis.com/auth/youtube',
