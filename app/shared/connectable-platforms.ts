@@ -15,6 +15,13 @@ export const isConnectablePlatform = (platform: string): platform is Connectable
 
 export const connectablePlatformKeys = Object.keys(connectablePlatforms).filter(isConnectablePlatform);
 
+/** One of them for each platform. */
+export const forEachPlatform = <T>(make: () => T): Readonly<Record<ConnectablePlatform, T>> => ({
+  youtube: make(),
+  facebook: make(),
+  tiktok: make(),
+});
+
 /** What the owner of the program has yet to set before anybody can sign in. */
 export type PlatformLack = {
   /** Of the app's credentials, nothing or too little is there. */

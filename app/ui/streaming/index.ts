@@ -1,5 +1,6 @@
 import { lazy } from 'react';
 import { isListOf, isText } from '../../shared/check.ts';
+import { connectablePlatformKeys } from '../../shared/connectable-platforms.ts';
 import { outputMonitor } from '../mixer/engine/output-monitor.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
@@ -116,8 +117,8 @@ export const streaming: Area = {
     },
     attendHost,
     (_shell, _services, engines) => {
-      const { refreshYouTubeConnection, refreshFacebookConnection, checkTikTok } = engines.get(platformAccounts);
-      for (const check of [refreshYouTubeConnection, refreshFacebookConnection, checkTikTok]) void check();
+      const accounts = engines.get(platformAccounts);
+      for (const platform of connectablePlatformKeys) void accounts.check(platform);
       return () => {};
     },
     (shell) =>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { connectablePlatformKeys } from '../../../shared/connectable-platforms.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { streaming } from '../index.ts';
@@ -16,11 +17,7 @@ async function open() {
   const service = { answer: allConnected };
   const accounts = new PlatformAccounts(shell, async (path) => service.answer(String(path)));
   for (const { id } of shell.state.streaming.destinations) shell.run(updateDestination, id, { streamKey: 'key' });
-  await Promise.all([
-    accounts.refreshYouTubeConnection(),
-    accounts.refreshFacebookConnection(),
-    accounts.checkTikTok(),
-  ]);
+  await Promise.all(connectablePlatformKeys.map((platform) => accounts.check(platform)));
   return { accounts, service, now: () => shell.state.streaming };
 }
 
@@ -36,27 +33,27 @@ test('all three are checked at the start', async () => {
 });
 
 test.each([
-  ['refreshYouTubeConnection', { connected: true, channelTitle: 'Grace' }, 'YouTube connected: Grace'],
-  ['refreshYouTubeConnection', { connected: false, missingConfig: true }, 'YouTube API credentials need to be added'],
+  ['youtube', { connected: true, channelTitle: 'Grace' }, 'YouTube connected: Grace'],
+  ['youtube', { connected: false, missingConfig: true }, 'YouTube API credentials need to be added'],
   [
-    'refreshFacebookConnection',
+    'facebook',
     { connected: false, missingConfig: true, missingClientSecret: true },
     'Facebook App Secret is needed to finish account connection',
   ],
-  ['checkTikTok', { connected: true }, 'TikTok connected: account ready'],
-  ['checkTikTok', { connected: false, missingConfig: true }, 'TikTok client key and secret need to be added'],
-] as const)('%s tells %j', async (check, reply, status) => {
+  ['tiktok', { connected: true }, 'TikTok connected: account ready'],
+  ['tiktok', { connected: false, missingConfig: true }, 'TikTok client key and secret need to be added'],
+] as const)('%s tells %j', async (platform, reply, status) => {
   const { accounts, service, now } = await open();
   service.answer = () => Response.json(reply);
-  await accounts[check]();
+  await accounts.check(platform);
   expect(now().status).toBe(status);
 });
 
 test.each([
-  ['disconnectYouTube', 'youtube', 'YouTube', ['facebook', 'tiktok', 'twitch']],
-  ['disconnectFacebook', 'facebook', 'Facebook', ['youtube', 'tiktok', 'twitch']],
-  ['disconnectTikTok', 'tiktok', 'TikTok', ['youtube', 'facebook', 'tiktok', 'twitch']],
-] as const)('%s counts only when the service has let go', async (disconnect, platform, name, stillConfirmed) => {
+  ['youtube', 'YouTube', ['facebook', 'tiktok', 'twitch']],
+  ['facebook', 'Facebook', ['youtube', 'tiktok', 'twitch']],
+  ['tiktok', 'TikTok', ['youtube', 'facebook', 'tiktok', 'twitch']],
+] as const)('a disconnect of %s counts only when the service has let go', async (platform, name, stillConfirmed) => {
   const { accounts, service, now } = await open();
   const before = now();
   for (const failure of [
@@ -65,12 +62,12 @@ test.each([
     () => new Response('<p>Sign in to this network</p>'),
   ]) {
     service.answer = failure;
-    await accounts[disconnect]();
+    await accounts.disconnect(platform);
     expect(now()).toEqual({ ...before, status: `${name} could not be disconnected. Try again when online.` });
   }
 
   service.answer = (path) => Response.json({}, { status: path === `/api/${platform}/oauth/disconnect` ? 200 : 404 });
-  await accounts[disconnect]();
+  await accounts.disconnect(platform);
   expect(now().status).toBe(`${name} disconnected`);
   expect(now().connections).toEqual({ ...before.connections, [platform]: { connected: false } });
   expect(now().destinations.flatMap((one) => (one.connected ? [one.platform] : []))).toEqual(stillConfirmed);
@@ -79,10 +76,10 @@ test.each([
 test('a status that can’t be read keeps what was known, until it can', async () => {
   const { accounts, service, now } = await open();
   service.answer = () => Response.json({ error: 'Sign in' }, { status: 401 });
-  await accounts.checkTikTok();
+  await accounts.check('tiktok');
   expect(now().connections.tiktok).toEqual({ connected: true, error: 'Could not check TikTok connection' });
   service.answer = allConnected;
-  await accounts.checkTikTok();
+  await accounts.check('tiktok');
   expect(now().connections.tiktok).toEqual({ connected: true });
 });
 
@@ -90,9 +87,9 @@ test('what was asked before a disconnect brings back neither the connection nor 
   const { accounts, service, now } = await open();
   const held: (() => void)[] = [];
   service.answer = (path) => new Promise((resolve) => held.push(() => resolve(allConnected(path))));
-  const late = [accounts.refreshFacebookConnection(), accounts.loadFacebookPages()];
+  const late = [accounts.check('facebook'), accounts.loadFacebookPages()];
   service.answer = () => Response.json({});
-  await accounts.disconnectFacebook();
+  await accounts.disconnect('facebook');
   for (const answer of held) answer();
   await Promise.all(late);
   expect(held).toHaveLength(2);

@@ -1,15 +1,14 @@
 import { isListOf } from '../../../shared/check.ts';
+import {
+  type ConnectablePlatform,
+  connectablePlatforms,
+  forEachPlatform,
+} from '../../../shared/connectable-platforms.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
-import {
-  type ConnectablePlatform,
-  type FacebookPages,
-  isConnection,
-  isFacebookPage,
-  platformNames,
-} from '../model/connections.ts';
+import { type FacebookPages, isConnection, isFacebookPage } from '../model/connections.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { markDisconnected, markUnchecked, takeConnection } from '../operations/connections.ts';
 
@@ -28,26 +27,18 @@ function pagesOf({ ok, body }: ServiceReply): Omit<FacebookPages, 'loading'> {
   return { pages, status };
 }
 
-/** The account's connections to YouTube, Facebook and TikTok. The service holds them; here stands what it last said. */
+/** The account's connections to the platforms. The service holds them; here stands what it last said. */
 export class PlatformAccounts implements Engine {
   readonly #shell: Shell;
   readonly #fetch: typeof fetch;
   /** Raised by a disconnect: what was asked before it would bring the connection back. */
-  readonly #sessions = { youtube: new Turns(), facebook: new Turns(), tiktok: new Turns() };
+  readonly #sessions = forEachPlatform(() => new Turns());
   #closed = false;
 
   constructor(shell: Shell, fetch: typeof globalThis.fetch) {
     this.#shell = shell;
     this.#fetch = fetch;
   }
-
-  readonly refreshYouTubeConnection = (): Promise<boolean> => this.check('youtube');
-  readonly refreshFacebookConnection = (): Promise<boolean> => this.check('facebook');
-  readonly checkTikTok = (): Promise<boolean> => this.check('tiktok');
-
-  readonly disconnectYouTube = (): Promise<void> => this.#disconnect('youtube');
-  readonly disconnectFacebook = (): Promise<void> => this.#disconnect('facebook');
-  readonly disconnectTikTok = (): Promise<void> => this.#disconnect('tiktok');
 
   async loadFacebookPages(): Promise<void> {
     const { facebookPages } = this.#shell.state.streaming;
@@ -75,7 +66,7 @@ export class PlatformAccounts implements Engine {
   }
 
   /** Nothing changes here before the service has let go: it would show as connected again at the next start. */
-  async #disconnect(platform: ConnectablePlatform): Promise<void> {
+  async disconnect(platform: ConnectablePlatform): Promise<void> {
     const reply = await this.ask(platform, 'oauth/disconnect', {});
     if (!reply) return;
     // Whatever answers with a page instead of a record is not the service.
@@ -84,7 +75,7 @@ export class PlatformAccounts implements Engine {
       this.#shell.run(markDisconnected, platform);
       return;
     }
-    const status = `${platformNames[platform]} could not be disconnected. Try again when online.`;
+    const status = `${connectablePlatforms[platform].name} could not be disconnected. Try again when online.`;
     this.#shell.run(changeStreaming, { status });
   }
 

@@ -1,21 +1,16 @@
 import { isText } from '../../../shared/check.ts';
+import { type ConnectablePlatform, connectablePlatforms } from '../../../shared/connectable-platforms.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { said } from '../../shell/engine/ask-service.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { type ConnectablePlatform, platformNames } from '../model/connections.ts';
+import { accountWords, missingSecret } from '../model/account-words.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { type PlatformAccounts, platformAccounts } from './platform-accounts.ts';
 
 const LOOK_MS = 2000;
-
-const notSetUp = {
-  youtube: 'YouTube API credentials need to be added',
-  facebook: 'Facebook App ID needs to be added',
-  tiktok: 'TikTok Client Key and Client Secret must be added before authorization can start',
-} as const;
 
 /** Signs in at a platform in another window: the console must not go there, since stream and recording live in it. */
 export class PlatformSignIn implements Engine {
@@ -31,15 +26,15 @@ export class PlatformSignIn implements Engine {
   }
 
   async connect(platform: ConnectablePlatform): Promise<void> {
-    const name = platformNames[platform];
+    const { name } = connectablePlatforms[platform];
     const unchecked = `Could not check ${name} API setup`;
     this.#tell(`Checking ${name} API setup...`);
     try {
       await this.#accounts.check(platform);
       const { missingConfig, missingClientSecret, error } = this.#shell.state.streaming.connections[platform];
       refuseUnless(!error, unchecked);
-      refuseUnless(!missingConfig, notSetUp[platform]);
-      refuseUnless(!missingClientSecret, 'Facebook App Secret is needed to finish account connection');
+      refuseUnless(!missingConfig, accountWords[platform].cannotConnect);
+      refuseUnless(!missingClientSecret, missingSecret(platform));
       const { url, error: refusal } = (await this.#accounts.ask(platform, 'oauth/start', {}))?.body ?? {};
       refuseUnless(isText(url), said(refusal, unchecked));
       if (this.#bridge) await this.#bridge.openPlatformSignIn(url);
@@ -62,7 +57,8 @@ export class PlatformSignIn implements Engine {
       const reply = await this.#accounts.ask(platform, 'oauth/status');
       if (!reply) return;
       if (reply.body?.signingIn) return this.#lookLater(platform);
-      if (!(await this.#accounts.check(platform))) this.#tell(`${platformNames[platform]} was not connected`);
+      if (!(await this.#accounts.check(platform)))
+        this.#tell(`${connectablePlatforms[platform].name} was not connected`);
     };
     this.#timers.set(platform, setTimeout(look, LOOK_MS));
   }

@@ -1,42 +1,23 @@
 import { isFlag, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
+import {
+  type ConnectablePlatform,
+  forEachPlatform,
+  isConnectablePlatform,
+  type PlatformStatus,
+} from '../../../shared/connectable-platforms.ts';
 
-/** What the service says about the account's sign-in at a platform. */
-export type PlatformConnection = {
-  readonly connected: boolean;
-  readonly channelTitle?: string;
-  readonly accountName?: string;
-  readonly missingConfig?: boolean;
-  readonly missingClientSecret?: boolean;
-  readonly scope?: string;
+/** What the service last said about the account's sign-in at a platform. */
+export type PlatformConnection = Omit<PlatformStatus, 'signingIn'> & {
   /** The status could not be read. */
   readonly error?: string;
 };
 
-export const connectablePlatforms = ['youtube', 'facebook', 'tiktok'] as const;
-
-export const platformNames = { youtube: 'YouTube', facebook: 'Facebook', tiktok: 'TikTok' } as const;
-
-export type ConnectablePlatform = (typeof connectablePlatforms)[number];
 export type PlatformConnections = Readonly<Record<ConnectablePlatform, PlatformConnection>>;
 
-const notConnected: PlatformConnection = { connected: false };
-
-export const noConnections: PlatformConnections = {
-  youtube: notConnected,
-  facebook: notConnected,
-  tiktok: notConnected,
-};
+export const noConnections: PlatformConnections = forEachPlatform(() => ({ connected: false }));
 
 export const isPlatformConnected = (connections: PlatformConnections, platform: string): boolean =>
-  connectablePlatforms.some((one) => one === platform && connections[one].connected);
-
-export function connectedLine(
-  platform: ConnectablePlatform,
-  { channelTitle, accountName }: PlatformConnection,
-): string {
-  const who = platform === 'youtube' ? channelTitle || 'channel ready' : accountName || 'account ready';
-  return `${platformNames[platform]} connected: ${who}`;
-}
+  isConnectablePlatform(platform) && connections[platform].connected;
 
 export const isConnection = isRecordOf<PlatformConnection>({
   connected: isFlag,
@@ -48,11 +29,7 @@ export const isConnection = isRecordOf<PlatformConnection>({
   error: isOptional(isText),
 });
 
-export const isPlatformConnections = isRecordOf<PlatformConnections>({
-  youtube: isConnection,
-  facebook: isConnection,
-  tiktok: isConnection,
-});
+export const isPlatformConnections = isRecordOf<PlatformConnections>(forEachPlatform(() => isConnection));
 
 type FacebookPage = { readonly id: string; readonly name: string };
 

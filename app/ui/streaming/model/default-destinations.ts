@@ -6,7 +6,7 @@ import { type StreamPlatformTemplate, streamPlatform, streamPlatforms } from './
 import { defaultStreamingSettings } from './streaming-settings.ts';
 
 function fromTemplate(template: StreamPlatformTemplate, id: string): StreamDestination {
-  const { defaultBitrate, backupUrl = '', ...shown } = template;
+  const { defaultBitrate, defaultLatency, backupUrl = '', ...shown } = template;
   return {
     ...shown,
     id,
@@ -14,7 +14,7 @@ function fromTemplate(template: StreamPlatformTemplate, id: string): StreamDesti
     bitrate: defaultBitrate,
     enabled: false,
     connected: false,
-    latency: template.platform === 'youtube' ? 'low' : 'normal',
+    latency: defaultLatency,
     resolution: '1080p',
     scheduleMode: 'now',
     scheduledAt: '',

@@ -2,8 +2,9 @@ import { isFlag, isNumber, isOneOf, isOptional, isRecordOf, isText } from '../..
 import { clamp } from '../../../shared/clamp.ts';
 import { type EncoderOutput, encoderResolutions } from '../../../shared/encoder-api.ts';
 
-const platforms = ['youtube', 'facebook', 'tiktok', 'twitch', 'custom'] as const;
-export type StreamPlatform = (typeof platforms)[number];
+/** In the order in which they are offered. What belongs to each stands in `platforms.ts`. */
+export const streamPlatformKeys = ['youtube', 'facebook', 'tiktok', 'twitch', 'custom'] as const;
+export type StreamPlatform = (typeof streamPlatformKeys)[number];
 
 const latencies = ['normal', 'low', 'ultra-low'] as const;
 const visibilities = ['private', 'unlisted', 'public', 'friends', 'page'] as const;
@@ -39,7 +40,7 @@ export type StreamDestination = {
 export const isStreamDestination = isRecordOf<StreamDestination>({
   id: isText,
   name: isText,
-  platform: isOneOf(platforms),
+  platform: isOneOf(streamPlatformKeys),
   enabled: isFlag,
   connected: isFlag,
   ingestUrl: isText,

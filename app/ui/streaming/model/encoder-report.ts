@@ -35,6 +35,7 @@ export type ReportFindings = {
 
 const isDesktopVersion = isTextLike(/^(?=.{1,80}$)\d+\.\d+\.\d+(?:-[a-zA-Z0-9.-]+)?$/);
 const isEncoderVersion = isTextLike(/^[\w.-]{1,40}$/);
+const isReportedPlatform = isOneOf(['facebook', 'youtube', 'tiktok', 'custom']);
 const isVideoEncoder = isOneOf(['h264_nvenc', 'h264_amf', 'h264_qsv', 'libx264']);
 
 /** For whoever gives support. It holds only numbers and words from our own lists, so no key can slip in. */
@@ -77,7 +78,7 @@ function outputReport({ id, platform, resolution, bitrate }: StreamDestination, 
   const canCompare = first !== undefined && findings.intervalMs >= LEAST_INTERVAL;
   const browser = findings.browserOutputs.filter((output) => output.id === id).map(({ id: _, ...told }) => told);
   return {
-    platform: platform === 'twitch' ? 'other' : platform,
+    platform: isReportedPlatform(platform) ? platform : 'other',
     resolution,
     videoKbps: bitrate,
     running,

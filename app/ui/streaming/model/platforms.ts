@@ -1,5 +1,5 @@
-import { ingestHosts } from '../../../shared/ingest-hosts.ts';
-import type { StreamDestination, StreamPlatform } from './destination.ts';
+import { isOneOf } from '../../../shared/check.ts';
+import { type StreamDestination, type StreamPlatform, streamPlatformKeys } from './destination.ts';
 
 /** What a new destination on a platform starts from. */
 export type StreamPlatformTemplate = Pick<
@@ -8,61 +8,64 @@ export type StreamPlatformTemplate = Pick<
 > & {
   /** kbit/s. */
   readonly defaultBitrate: number;
+  readonly defaultLatency: StreamDestination['latency'];
   readonly backupUrl?: string;
 };
 
-const template = (own: Omit<StreamPlatformTemplate, 'broadcastTitle' | 'broadcastDescription'>) => ({
-  ...own,
-  broadcastTitle: 'Corvellan Live Service',
-  broadcastDescription: 'Live worship service from Corvellan Halvane.',
-});
+type OwnTemplate = Omit<StreamPlatformTemplate, 'platform' | 'broadcastTitle' | 'broadcastDescription'>;
 
-const youtube: StreamPlatformTemplate = template({
-  platform: 'youtube',
-  name: 'YouTube Live',
-  ingestUrl: `rtmp://${ingestHosts.youtube}/live2`,
-  defaultBitrate: 6000,
-  audience: 'not-made-for-kids',
-  visibility: 'private',
-});
-
-export const streamPlatforms: readonly StreamPlatformTemplate[] = [
-  youtube,
-  template({
-    platform: 'facebook',
+const templates: Readonly<Record<StreamPlatform, OwnTemplate>> = {
+  youtube: {
+    name: 'YouTube Live',
+    ingestUrl: 'rtmp://a.rtmp.youtube.com/live2',
+    defaultBitrate: 6000,
+    defaultLatency: 'low',
+    audience: 'not-made-for-kids',
+    visibility: 'private',
+  },
+  facebook: {
     name: 'Facebook Live',
-    ingestUrl: `rtmps://${ingestHosts.facebook}:443/rtmp`,
+    ingestUrl: 'rtmps://live-api-s.facebook.com:443/rtmp',
     defaultBitrate: 4500,
+    defaultLatency: 'normal',
     audience: 'general',
     visibility: 'page',
-  }),
-  template({
-    platform: 'tiktok',
+  },
+  tiktok: {
     name: 'TikTok Live',
-    ingestUrl: `rtmp://${ingestHosts.tiktok}/live`,
+    ingestUrl: 'rtmp://push.tiktokcdn.com/live',
     defaultBitrate: 4500,
+    defaultLatency: 'normal',
     audience: 'followers',
     visibility: 'public',
-  }),
-  template({
-    platform: 'twitch',
+  },
+  twitch: {
     name: 'Twitch',
-    ingestUrl: `rtmp://${ingestHosts.twitch}/app`,
+    ingestUrl: 'rtmp://live.twitch.tv/app',
     defaultBitrate: 6000,
+    defaultLatency: 'normal',
     audience: 'general',
     visibility: 'public',
-  }),
-  template({
-    platform: 'custom',
+  },
+  custom: {
     name: 'Custom RTMP',
     ingestUrl: '',
     defaultBitrate: 6000,
+    defaultLatency: 'normal',
     audience: 'general',
     visibility: 'private',
-  }),
-];
+  },
+};
 
 /** An unknown platform gets the first template. */
-export function streamPlatform(platform: StreamPlatform | undefined): StreamPlatformTemplate {
-  return streamPlatforms.find((known) => known.platform === platform) ?? youtube;
+export function streamPlatform(platform: unknown): StreamPlatformTemplate {
+  const known = isOneOf(streamPlatformKeys)(platform) ? platform : 'youtube';
+  return {
+    ...templates[known],
+    platform: known,
+    broadcastTitle: 'Corvellan Live Service',
+    broadcastDescription: 'Live worship service from Corvellan Halvane.',
+  };
 }
+
+export const streamPlatforms = streamPlatformKeys.map(streamPlatform);

@@ -1,33 +1,22 @@
+import { type ConnectablePlatform, connectablePlatforms } from '../../../shared/connectable-platforms.ts';
 import type { Operation } from '../../shell/operation.ts';
-import {
-  type ConnectablePlatform,
-  connectedLine,
-  noFacebookPages,
-  type PlatformConnection,
-  platformNames,
-} from '../model/connections.ts';
+import { accountWords, connectedLine, missingSecret } from '../model/account-words.ts';
+import { noFacebookPages, type PlatformConnection } from '../model/connections.ts';
 import { hasUrlAndKey } from '../model/destination.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from './change-streaming.ts';
 
-const missingCredentials = {
-  youtube: 'YouTube API credentials need to be added',
-  facebook: 'Facebook App ID needs to be added',
-  tiktok: 'TikTok client key and secret need to be added',
-} as const;
-
 function statusOf(platform: ConnectablePlatform, connection: PlatformConnection): string | undefined {
   const { connected, missingClientSecret, missingConfig } = connection;
   if (connected) return connectedLine(platform, connection);
-  if (platform === 'facebook' && missingClientSecret)
-    return 'Facebook App Secret is needed to finish account connection';
-  return missingConfig ? missingCredentials[platform] : undefined;
+  if (missingClientSecret) return missingSecret(platform);
+  return missingConfig ? accountWords[platform].missingConfig : undefined;
 }
 
-/** TikTok's keys are entered by hand: its destinations owe nothing to the connection. */
+/** Where keys are entered by hand, the destinations owe nothing to the connection. */
 const destinationsAfter = ({ destinations }: StreamingState, platform: ConnectablePlatform, connected: boolean) =>
   destinations.map((destination) =>
-    destination.platform === platform && platform !== 'tiktok'
+    destination.platform === platform && accountWords[platform].givesKeys
       ? { ...destination, connected: connected && hasUrlAndKey(destination) }
       : destination,
   );
@@ -50,14 +39,14 @@ export const takeConnection: Operation<[platform: ConnectablePlatform, connectio
 
 export const markUnchecked: Operation<[platform: ConnectablePlatform]> = (state, moment, platform) => {
   const { connections } = state.streaming;
-  const error = `Could not check ${platformNames[platform]} connection`;
+  const error = `Could not check ${connectablePlatforms[platform].name} connection`;
   return changeStreaming(state, moment, {
     connections: { ...connections, [platform]: { ...connections[platform], error } },
   });
 };
 
 export const markDisconnected: Operation<[platform: ConnectablePlatform]> = (state, moment, platform) => {
-  const status = `${platformNames[platform]} disconnected`;
+  const status = `${connectablePlatforms[platform].name} disconnected`;
   return changeStreaming(state, moment, {
     connections: { ...state.streaming.connections, [platform]: { connected: false } },
     destinations: destinationsAfter(state.streaming, platform, false),

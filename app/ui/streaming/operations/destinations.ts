@@ -51,7 +51,7 @@ export const changeDestinationPlatform: Operation<[id: string, platform: StreamP
   id,
   platform,
 ) => {
-  const { defaultBitrate, backupUrl = '', ...template } = streamPlatform(platform);
+  const { defaultBitrate, defaultLatency: _, backupUrl = '', ...template } = streamPlatform(platform);
   const { configuringDestinationIds } = state.streaming;
   // Without a key it might lose its card under the operator's hand.
   const listed = { ...state.streaming, configuringDestinationIds: [...new Set([...configuringDestinationIds, id])] };

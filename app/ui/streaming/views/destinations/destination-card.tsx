@@ -1,9 +1,11 @@
 import { Minus, Plus } from 'lucide-react';
+import { isConnectablePlatform } from '../../../../shared/connectable-platforms.ts';
 import { Button, CheckBox, Icon, Notice, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { broadcaster } from '../../engine/broadcaster.ts';
 import { liveEvents } from '../../engine/live-events.ts';
+import { accountWords } from '../../model/account-words.ts';
 import { isPlatformConnected } from '../../model/connections.ts';
 import { type StreamDestination, streamDestinationProblem } from '../../model/destination.ts';
 import { isSending } from '../../model/streaming-state.ts';
@@ -67,7 +69,7 @@ function Summary({ destination }: CardProps) {
   const connected = useSelected(({ streaming }) => isPlatformConnected(streaming.connections, platform));
   const start = scheduleMode === 'scheduled' && scheduledAt ? new Date(scheduledAt).toLocaleString() : 'go live now';
   const account = connected ? `${name} account connected and saved` : `${name} account not connected`;
-  const hasAccount = platform === 'youtube' || platform === 'facebook';
+  const hasAccount = isConnectablePlatform(platform) && accountWords[platform].givesKeys;
   const parts = [`${visibility} / ${start}`, broadcastTitle || 'Untitled broadcast', ...(hasAccount ? [account] : [])];
   return <p className={css.hint}>{parts.join(' · ')}</p>;
 }

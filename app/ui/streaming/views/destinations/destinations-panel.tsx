@@ -1,8 +1,10 @@
 import { useState } from 'react';
+import { connectablePlatformKeys } from '../../../../shared/connectable-platforms.ts';
 import { Badge, Button, Column, EmptyState, Grid, Tile } from '../../../kit/index.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
-import { connectablePlatforms, connectedLine, isPlatformConnected } from '../../model/connections.ts';
+import { connectedLine } from '../../model/account-words.ts';
+import { isPlatformConnected } from '../../model/connections.ts';
 import type { StreamPlatform } from '../../model/destination.ts';
 import { streamPlatforms } from '../../model/platforms.ts';
 import { shownDestinations } from '../../model/streaming-state.ts';
@@ -17,7 +19,7 @@ export function DestinationsPanel() {
   const [isPicking, setPicking] = useState(false);
   const { connections } = streaming;
   const listed = shownDestinations(streaming);
-  const connected = connectablePlatforms.filter((platform) => connections[platform].connected);
+  const connected = connectablePlatformKeys.filter((platform) => connections[platform].connected);
   const add = (platform: StreamPlatform) => {
     shell.run(addStreamDestination, platform);
     setPicking(false);

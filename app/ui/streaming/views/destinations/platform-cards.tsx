@@ -1,4 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import {
+  type ConnectablePlatform,
+  connectablePlatformKeys,
+  connectablePlatforms,
+} from '../../../../shared/connectable-platforms.ts';
 import { Button, LinkButton, Row } from '../../../kit/index.ts';
 import { askSettings } from '../../../shell/engine/ask-settings.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -6,80 +11,59 @@ import { useServices } from '../../../shell/views/use-services.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { platformAccounts } from '../../engine/platform-accounts.ts';
 import { platformSignIn } from '../../engine/platform-sign-in.ts';
-import { type ConnectablePlatform, type PlatformConnection, platformNames } from '../../model/connections.ts';
+import { accountWords } from '../../model/account-words.ts';
+import type { PlatformConnection } from '../../model/connections.ts';
 import { explainTikTokSetup } from '../../operations/connections.ts';
 import css from '../streaming.module.css';
 
-const advice: Readonly<Record<ConnectablePlatform, (connection: PlatformConnection) => string>> = {
-  youtube({ connected, missingConfig }) {
-    if (connected) return 'Saved for YouTube Live setup and channel status.';
-    if (missingConfig) return 'Add the Google Client ID and Client Secret to enable connection.';
-    return 'Connect the YouTube channel that will host live streams.';
-  },
-  facebook({ connected, missingConfig, missingClientSecret }) {
-    if (connected) return 'Choose a managed Page to prepare Facebook Live.';
-    if (missingConfig) return 'Add the Facebook App ID to enable account connection.';
-    if (missingClientSecret) return 'Add the Facebook App Secret to complete the account connection after sign-in.';
-    return 'Connect the Facebook account that will create live streams.';
-  },
-  tiktok({ connected, missingConfig, scope }) {
-    if (connected) {
-      return scope?.includes('video.publish')
-        ? 'TikTok authorization active / video publishing approved.'
-        : 'TikTok authorization active / video publishing approval pending.';
-    }
-    if (missingConfig) return 'Add the TikTok Client Key and Client Secret to enable authorization.';
-    return 'Authorize TikTok for account access and approved content publishing.';
-  },
+type ToolsProps = { readonly connection: PlatformConnection };
+
+/** What stands on a platform's card beside "Refresh" and "Disconnect". */
+const tools: Readonly<Record<ConnectablePlatform, (props: ToolsProps) => ReactNode>> = {
+  youtube: ({ connection }) => !connection.connected && <ConnectButton platform="youtube" />,
+  facebook: ({ connection }) => (
+    <>
+      <ConnectButton platform="facebook">{connection.connected && 'Reconnect Facebook / grant Pages'}</ConnectButton>
+      <LinkButton href="/privacy">Privacy</LinkButton>
+      <LinkButton href="/data-deletion">Data deletion</LinkButton>
+    </>
+  ),
+  tiktok: ({ connection: { connected, missingConfig } }) =>
+    !connected && (missingConfig ? <TikTokSetup /> : <ConnectButton platform="tiktok" />),
 };
 
 /** The account's sign-ins at the platforms. */
-export function PlatformCards() {
-  const { youtube, facebook, tiktok } = useSelected(({ streaming }) => streaming.connections);
-  const accounts = useEngine(platformAccounts);
-  const signIn = useEngine(platformSignIn);
-  const connect = (platform: ConnectablePlatform, words: string) => (
-    <Button onClick={() => signIn.connect(platform)}>{words}</Button>
-  );
-  return (
-    <>
-      <PlatformCard platform="youtube" connection={youtube} onDisconnect={accounts.disconnectYouTube}>
-        {!youtube.connected && connect('youtube', 'Connect YouTube')}
-      </PlatformCard>
-      <PlatformCard platform="facebook" connection={facebook} onDisconnect={accounts.disconnectFacebook}>
-        {connect('facebook', facebook.connected ? 'Reconnect Facebook / grant Pages' : 'Connect Facebook')}
-        <LinkButton href="/privacy">Privacy</LinkButton>
-        <LinkButton href="/data-deletion">Data deletion</LinkButton>
-      </PlatformCard>
-      <PlatformCard platform="tiktok" connection={tiktok} onDisconnect={accounts.disconnectTikTok}>
-        {!tiktok.connected && (tiktok.missingConfig ? <TikTokSetup /> : connect('tiktok', 'Connect TikTok'))}
-      </PlatformCard>
-    </>
-  );
-}
+export const PlatformCards = () =>
+  connectablePlatformKeys.map((platform) => <PlatformCard key={platform} platform={platform} />);
 
-type PlatformCardProps = {
-  readonly platform: ConnectablePlatform;
-  readonly connection: PlatformConnection;
-  readonly onDisconnect: () => void;
-  readonly children: ReactNode;
-};
-
-function PlatformCard({ platform, connection, onDisconnect, children }: PlatformCardProps) {
+function PlatformCard({ platform }: { readonly platform: ConnectablePlatform }) {
   const accounts = useEngine(platformAccounts);
-  const { connected, channelTitle, accountName, error } = connection;
-  const name = platformNames[platform];
+  const connection = useSelected(({ streaming }) => streaming.connections[platform]);
+  const { connected, error } = connection;
+  const { name, holder } = connectablePlatforms[platform];
+  const Tools = tools[platform];
   return (
     <section aria-label={`${name} account`} className={css.card}>
-      <h3 className={css.title}>{connected ? channelTitle || accountName || `${name} connected` : `${name} API`}</h3>
-      <p className={css.hint}>{advice[platform](connection)}</p>
+      <h3 className={css.title}>{connected ? connection[holder] || `${name} connected` : `${name} API`}</h3>
+      <p className={css.hint}>{accountWords[platform].advice(connection)}</p>
       {error && <p className={css.warning}>{error}</p>}
       <Row wrap>
         {connected && <Button onClick={() => accounts.check(platform)}>Refresh</Button>}
-        {connected && <Button onClick={onDisconnect}>Disconnect</Button>}
-        {children}
+        {connected && <Button onClick={() => accounts.disconnect(platform)}>Disconnect</Button>}
+        <Tools connection={connection} />
       </Row>
     </section>
+  );
+}
+
+type ConnectButtonProps = { readonly platform: ConnectablePlatform; readonly children?: ReactNode };
+
+function ConnectButton({ platform, children }: ConnectButtonProps) {
+  const signIn = useEngine(platformSignIn);
+  return (
+    <Button onClick={() => signIn.connect(platform)}>
+      {children || `Connect ${connectablePlatforms[platform].name}`}
+    </Button>
   );
 }
 
