@@ -6,7 +6,7 @@ import { passwordPolicyMessage } from '../../app/shared/password-policy.ts';
 import type { Attempts } from './attempts.ts';
 import type { Network } from './network/network.ts';
 import { hashPassword, isPassword } from './passwords.ts';
-import { atMost, connection, emailOf, type Fields, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, emailOf, type Fields, HttpRefusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 import type { SetupLinks } from './setup-links.ts';
 
@@ -35,7 +35,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
   async function create(fields: Fields, c: Context): Promise<Answer> {
     const email = emailOf(fields.email);
     if (!/^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+$/u.test(email) || email.length > 254)
-      throw new Refusal(400, 'Enter a valid email address');
+      throw new HttpRefusal(400, 'Enter a valid email address');
     const password = acceptablePassword(fields);
     // Everything that an account keeps is found by its e-mail address: the administrator's is taken from the start.
     if (email === emailOf(settings.administratorEmail) || withEmail(email)) throw addressTaken();
@@ -64,7 +64,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
     // Invented addresses would fill the memory. Whether one has an account is no secret: making one tells.
     if (account) attempts.take(attempt);
     if (!account || !(await isPassword(text(fields.password), account.password))) {
-      throw new Refusal(401, 'The e-mail address or the password is wrong.');
+      throw new HttpRefusal(401, 'The e-mail address or the password is wrong.');
     }
     attempts.succeeded(attempt);
     return { account, message: 'Signed in' };
@@ -73,11 +73,11 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
   async function setPassword(fields: Fields): Promise<Answer> {
     const password = acceptablePassword(fields);
     const account = withId(setupLinks.account(text(fields.token)));
-    if (!account) throw new Refusal(400, 'This link was used already or has ended. Ask for a new one.');
-    if (account.email !== emailOf(fields.email)) throw new Refusal(400, 'This link is for another e-mail address.');
+    if (!account) throw new HttpRefusal(400, 'This link was used already or has ended. Ask for a new one.');
+    if (account.email !== emailOf(fields.email)) throw new HttpRefusal(400, 'This link is for another e-mail address.');
     const hash = await hashPassword(password);
     database.transaction(() => {
-      if (!setupLinks.end(account.id)) throw new Refusal(400, 'This link was used already. Ask for a new one.');
+      if (!setupLinks.end(account.id)) throw new HttpRefusal(400, 'This link was used already. Ask for a new one.');
       database.prepare("UPDATE accounts SET password = ?, setup_requested_at = '' WHERE id = ?").run(hash, account.id);
       // Whoever found out the old password may be signed in with it.
       sessions.endAll(account.id);
@@ -88,7 +88,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
   function requestSetup(fields: Fields, c: Context): string {
     const { device, isThisComputer, ownAddress } = connection(c);
     const account = withEmail(emailOf(fields.email));
-    if (!account) throw new Refusal(404, 'No account has this e-mail address.');
+    if (!account) throw new HttpRefusal(404, 'No account has this e-mail address.');
     attempts.take(`setup ${device} ${account.email}`);
     setupLinks.write(account, network.isWhollyOpen ? network.origin : ownAddress);
     const place = isThisComputer ? setupLinks.file : 'a file that only the owner of the Corvellan computer can read';
@@ -105,19 +105,19 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
     .post('/accounts', atMost(1), async (c) => {
       const fields = await readFields(c);
       const action = text(fields.action);
-      if (!isKeyOf(actions, action)) throw new Refusal(400, 'Unknown account action');
+      if (!isKeyOf(actions, action)) throw new HttpRefusal(400, 'Unknown account action');
       const { account, message } = await actions[action](fields, c);
       sessions.start(c, 'corvellan-session', account.id, text(fields.deviceName).trim().slice(0, 80));
       return c.json({ ok: true, account: shown(account), message });
     })
     .get('/customer-auth', (c) => {
-      if (!sessions.account(c, 'corvellan-session')) throw new Refusal(401, 'Signed out');
+      if (!sessions.account(c, 'corvellan-session')) throw new HttpRefusal(401, 'Signed out');
       return c.json({ ok: true });
     })
     .post('/customer-auth', atMost(1), async (c) => {
       const fields = await readFields(c);
       if (fields.action === 'setup-request') return c.json({ ok: true, message: requestSetup(fields, c) });
-      if (fields.action !== 'logout') throw new Refusal(400, 'Unknown sign-in action');
+      if (fields.action !== 'logout') throw new HttpRefusal(400, 'Unknown sign-in action');
       sessions.end(c, 'corvellan-session');
       return c.json({ ok: true });
     });
@@ -131,10 +131,10 @@ const isKeyOf = <T extends object>(record: T, key: PropertyKey): key is keyof T 
 
 function acceptablePassword({ password }: Fields): string {
   const problem = passwordPolicyMessage(password);
-  if (problem) throw new Refusal(400, problem);
+  if (problem) throw new HttpRefusal(400, problem);
   return text(password);
 }
 
 /** The form then offers a setup link, for the person who forgot this account. */
 const addressTaken = () =>
-  new Refusal(409, 'This e-mail address has an account already. Sign in.', { requiresPasswordSetup: true });
+  new HttpRefusal(409, 'This e-mail address has an account already. Sign in.', { requiresPasswordSetup: true });

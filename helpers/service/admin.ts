@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { settings } from '../../app/settings.ts';
 import type { Attempts } from './attempts.ts';
-import { atMost, connection, emailOf, type Fields, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, emailOf, type Fields, HttpRefusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 import { hashToken } from './tokens.ts';
 
@@ -30,7 +30,7 @@ export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono
       const right = isSame(text(fields.password), readOrMakePassword(file));
       if (!right || emailOf(fields.email) !== emailOf(email)) {
         const help = isThisComputer ? ` Sign in as ${email}, with the password in ${file}.` : '';
-        throw new Refusal(401, `The e-mail address or the password is wrong.${help}`, { authenticated: false });
+        throw new HttpRefusal(401, `The e-mail address or the password is wrong.${help}`, { authenticated: false });
       }
       attempts.succeeded(attempt);
       sessions.start(c, 'corvellan-admin', ADMINISTRATOR);
@@ -49,7 +49,7 @@ export const administratorOnly =
   (sessions: Sessions): MiddlewareHandler =>
   async (c, next) => {
     if (sessions.account(c, 'corvellan-admin') !== ADMINISTRATOR)
-      throw new Refusal(401, 'Sign in as the administrator.');
+      throw new HttpRefusal(401, 'Sign in as the administrator.');
     await next();
   };
 
@@ -59,7 +59,7 @@ export async function readWithPassword(c: Context, { folder, attempts }: AdminSe
   const attempt = `administrator ${connection(c).device}`;
   attempts.take(attempt);
   if (!isSame(text(fields.password), readOrMakePassword(passwordFile(folder)))) {
-    throw new Refusal(403, 'The administrator password is wrong.');
+    throw new HttpRefusal(403, 'The administrator password is wrong.');
   }
   attempts.succeeded(attempt);
   return fields;

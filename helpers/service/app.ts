@@ -28,7 +28,7 @@ import type { PictureProvider } from './picture-provider.ts';
 import { Connections } from './platforms/connections.ts';
 import { type PlatformApps, platformRoutes } from './platforms/routes.ts';
 import { remoteControlRoutes } from './remote/routes.ts';
-import { fewBodiesAtOnce, ownNamesOnly, ownPagesOnly, Refusal } from './requests.ts';
+import { fewBodiesAtOnce, HttpRefusal, ownNamesOnly, ownPagesOnly } from './requests.ts';
 import { Sessions } from './sessions.ts';
 import { settingsRoutes } from './settings.ts';
 import { SetupLinks } from './setup-links.ts';
@@ -76,7 +76,8 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   const app = new Hono();
   const network = new Network(reach, new HttpsListener(reach, join(data, 'tls'), app.fetch));
   app.onError((error, c) => {
-    if (error instanceof Refusal) return c.json({ ok: false, ...error.details, error: error.message }, error.status);
+    if (error instanceof HttpRefusal)
+      return c.json({ ok: false, ...error.details, error: error.message }, error.status);
     console.error(error);
     const isFull = 'code' in error && error.code === 'SQLITE_FULL';
     const sentence = isFull

@@ -1,4 +1,4 @@
-import { Refusal } from './requests.ts';
+import { HttpRefusal } from './requests.ts';
 
 const ALLOWED = 10;
 const PAUSE_MS = 15 * 60_000;
@@ -18,7 +18,7 @@ export class Attempts {
     for (const [old, { until }] of this.#made) if (until <= now) this.#made.delete(old);
     const { count, until } = this.#made.get(key) ?? { count: 0, until: now + PAUSE_MS };
     if (count >= ALLOWED) {
-      throw new Refusal(429, `Too many attempts. Try again in ${Math.ceil((until - now) / 60_000)} minutes.`);
+      throw new HttpRefusal(429, `Too many attempts. Try again in ${Math.ceil((until - now) / 60_000)} minutes.`);
     }
     this.#made.set(key, { count: count + 1, until });
   }

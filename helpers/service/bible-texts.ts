@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { BibleBook } from '../../app/shared/bible-books.ts';
 import type { Verse } from '../../app/shared/scripture-reference.ts';
-import { Refusal } from './requests.ts';
+import { HttpRefusal } from './requests.ts';
 
 const PATIENCE_MS = 10_000;
 /** More than any service reads; the oldest makes room. */
@@ -48,7 +48,7 @@ export class BibleTexts {
     }
     const module = find();
     if (module) return module;
-    throw new Refusal(
+    throw new HttpRefusal(
       404,
       this.#modules.length === 0
         ? 'No Bible text is installed on this computer: install diatheke and a Bible for it, such as the SWORD module KJV.'

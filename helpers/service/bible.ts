@@ -3,7 +3,7 @@ import { type BibleBook, bibleBooks, usfmBookCodes } from '../../app/shared/bibl
 import { inTurn } from '../../app/shared/in-turn.ts';
 import { parseReading, type Span, writeReading } from './bible-reading.ts';
 import type { BibleTexts } from './bible-texts.ts';
-import { connection, Refusal } from './requests.ts';
+import { connection, HttpRefusal } from './requests.ts';
 
 /** Each one that isn't kept yet starts a process. */
 const MOST_CHAPTERS = 5;
@@ -13,7 +13,7 @@ const MOST_SPANS = 20;
 /** Some texts mark no lines even in these. */
 const poetry = ['Psalm', 'Proverbs', 'Song of Solomon', 'Lamentations'];
 
-const notFound = () => new Refusal(404, 'Bible passage was not found');
+const notFound = () => new HttpRefusal(404, 'Bible passage was not found');
 
 /** Answers as the two public Bible services do, so that a church without internet reads scripture too. */
 export function bibleRoutes(texts: BibleTexts): Hono {
@@ -24,18 +24,18 @@ export function bibleRoutes(texts: BibleTexts): Hono {
       // Asked for all at once, the chapters of a Bible would take more memory than a computer has.
       const { signal } = c.req.raw;
       return othersInTurn(() => {
-        if (signal.aborted) throw new Refusal(408, 'Nobody waits for this any more');
+        if (signal.aborted) throw new HttpRefusal(408, 'Nobody waits for this any more');
         return next();
       });
     })
     .get('/passages/:reference', async (c) => {
       const asked = parseReading(c.req.param('reference'));
-      if (!asked) throw new Refusal(400, 'Use a reference like John 3:16');
+      if (!asked) throw new HttpRefusal(400, 'Use a reference like John 3:16');
       const { book, spans } = asked;
-      if (spans.length > MOST_SPANS) throw new Refusal(400, `Look up at most ${MOST_SPANS} places at once`);
+      if (spans.length > MOST_SPANS) throw new HttpRefusal(400, `Look up at most ${MOST_SPANS} places at once`);
       if (spans.some(({ from }) => from.chapter < 1 || from.chapter > book.chapters)) throw notFound();
       if (new Set(spans.flatMap((span) => chaptersOf(book, span))).size > MOST_CHAPTERS) {
-        throw new Refusal(400, `Look up at most ${MOST_CHAPTERS} chapters at once`);
+        throw new HttpRefusal(400, `Look up at most ${MOST_CHAPTERS} chapters at once`);
       }
       const translation = c.req.query('translation') || 'web';
       const found = await Promise.all(spans.map((span) => read(texts, translation, book, span)));

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
 import { type FixtureWorksheet, readFixtureWorksheet } from '../../app/shared/lighting/worksheet.ts';
-import { Refusal as BrokenRule } from '../../app/shared/refusal.ts';
-import { atMost, Refusal, readFields, text } from './requests.ts';
+import { Refusal } from '../../app/shared/refusal.ts';
+import { atMost, HttpRefusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 /** Anybody can make an account, so one limit alone would bound nothing. */
@@ -22,7 +22,7 @@ function normalised(worksheet: unknown): string {
   try {
     return JSON.stringify(readFixtureWorksheet(worksheet));
   } catch (problem) {
-    throw problem instanceof BrokenRule ? new Refusal(400, problem.message) : problem;
+    throw problem instanceof Refusal ? new HttpRefusal(400, problem.message) : problem;
   }
 }
 
@@ -30,7 +30,7 @@ function normalised(worksheet: unknown): string {
 export function fixtureCommunityRoutes({ database, sessions }: { database: Database; sessions: Sessions }): Hono {
   function signedIn(c: Context): string {
     const account = sessions.anyAccount(c);
-    if (!account) throw new Refusal(401, 'Sign in to use the community catalog.');
+    if (!account) throw new HttpRefusal(401, 'Sign in to use the community catalog.');
     return account;
   }
 
@@ -48,9 +48,9 @@ export function fixtureCommunityRoutes({ database, sessions }: { database: Datab
         "SELECT TOTAL(account = ?) AS own, COUNT(*) AS everybodys FROM fixture_submissions WHERE status = 'pending'",
       )
       .get(account) as { own: number; everybodys: number };
-    if (own >= MOST_PENDING.ofAccount) throw new Refusal(429, `${own} of your worksheets still wait for review.`);
+    if (own >= MOST_PENDING.ofAccount) throw new HttpRefusal(429, `${own} of your worksheets still wait for review.`);
     if (everybodys >= MOST_PENDING.inAll)
-      throw new Refusal(429, 'Too many worksheets wait for review. Try again later.');
+      throw new HttpRefusal(429, 'Too many worksheets wait for review. Try again later.');
   }
 
   return new Hono()
@@ -79,13 +79,14 @@ export function fixtureCommunityRoutes({ database, sessions }: { database: Datab
     })
     .post('/admin/fixture-community', atMost(1), async (c) => {
       const { id, decision, note } = await readFields(c);
-      if (decision !== 'approve' && decision !== 'reject') throw new Refusal(400, 'Approve or reject the submission.');
-      if (text(note).length > 500) throw new Refusal(400, 'A review note has at most 500 characters.');
+      if (decision !== 'approve' && decision !== 'reject')
+        throw new HttpRefusal(400, 'Approve or reject the submission.');
+      if (text(note).length > 500) throw new HttpRefusal(400, 'A review note has at most 500 characters.');
       const status: Status = decision === 'approve' ? 'approved' : 'rejected';
       const { changes } = database
         .prepare("UPDATE fixture_submissions SET status = ?, note = ? WHERE sha256 = ? AND status = 'pending'")
         .run(status, text(note).trim(), text(id));
-      if (changes === 0) throw new Refusal(404, 'That submission no longer waits for review.');
+      if (changes === 0) throw new HttpRefusal(404, 'That submission no longer waits for review.');
       return c.json({ status });
     });
 }

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { NO_VIDEO_CREATION, sizesOf } from '../../app/ui/ai-studio/model/request.ts';
 import { askForPicture, type PictureProvider } from './picture-provider.ts';
-import { atMost, connection, nameOf, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, HttpRefusal, nameOf, readFields, text } from './requests.ts';
 import type { UploadServices } from './uploads/routes.ts';
 
 const wordsOfKind = new Map([
@@ -21,18 +21,19 @@ export function generationRoutes({ uploads, sessions, provider }: UploadServices
     new Hono()
       .post('/ai-generate', atMost(1), async (c) => {
         const account = sessions.anyAccount(c);
-        if (!account) throw new Refusal(401, 'Sign in to use the AI Studio');
+        if (!account) throw new HttpRefusal(401, 'Sign in to use the AI Studio');
         // The key costs its owner money, and anybody on the network can make an account.
         if (!connection(c).isThisComputer)
-          throw new Refusal(403, 'Only the console on the main computer can generate.');
-        if (!provider.key) throw new Refusal(503, 'No media generator is connected: set CORVELLAN_AI_KEY.');
+          throw new HttpRefusal(403, 'Only the console on the main computer can generate.');
+        if (!provider.key) throw new HttpRefusal(503, 'No media generator is connected: set CORVELLAN_AI_KEY.');
 
         const fields = await readFields(c);
         const [prompt, style, size] = [text(fields.prompt).trim(), text(fields.style).trim(), text(fields.size)];
         const kindWords = wordsOfKind.get(text(fields.kind));
-        if (fields.kind === 'video') throw new Refusal(400, NO_VIDEO_CREATION);
-        if (!prompt) throw new Refusal(400, 'Describe what AI should generate first');
-        if (!kindWords || !Object.hasOwn(sizesOf('image'), size)) throw new Refusal(400, 'Choose a kind and a size.');
+        if (fields.kind === 'video') throw new HttpRefusal(400, NO_VIDEO_CREATION);
+        if (!prompt) throw new HttpRefusal(400, 'Describe what AI should generate first');
+        if (!kindWords || !Object.hasOwn(sizesOf('image'), size))
+          throw new HttpRefusal(400, 'Choose a kind and a size.');
 
         uploads.needRoomFor(PICTURE_BYTES);
         const picture = await askForPicture(provider, [prompt, style, kindWords].filter(Boolean).join('\n\n'), size);
@@ -40,7 +41,7 @@ export function generationRoutes({ uploads, sessions, provider }: UploadServices
       })
       // Only videos would take long enough to become jobs.
       .get('/ai-video-status', () => {
-        throw new Refusal(404, 'There is no such video job.');
+        throw new HttpRefusal(404, 'There is no such video job.');
       })
   );
 }

@@ -7,7 +7,7 @@ import {
   guestRefusals,
   LONGEST_CANDIDATE,
 } from '../../app/shared/guest-room.ts';
-import { Refusal } from './requests.ts';
+import { HttpRefusal } from './requests.ts';
 import { hashToken, newToken } from './tokens.ts';
 
 const INVITATION_MS = 24 * 3_600_000;
@@ -111,12 +111,12 @@ export class GuestRoom {
   signal(way: 'toHost' | 'fromHost', guestId: string, generation: unknown, payload: GuestPeerSignal): void {
     const guest = this.#guest(guestId);
     if (guest.state === 'waiting' || generation !== guest.generation) {
-      throw new Refusal(409, 'This connection is no longer the current one.');
+      throw new HttpRefusal(409, 'This connection is no longer the current one.');
     }
     const waiting = this.#present().flatMap(({ toHost, fromHost }) => [...toHost, ...fromHost]);
     const characters = waiting.reduce((sum, signal) => sum + sizeOf(signal), 0);
     if (guest[way].length >= MOST_WAITING_SIGNALS || characters >= MOST_WAITING_CHARACTERS) {
-      throw new Refusal(429, 'Too many connection messages are waiting.');
+      throw new HttpRefusal(429, 'Too many connection messages are waiting.');
     }
     guest[way].push({ seq: ++this.#count, generation: guest.generation, payload });
   }
@@ -124,10 +124,10 @@ export class GuestRoom {
   join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
     const { hash, expiresAt } = this.#invitation;
     if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
-      throw new Refusal(403, guestRefusals.invitation);
+      throw new HttpRefusal(403, guestRefusals.invitation);
     }
     if (this.#present().length >= MOST_GUESTS)
-      throw new Refusal(429, 'This guest room is full. Try again in a minute.');
+      throw new HttpRefusal(429, 'This guest room is full. Try again in a minute.');
     const token = newToken();
     const guest: Guest = {
       id: randomUUID(),
@@ -148,7 +148,7 @@ export class GuestRoom {
   recognise(token: string): string {
     const hash = hashToken(token);
     const guest = this.#present().find(({ tokenHash }) => tokenHash === hash);
-    if (!guest) throw new Refusal(403, guestRefusals.notInRoom, { ended: true });
+    if (!guest) throw new HttpRefusal(403, guestRefusals.notInRoom, { ended: true });
     guest.seenAt = this.#now();
     return guest.id;
   }
@@ -167,7 +167,7 @@ export class GuestRoom {
 
   #guest(id: string): Guest {
     const guest = this.#guests.get(id);
-    if (!guest) throw new Refusal(404, 'This guest has left.');
+    if (!guest) throw new HttpRefusal(404, 'This guest has left.');
     return guest;
   }
 }

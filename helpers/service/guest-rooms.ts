@@ -10,7 +10,7 @@ import {
 import { GuestRoom } from './guest-room.ts';
 import type { Network } from './network/network.ts';
 import { Places } from './places.ts';
-import { atMost, connection, type Fields, nameOf, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, type Fields, HttpRefusal, nameOf, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 /** For so long after its end, a room's guests can still ask, and learn of it. */
@@ -18,7 +18,7 @@ const FAREWELL_MS = 30_000;
 
 export type GuestRoomServices = { readonly sessions: Sessions; readonly network: Network; readonly now: () => number };
 
-const invalid = () => new Refusal(400, 'Invalid guest request');
+const invalid = () => new HttpRefusal(400, 'Invalid guest request');
 
 function cursorOf({ cursor }: Fields): number {
   if (typeof cursor !== 'number' || !Number.isSafeInteger(cursor) || cursor < 0) throw invalid();
@@ -56,13 +56,13 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
 
   function roomOf(fields: Fields): GuestRoom {
     const room = rooms.get(text(fields.room).toLowerCase());
-    if (!room) throw new Refusal(404, guestRefusals.roomEnded, { ended: true });
+    if (!room) throw new HttpRefusal(404, guestRefusals.roomEnded, { ended: true });
     return room;
   }
 
   function signedIn(c: Context): string {
     const account = sessions.anyAccount(c);
-    if (!account) throw new Refusal(401, 'Sign in to host guests');
+    if (!account) throw new HttpRefusal(401, 'Sign in to host guests');
     return account;
   }
 
@@ -70,7 +70,7 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
     const room = roomOf(fields);
     // A session that ends in the middle of a call must not take the guests off air: its console may go on.
     if (room.host.browser === sessions.browser(c) || room.host.account === signedIn(c)) return room;
-    throw new Refusal(403, 'This guest room belongs to another account.');
+    throw new HttpRefusal(403, 'This guest room belongs to another account.');
   }
 
   function joined(fields: Fields): { readonly room: GuestRoom; readonly guestId: string } {
@@ -107,7 +107,7 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
         const room = roomOf(fields);
         const name = nameOf(fields.name);
         if (name === '' || name.length > LONGEST_GUEST_NAME) {
-          throw new Refusal(400, `Enter your name, in at most ${LONGEST_GUEST_NAME} characters.`);
+          throw new HttpRefusal(400, `Enter your name, in at most ${LONGEST_GUEST_NAME} characters.`);
         }
         return { ...room.join(text(fields.invite), name), ...iceSettings() };
       },

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { tableNamesIn } from '../../app/shared/number-tables.ts';
 import { Places } from './places.ts';
-import { atMost, connection, isRecord, Refusal, readFields, text } from './requests.ts';
+import { atMost, connection, HttpRefusal, isRecord, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 /** A console posts at least once a minute. One that was closed is forgotten. */
@@ -37,7 +37,7 @@ function inPieces(c: Context, content: Uint8Array, type: string) {
   return c.body(pieces, 200, { 'Content-Type': type, 'Content-Length': String(content.length) });
 }
 
-const notSignedIn = () => new Refusal(401, 'Sign in to send Program to receivers');
+const notSignedIn = () => new HttpRefusal(401, 'Sign in to send Program to receivers');
 
 export type RelayServices = { readonly sessions: Sessions; readonly now: () => number };
 
@@ -54,7 +54,7 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
 
   function linkedRelay(c: Context): Relay {
     const relay = relays.get(c.req.query('relay') ?? '');
-    if (!relay || relay.code !== c.req.query('code')) throw new Refusal(404, 'No console sends under this link');
+    if (!relay || relay.code !== c.req.query('code')) throw new HttpRefusal(404, 'No console sends under this link');
     return relay;
   }
 
@@ -63,7 +63,7 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       const { state, ...fields } = await readFields(c);
       const [id, code] = [text(fields.relayId), text(fields.code)];
       if (!/^[\w-]{1,80}$/.test(id) || !/^\d{6}$/.test(code) || !isRecord(state) || !isRecord(state.output)) {
-        throw new Refusal(400, 'Invalid output relay message');
+        throw new HttpRefusal(400, 'Invalid output relay message');
       }
       relays.forgetAbandoned();
       // After a restart, whoever knows a receiver's link may have come first.
@@ -89,13 +89,13 @@ export function outputRelayRoutes({ sessions, now }: RelayServices): Hono {
       const [{ tables }, name] = [linkedRelay(c), c.req.param('name')];
       // Only the console names tables, and a name is the hash: whoever sends one can't send another look.
       const isNamed = tables.has(name) && createHash('sha256').update(bytes).digest('hex') === name;
-      if (!isNamed) throw new Refusal(400, 'Program names no such table');
+      if (!isNamed) throw new HttpRefusal(400, 'Program names no such table');
       tables.set(name, bytes);
       return c.json({ ok: true });
     })
     .get('/output-relay/tables/:name', (c) => {
       const table = linkedRelay(c).tables.get(c.req.param('name'));
-      if (!table) throw new Refusal(404, 'The console has not sent this table');
+      if (!table) throw new HttpRefusal(404, 'The console has not sent this table');
       return inPieces(c, table, 'application/octet-stream');
     });
 }

@@ -1,5 +1,5 @@
 import { asRecord } from '../../app/shared/record.ts';
-import { Refusal, text } from './requests.ts';
+import { HttpRefusal, text } from './requests.ts';
 
 /** Who paints for the AI Studio. Without a key there is nobody. */
 export type PictureProvider = { readonly key: string; readonly address: string; readonly model: string };
@@ -17,12 +17,12 @@ export async function askForPicture({ key, address, model }: PictureProvider, pr
     signal,
   }).catch(() => undefined);
   const { data, error } = asRecord(await response?.json().catch(() => undefined));
-  if (signal.aborted) throw new Refusal(504, 'The AI provider did not answer within three minutes.');
-  if (!response) throw new Refusal(502, 'The AI provider could not be reached.');
+  if (signal.aborted) throw new HttpRefusal(504, 'The AI provider did not answer within three minutes.');
+  if (!response) throw new HttpRefusal(502, 'The AI provider could not be reached.');
 
   const picture = Buffer.from(Array.isArray(data) ? text(asRecord(data[0]).b64_json) : '', 'base64');
   if (response.ok && picture.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) return picture;
   // Some repeat the key that they refuse.
   const words = text(asRecord(error).message).replaceAll(key, '[key]');
-  throw new Refusal(502, words || 'The AI provider sent no picture.');
+  throw new HttpRefusal(502, words || 'The AI provider sent no picture.');
 }

@@ -1,4 +1,4 @@
-import { type Asker, Refusal } from './requests.ts';
+import { type Asker, HttpRefusal } from './requests.ts';
 
 const PLACES_OF_OTHER_DEVICES = 8;
 
@@ -51,7 +51,7 @@ export class Places<T> {
     const [greediest] = shared
       .map(([key, { by }]) => ({ key, held: holders.filter((device) => device === by.device).length }))
       .sort((one, other) => other.held - one.held);
-    if (!greediest || greediest.held < 2) throw new Refusal(429, 'Too many consoles use this computer’s service.');
+    if (!greediest || greediest.held < 2) throw new HttpRefusal(429, 'Too many consoles use this computer’s service.');
     this.delete(greediest.key);
   }
 }

@@ -9,7 +9,7 @@ import { addressOf } from './network/addresses.ts';
 export type Fields = Readonly<Record<string, unknown>>;
 
 /** A request that can't be done, with the sentence that its sender reads. */
-export class Refusal extends Error {
+export class HttpRefusal extends Error {
   readonly status: ContentfulStatusCode;
   readonly details: Fields;
 
@@ -27,7 +27,7 @@ export function isRecord(value: unknown): value is Fields {
 /** The fields of a JSON body; none when it is anything else. */
 export async function readFields(c: Context): Promise<Fields> {
   const json = await c.req.text().catch(() => '');
-  if (isTooDeep(json)) throw new Refusal(400, 'The message is nested too deeply.');
+  if (isTooDeep(json)) throw new HttpRefusal(400, 'The message is nested too deeply.');
   try {
     const body: unknown = JSON.parse(json);
     return isRecord(body) ? body : {};
@@ -81,7 +81,7 @@ export const atMost = (megabytes: number): MiddlewareHandler =>
   bodyLimit({
     maxSize: megabytes * 2 ** 20,
     onError: () => {
-      throw new Refusal(413, `More than ${megabytes} MB can't be sent here.`);
+      throw new HttpRefusal(413, `More than ${megabytes} MB can't be sent here.`);
     },
   });
 
@@ -97,7 +97,7 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
     const body = { device, bytes: inPieces ? MOST_BYTES_UNDER_WAY / 2 : Number(length) };
     if (isThisComputer || body.bytes === 0) return next();
     const earlier = [...underWay].reduce((sum, other) => sum + (other.device === device ? other.bytes : 0), 0);
-    if (earlier >= MOST_BYTES_UNDER_WAY) throw new Refusal(429, 'Too much is being sent at once.');
+    if (earlier >= MOST_BYTES_UNDER_WAY) throw new HttpRefusal(429, 'Too much is being sent at once.');
     underWay.add(body);
     await next().finally(() => underWay.delete(body));
   };
@@ -115,7 +115,7 @@ export function ownNamesOnly(addresses: readonly (string | undefined)[]): Middle
   return async (c, next) => {
     const { hostname } = new URL(c.req.url);
     if (!isIP(hostname.replace(/^\[|\]$/g, '')) && !names.includes(hostname)) {
-      throw new Refusal(421, 'This service doesn’t answer under that name.');
+      throw new HttpRefusal(421, 'This service doesn’t answer under that name.');
     }
     await next();
   };
@@ -126,7 +126,7 @@ export const ownPagesOnly: MiddlewareHandler = async (c, next) => {
   const { 'sec-fetch-site': site = 'same-origin', origin, host } = c.req.header();
   const changes = !['GET', 'HEAD', 'OPTIONS'].includes(c.req.method);
   if (changes && !(site === 'same-origin' && isOwnOrigin(origin, host))) {
-    throw new Refusal(403, 'Same-origin request required.');
+    throw new HttpRefusal(403, 'Same-origin request required.');
   }
   await next();
 };

@@ -2,7 +2,7 @@ import type { Context, MiddlewareHandler, Next } from 'hono';
 import { asRecord } from '../../../app/shared/record.ts';
 import { REMOTE_CONTROL_PATH } from '../../../app/shared/remote-relay.ts';
 import { chosenRoute } from '../../../app/ui/desktop/model/route.ts';
-import { atMost, connection, Refusal, text } from '../requests.ts';
+import { atMost, connection, HttpRefusal, text } from '../requests.ts';
 import { isInBuilding } from './addresses.ts';
 import type { Network, Visit } from './network.ts';
 import { pageFiles } from './page-files.ts';
@@ -27,7 +27,7 @@ const admissions: Readonly<Record<Visit, Admission>> = {
 const signInPages = ['/', '/index.html', '/admin'];
 const passwordRoutes = ['/api/accounts', '/api/admin-auth', '/api/admin/recovery', '/api/admin/customer-auth'];
 
-const notOpen = () => new Refusal(404, 'This is not open to other devices.');
+const notOpen = () => new HttpRefusal(404, 'This is not open to other devices.');
 const isRead = (c: Context) => ['GET', 'HEAD'].includes(c.req.method);
 
 /** Decides what of the service an asker gets, by where they are and by which listener they came. */
@@ -61,7 +61,7 @@ export function networkGate(network: Network, ui: string): MiddlewareHandler {
     if (isRead(c) && signInPages.includes(path) && chosenRoute({ pathname: path, search }) !== 'program') {
       return c.redirect(network.origin + path + search);
     }
-    if (method === 'POST' && passwordRoutes.includes(path)) throw new Refusal(403, `Sign in at ${network.origin}`);
+    if (method === 'POST' && passwordRoutes.includes(path)) throw new HttpRefusal(403, `Sign in at ${network.origin}`);
     return next();
   }
 

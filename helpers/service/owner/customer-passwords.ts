@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Database } from 'libsql';
 import { type AdminServices, readWithPassword } from '../admin.ts';
 import type { Network } from '../network/network.ts';
-import { atMost, connection, emailOf, Refusal, text } from '../requests.ts';
+import { atMost, connection, emailOf, HttpRefusal, text } from '../requests.ts';
 import type { SetupLinks } from '../setup-links.ts';
 
 type Services = AdminServices & {
@@ -27,12 +27,12 @@ export function customerPasswordRoutes(services: Services): Hono {
       const { email, verified, verificationNote } = await readWithPassword(c, services);
       const note = text(verificationNote).trim();
       if (verified !== true || note.length < 10 || note.length > 500) {
-        throw new Refusal(400, 'Confirm the owner, and say how in 10 to 500 characters.');
+        throw new HttpRefusal(400, 'Confirm the owner, and say how in 10 to 500 characters.');
       }
       const account = database.prepare('SELECT id, email FROM accounts WHERE email = ?').get(emailOf(email)) as
         | { id: string; email: string }
         | undefined;
-      if (!account) throw new Refusal(404, 'No account has this e-mail address.');
+      if (!account) throw new HttpRefusal(404, 'No account has this e-mail address.');
       database.prepare('INSERT INTO setup_notes VALUES (?, ?, ?)').run(account.id, new Date(now()).toISOString(), note);
       const setupUrl = setupLinks.issue(account, network.isWhollyOpen ? network.origin : connection(c).ownAddress);
       const where = network.isWhollyOpen ? 'in this network' : 'on this computer only';

@@ -8,7 +8,7 @@ import { connectablePlatformKeys, connectablePlatforms } from '../../../app/shar
 import { type RecoveryOverview, SLICE_BYTES, type StoredFile } from '../../../app/shared/recovery-backup.ts';
 import { type AdminServices, readWithPassword } from '../admin.ts';
 import type { Network } from '../network/network.ts';
-import { atMost, connection, type Fields, Refusal, text } from '../requests.ts';
+import { atMost, connection, type Fields, HttpRefusal, text } from '../requests.ts';
 
 type Services = AdminServices & { readonly database: Database; readonly network: Network };
 
@@ -59,10 +59,10 @@ export function recoveryRoutes(services: Services): Hono {
 
   async function slice({ key, offset, etag }: Fields): Promise<Buffer> {
     const file = await storedFile(folder, text(key));
-    if (!file) throw new Refusal(404, 'There is no such stored file.');
-    if (file.etag !== etag) throw new Refusal(409, 'A stored file changed. Restart the backup.');
+    if (!file) throw new HttpRefusal(404, 'There is no such stored file.');
+    if (file.etag !== etag) throw new HttpRefusal(409, 'A stored file changed. Restart the backup.');
     if (typeof offset !== 'number' || !Number.isInteger(offset) || offset < 0 || offset >= file.size) {
-      throw new Refusal(400, 'That place is outside the file.');
+      throw new HttpRefusal(400, 'That place is outside the file.');
     }
     const handle = await open(join(folder, file.key));
     const { buffer, bytesRead } = await handle
@@ -108,7 +108,7 @@ export function recoveryRoutes(services: Services): Hono {
         case 'asset-part':
           return c.body(new Uint8Array(await slice(fields)));
         default:
-          throw new Refusal(400, 'Unknown backup action');
+          throw new HttpRefusal(400, 'Unknown backup action');
       }
     });
 }

@@ -10,7 +10,7 @@ import {
 } from '../../../app/shared/background-pack.ts';
 import { mediaTypeOf } from '../../../app/shared/media-types.ts';
 import { asRecord } from '../../../app/shared/record.ts';
-import { atMost, nameOf, Refusal, readFields, text } from '../requests.ts';
+import { atMost, HttpRefusal, nameOf, readFields, text } from '../requests.ts';
 import type { SharedLibrary } from './shared-library.ts';
 
 const ADMIN_PATH = '/api/admin/shared-library';
@@ -68,10 +68,10 @@ export function sharedLibraryRoutes(library: SharedLibrary, ui: string): Hono {
         poster: text(poster),
       };
       if (!publication.name || !publication.collection)
-        throw new Refusal(400, 'A listing needs a name and a collection.');
+        throw new HttpRefusal(400, 'A listing needs a name and a collection.');
       if (kind === 'lut') library.publishLut(publication);
       else if (kind === 'background') library.publishBackground(publication);
-      else throw new Refusal(400, 'Publish a LUT or a background.');
+      else throw new HttpRefusal(400, 'Publish a LUT or a background.');
       return c.json({ ok: true });
     })
     .delete(ADMIN_PATH, atMost(1), async (c) => {

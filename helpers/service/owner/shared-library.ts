@@ -13,7 +13,7 @@ import {
 } from '../../../app/shared/background-pack.ts';
 import { parseCubeLut } from '../../../app/ui/video/model/cube-file.ts';
 import { isValidSharedLutItem, MOST_OFFERED_LUTS, type SharedLutItem } from '../../../app/ui/video/model/shared-lut.ts';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 
 const UNTAKEN_MS = 86_400_000;
 /** What the desktop program reads of the list of packs. */
@@ -105,20 +105,20 @@ export class SharedLibrary {
   publishLut({ name, collection, file: sha256 }: Publication): void {
     const content = this.#uploaded(sha256);
     if (this.luts.length >= MOST_OFFERED_LUTS)
-      throw new Refusal(409, 'The list of shared LUTs is full. Remove some first.');
+      throw new HttpRefusal(409, 'The list of shared LUTs is full. Remove some first.');
     const { size: cubeSize } = refusing(() => parseCubeLut(new TextDecoder().decode(content), name));
     this.#list('lut', (number) => {
       const id = `${sha256}-${number.toString(16).padStart(8, '0')}`;
       const item = { id, name, collection, sha256, url: `/shared-luts/${sha256}.cube`, size: content.length, cubeSize };
-      if (!isValidSharedLutItem(item)) throw new Refusal(400, 'This LUT can’t be listed.');
+      if (!isValidSharedLutItem(item)) throw new HttpRefusal(400, 'This LUT can’t be listed.');
       this.#database.prepare('UPDATE shared_listings SET item = ? WHERE number = ?').run(JSON.stringify(item), number);
     });
   }
 
   publishBackground({ name, collection, file: sha256, poster: posterSha256 }: Publication): void {
     const [video, poster] = [this.#uploaded(sha256), this.#uploaded(posterSha256)];
-    if (video.toString('latin1', 4, 8) !== 'ftyp') throw new Refusal(400, 'A background must be an MP4 file.');
-    if (poster.toString('hex', 0, 3) !== 'ffd8ff') throw new Refusal(400, 'A poster must be a JPEG picture.');
+    if (video.toString('latin1', 4, 8) !== 'ftyp') throw new HttpRefusal(400, 'A background must be an MP4 file.');
+    if (poster.toString('hex', 0, 3) !== 'ffd8ff') throw new HttpRefusal(400, 'A poster must be a JPEG picture.');
     this.#list('background', (number) => {
       // The number is never given again; the digest keeps the key apart from those of a service that was set up anew.
       const key = `${PUBLISHED_KEY}${number}-${sha256.slice(0, 12)}`;
@@ -134,7 +134,7 @@ export class SharedLibrary {
         sha256,
         posterSha256,
       };
-      if (!isCatalog([item])) throw new Refusal(400, 'This video or its poster is too small or too large.');
+      if (!isCatalog([item])) throw new HttpRefusal(400, 'This video or its poster is too small or too large.');
       const pack = this.#packWithRoom(video.length + poster.length);
       this.#database
         .prepare('UPDATE shared_listings SET item = ?, pack = ? WHERE number = ?')
@@ -142,7 +142,7 @@ export class SharedLibrary {
       this.#raiseVersion(pack);
       const manifest = { schema: 1, packs: this.packs };
       const isFull = manifest.packs.length > 64 || Buffer.byteLength(JSON.stringify(manifest)) > LONGEST_PACK_LIST;
-      if (isFull) throw new Refusal(409, 'The list of shared backgrounds is full. Remove some first.');
+      if (isFull) throw new HttpRefusal(409, 'The list of shared backgrounds is full. Remove some first.');
       refusing(() => readPackManifest(manifest));
     });
   }
@@ -153,7 +153,7 @@ export class SharedLibrary {
       const gone = this.#database.prepare('SELECT pack FROM shared_listings WHERE number = ?').get(Number(id) || 0) as
         | { pack: number | null }
         | undefined;
-      if (!gone) throw new Refusal(404, 'That listing is gone already.');
+      if (!gone) throw new HttpRefusal(404, 'That listing is gone already.');
       this.#database.prepare('DELETE FROM shared_listings WHERE number = ?').run(Number(id));
       if (gone.pack) this.#raiseVersion(gone.pack);
     })();
@@ -209,7 +209,7 @@ export class SharedLibrary {
 
   #uploaded(id: string): Buffer {
     const file = join(this.#options.folder, id);
-    if (!isUploadId(id) || !existsSync(file)) throw new Refusal(404, 'The upload is gone. Send the file again.');
+    if (!isUploadId(id) || !existsSync(file)) throw new HttpRefusal(404, 'The upload is gone. Send the file again.');
     return readFileSync(file);
   }
 
@@ -226,6 +226,6 @@ function refusing<T>(check: () => T): T {
   try {
     return check();
   } catch (problem) {
-    throw new Refusal(400, problem instanceof Error ? problem.message : 'This file can’t be read.');
+    throw new HttpRefusal(400, problem instanceof Error ? problem.message : 'This file can’t be read.');
   }
 }

@@ -2,7 +2,7 @@ import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { settings } from '../../../app/settings.ts';
 import { desktopDownloads } from '../../../app/shared/desktop-downloads.ts';
 import { statisticsPeriods } from '../../../app/shared/statistics.ts';
-import { connection, Refusal } from '../requests.ts';
+import { connection, HttpRefusal } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import type { Statistics } from './statistics.ts';
 
@@ -52,6 +52,6 @@ export function countVisits(statistics: Statistics, sessions: Sessions): Middlew
 export const statisticsRoutes = (statistics: Statistics): Hono =>
   new Hono().get('/statistics', (c) => {
     const days = Number(c.req.query('days'));
-    if (!statisticsPeriods.some((period) => period === days)) throw new Refusal(400, 'Choose 1, 7, 30 or 90 days.');
+    if (!statisticsPeriods.some((period) => period === days)) throw new HttpRefusal(400, 'Choose 1, 7, 30 or 90 days.');
     return c.json(statistics.report(days));
   });

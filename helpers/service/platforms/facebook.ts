@@ -1,5 +1,5 @@
 import { connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
-import { type Fields, Refusal, text } from '../requests.ts';
+import { type Fields, HttpRefusal, text } from '../requests.ts';
 import {
   askPlatform,
   type Connection,
@@ -50,10 +50,10 @@ export async function listFacebookPages(app: PlatformApp, connection: Connection
 
 /** Makes an event on a Page. It is seen there as soon as video arrives. */
 export async function prepareFacebookLive(app: PlatformApp, connection: Connection, wish: Fields) {
-  if (wish.confirm !== true) throw new Refusal(400, 'Confirm that the event is to be made on the Page.');
-  if (wish.scheduleMode !== 'now') throw new Refusal(400, 'Prepare scheduled events in Facebook Live Producer.');
+  if (wish.confirm !== true) throw new HttpRefusal(400, 'Confirm that the event is to be made on the Page.');
+  if (wish.scheduleMode !== 'now') throw new HttpRefusal(400, 'Prepare scheduled events in Facebook Live Producer.');
   const page = (await pagesOf(app, connection)).find(({ id }) => id === wish.pageId);
-  if (!page) throw new Refusal(403, 'This account can’t go live on that Page. Refresh the Pages, or reconnect.');
+  if (!page) throw new HttpRefusal(403, 'This account can’t go live on that Page. Refresh the Pages, or reconnect.');
   const address = `${app.apiAddress}/${encodeURIComponent(text(page.id))}/live_videos?status=LIVE_NOW`;
   const form = { title: text(wish.title), description: text(wish.description) };
   const live = await askPlatform(title, address, { token: needed(title, page.access_token), form });

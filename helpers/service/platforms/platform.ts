@@ -1,7 +1,7 @@
 import type { settings } from '../../../app/settings.ts';
 import type { ConnectablePlatform, PlatformLack } from '../../../app/shared/connectable-platforms.ts';
 import { asRecord } from '../../../app/shared/record.ts';
-import { type Fields, Refusal, text } from '../requests.ts';
+import { type Fields, HttpRefusal, text } from '../requests.ts';
 
 /** The owner's app at a platform, and where the platform answers. */
 export type PlatformApp = (typeof settings.platforms)[ConnectablePlatform];
@@ -46,18 +46,18 @@ export async function askPlatform(title: string, address: string, { token, form,
     body: form ? new URLSearchParams(form) : json && JSON.stringify(json),
     signal: AbortSignal.timeout(PATIENCE_MS),
   }).catch(() => {
-    throw new Refusal(502, `${title} did not answer. Check this computer’s internet connection.`);
+    throw new HttpRefusal(502, `${title} did not answer. Check this computer’s internet connection.`);
   });
   const reply = asRecord(await response.json().catch(() => undefined));
   // TikTok refuses a code with status 200.
   if (response.ok && !text(reply.error)) return reply;
   const words = text(asRecord(reply.error).message) || text(reply.error_description) || text(reply.error);
-  throw new Refusal(502, `${title} refused: ${words.slice(0, 240) || `HTTP ${response.status}`}`);
+  throw new HttpRefusal(502, `${title} refused: ${words.slice(0, 240) || `HTTP ${response.status}`}`);
 }
 
 /** A member without which the reply is of no use. */
 export function needed(title: string, value: unknown): string {
-  if (!text(value)) throw new Refusal(502, `${title} gave an incomplete answer. Connect it again.`);
+  if (!text(value)) throw new HttpRefusal(502, `${title} gave an incomplete answer. Connect it again.`);
   return text(value);
 }
 

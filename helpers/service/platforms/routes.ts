@@ -7,7 +7,7 @@ import {
   type PlatformStatus,
 } from '../../../app/shared/connectable-platforms.ts';
 import { oneSentence } from '../pages.ts';
-import { atMost, Refusal, readFields } from '../requests.ts';
+import { atMost, HttpRefusal, readFields } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import type { Connections } from './connections.ts';
 import { facebook, listFacebookPages, prepareFacebookLive } from './facebook.ts';
@@ -31,13 +31,13 @@ type PlatformServices = {
 export function platformRoutes({ apps, connections, sessions, now }: PlatformServices): Hono {
   function signedIn(c: Context): string {
     const account = sessions.anyAccount(c);
-    if (!account) throw new Refusal(401, 'Sign in to manage streaming platforms');
+    if (!account) throw new HttpRefusal(401, 'Sign in to manage streaming platforms');
     return account;
   }
 
   function connected(c: Context, platform: ConnectablePlatform): Connection {
     const found = connections.find(signedIn(c), platform);
-    if (!found) throw new Refusal(409, `Connect ${connectablePlatforms[platform].name} first`);
+    if (!found) throw new HttpRefusal(409, `Connect ${connectablePlatforms[platform].name} first`);
     return found;
   }
 
@@ -68,7 +68,7 @@ export function platformRoutes({ apps, connections, sessions, now }: PlatformSer
             await signIns.finish(state, code, (account, connection) => connections.keep(account, platform, connection));
             return c.html(oneSentence(name, `${name} is connected. Close this tab, and return to Corvellan.`));
           } catch (problem) {
-            if (!(problem instanceof Refusal)) throw problem;
+            if (!(problem instanceof HttpRefusal)) throw problem;
             return c.html(oneSentence(name, String(html`${problem.message}`)), problem.status);
           }
         })

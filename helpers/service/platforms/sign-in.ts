@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { connection, Refusal } from '../requests.ts';
+import { connection, HttpRefusal } from '../requests.ts';
 import { hashToken, isToken, newToken } from '../tokens.ts';
 import type { Connection, Platform, PlatformApp, SignIn } from './platform.ts';
 
@@ -33,9 +33,9 @@ export class SignIns {
   begin(c: Context, account: string, callbackPath: string): string {
     const { isThisComputer, ownAddress } = connection(c);
     // The way back leads to localhost. From elsewhere, a link could only trick the operator out of the channel.
-    if (!isThisComputer) throw new Refusal(403, `Connect ${this.#name} on the computer that runs Corvellan.`);
+    if (!isThisComputer) throw new HttpRefusal(403, `Connect ${this.#name} on the computer that runs Corvellan.`);
     if (!this.#app.clientId || !this.#app.clientSecret) {
-      throw new Refusal(409, `${this.#name} API credentials need to be added`);
+      throw new HttpRefusal(409, `${this.#name} API credentials need to be added`);
     }
     const state = newToken();
     const signIn = { redirectUri: ownAddress.replace('127.0.0.1', 'localhost') + callbackPath, verifier: newToken() };
@@ -57,11 +57,11 @@ export class SignIns {
   async finish(state: string, code: string, keep: (account: string, connection: Connection) => void): Promise<void> {
     const [account = '', begun] = [...this.#byAccount].find(([, { stateHash }]) => isToken(state, stateHash)) ?? [];
     if (!begun || begun.isSpent || !this.isUnderWay(account)) {
-      throw new Refusal(400, 'This sign-in is no longer valid. Connect again in Corvellan.');
+      throw new HttpRefusal(400, 'This sign-in is no longer valid. Connect again in Corvellan.');
     }
     begun.isSpent = true;
     try {
-      if (!code) throw new Refusal(400, `${this.#name} was not connected: access was not allowed.`);
+      if (!code) throw new HttpRefusal(400, `${this.#name} was not connected: access was not allowed.`);
       keep(account, await this.#platform.connect(this.#app, code, begun));
     } finally {
       if (this.#byAccount.get(account) === begun) this.#byAccount.delete(account);

@@ -1,6 +1,6 @@
 import { connectablePlatforms } from '../../../app/shared/connectable-platforms.ts';
 import { asRecord } from '../../../app/shared/record.ts';
-import { type Fields, Refusal, text } from '../requests.ts';
+import { type Fields, HttpRefusal, text } from '../requests.ts';
 import {
   askPlatform,
   type Connection,
@@ -30,7 +30,7 @@ export const youtube: Platform = {
     const token = needed(title, granted.access_token);
     const { items } = await askPlatform(title, `${app.apiAddress}/channels?part=snippet&mine=true`, { token });
     const [channel] = recordsOf(items);
-    if (!channel) throw new Refusal(409, 'This Google account has no YouTube channel.');
+    if (!channel) throw new HttpRefusal(409, 'This Google account has no YouTube channel.');
     const name = text(asRecord(channel.snippet).title);
     return { name, token: needed(title, granted.refresh_token), scope: text(granted.scope) };
   },
@@ -38,7 +38,7 @@ export const youtube: Platform = {
 
 function startOf({ scheduleMode, scheduledAt }: Fields, now: number): string {
   const start = scheduleMode === 'scheduled' && scheduledAt ? Date.parse(text(scheduledAt)) : now;
-  if (Number.isNaN(start)) throw new Refusal(400, 'The scheduled time is no date.');
+  if (Number.isNaN(start)) throw new HttpRefusal(400, 'The scheduled time is no date.');
   return new Date(start).toISOString();
 }
 

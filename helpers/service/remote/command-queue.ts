@@ -6,7 +6,7 @@ import {
   type PendingRemoteCommand,
   type PhoneResult,
 } from '../../../app/shared/remote-relay.ts';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 
 /** A command may take this long on the computer: it may wait for a Bible service. */
 const ANSWER_MS = 60_000;
@@ -48,14 +48,14 @@ export class CommandQueue {
     const own = this.#of(device);
     const known = own.find((entry) => entry.requestId === requestId);
     if (known?.command === command) return;
-    if (known) throw new Refusal(409, 'Request ID already used for a different action');
+    if (known) throw new HttpRefusal(409, 'Request ID already used for a different action');
     const [name, issuedAt] = ticket.split('.');
-    if (name !== this.#name) throw new Refusal(409, COMMAND_UNKNOWN);
+    if (name !== this.#name) throw new HttpRefusal(409, COMMAND_UNKNOWN);
     const age = this.#now() - Number(issuedAt);
-    if (!(age >= 0 && age < COMMAND_LIFETIME_MS)) throw new Refusal(409, COMMAND_EXPIRED);
+    if (!(age >= 0 && age < COMMAND_LIFETIME_MS)) throw new HttpRefusal(409, COMMAND_EXPIRED);
     const waiting = own.filter((entry) => this.#isWaiting(entry));
     if (waiting.length >= MOST_WAITING || this.#entries.length >= MOST_REMEMBERED) {
-      throw new Refusal(429, 'Too many pending actions');
+      throw new HttpRefusal(429, 'Too many pending actions');
     }
     const expiresAt = Number(issuedAt) + COMMAND_LIFETIME_MS;
     this.#entries.push({ id: randomUUID(), device, requestId, command, expiresAt, isHandedOut: false });

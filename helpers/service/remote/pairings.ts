@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'libsql';
 import { isRemoteScope, type RemoteScope } from '../../../app/shared/remote-command.ts';
 import { INVITATION_MS, type RemoteDevice, type RemoteHostSession } from '../../../app/shared/remote-relay.ts';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 import { hashToken, isToken, newToken } from '../tokens.ts';
 
 /** A console that lost its record never closes its session: older ones make room. */
@@ -15,7 +15,7 @@ type DeviceRow = { id: string; name: string; hash: string; scopes: string };
 /** A phone without scopes awaits its approval. */
 export type Phone = { readonly id: string; readonly scopes: readonly RemoteScope[] };
 
-const ended = (sentence: string) => new Refusal(410, sentence, { ended: true });
+const ended = (sentence: string) => new HttpRefusal(410, sentence, { ended: true });
 
 /** Which computer shares control with which phones. On disk: after a restart nobody pairs again. */
 export class Pairings {
@@ -68,12 +68,12 @@ export class Pairings {
     if (!found || !isToken(joinToken, found.join_hash) || found.join_expires_at <= this.#now()) {
       throw ended('This pairing link has expired. Ask for a new QR code.');
     }
-    if (!name) throw new Refusal(400, 'Enter a name for this phone');
+    if (!name) throw new HttpRefusal(400, 'Enter a name for this phone');
     const phones = this.devices(session);
     if (phones.length >= PHONES_A_SESSION) {
       // Whoever has photographed the code must not keep the team out by filling the list.
       const waiting = phones.find(({ approved }) => !approved);
-      if (!waiting) throw new Refusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
+      if (!waiting) throw new HttpRefusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
       this.revoke(session, waiting.id);
     }
     const [device, deviceToken] = [randomUUID(), newToken()];
@@ -98,7 +98,7 @@ export class Pairings {
     const { changes } = this.#database
       .prepare('UPDATE remote_devices SET scopes = ? WHERE session = ? AND id = ?')
       .run(JSON.stringify([...new Set(scopes)]), session, device);
-    if (changes === 0) throw new Refusal(404, 'This phone is no longer paired');
+    if (changes === 0) throw new HttpRefusal(404, 'This phone is no longer paired');
   }
 
   revoke(session: string, device: string): void {

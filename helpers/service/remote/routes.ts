@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
 import { isFlag, isListOf, isNumber, isTextLike } from '../../../app/shared/check.ts';
-import { Refusal as RuleRefusal } from '../../../app/shared/refusal.ts';
+import { Refusal } from '../../../app/shared/refusal.ts';
 import {
   assertRemoteCommand,
   isRemoteScope,
@@ -19,7 +19,7 @@ import {
 } from '../../../app/shared/remote-relay.ts';
 import { validateRemoteState } from '../../../app/shared/remote-state.ts';
 import type { Network } from '../network/network.ts';
-import { type Asker, atMost, connection, type Fields, nameOf, Refusal, readFields, text } from '../requests.ts';
+import { type Asker, atMost, connection, type Fields, HttpRefusal, nameOf, readFields, text } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import { hashToken } from '../tokens.ts';
 import { Pairings, type Phone } from './pairings.ts';
@@ -56,7 +56,8 @@ function hostActions(pairings: Pairings, relays: Relays, network: Network): Host
       relays.changed(session, state, by);
     },
     approve(session, { device, scopes }) {
-      if (!isListOf(isRemoteScope)(scopes) || scopes.length === 0) throw new Refusal(400, 'Choose valid permissions');
+      if (!isListOf(isRemoteScope)(scopes) || scopes.length === 0)
+        throw new HttpRefusal(400, 'Choose valid permissions');
       pairings.approve(session, text(device), scopes);
       if (!scopes.includes('queues')) relays.of(session).uploads.forget(text(device));
     },
@@ -81,8 +82,8 @@ function hostActions(pairings: Pairings, relays: Relays, network: Network): Host
 const isRequestId = isTextLike(/^[\w-]{1,80}$/);
 
 function demand({ scopes }: Phone, scope: RemoteScope): void {
-  if (scopes.length === 0) throw new Refusal(403, 'Wait for approval on the computer');
-  if (!scopes.includes(scope)) throw new Refusal(403, 'This phone is not approved for that area');
+  if (scopes.length === 0) throw new HttpRefusal(403, 'Wait for approval on the computer');
+  if (!scopes.includes(scope)) throw new HttpRefusal(403, 'This phone is not approved for that area');
 }
 
 /** A command that takes no value passes its check with any. One that no command could use is not kept. */
@@ -110,16 +111,16 @@ function phoneActions(relays: Relays): PhoneActions {
     command(session, phone, { id, ticket, command }) {
       assertRemoteCommand(command);
       demand(phone, scopeOf(command));
-      if (!isRequestId(id)) throw new Refusal(400, 'Invalid request ID');
+      if (!isRequestId(id)) throw new HttpRefusal(400, 'Invalid request ID');
       relays.of(session).commands.add(phone.id, id, text(ticket), textOf(command));
     },
     'media-begin'(session, phone, { file }) {
       demand(phone, 'queues');
-      if (!isRemoteMediaFile(file)) throw new Refusal(400, 'Invalid uploaded file');
+      if (!isRemoteMediaFile(file)) throw new HttpRefusal(400, 'Invalid uploaded file');
       if (file.target.endsWith('-logo') && !(file.layerId && file.contentType.startsWith('image/'))) {
-        throw new Refusal(400, 'Choose a scoreboard and a picture for its logo');
+        throw new HttpRefusal(400, 'Choose a scoreboard and a picture for its logo');
       }
-      if (!relays.takesUploads(session)) throw new Refusal(409, 'The computer takes no uploads now');
+      if (!relays.takesUploads(session)) throw new HttpRefusal(409, 'The computer takes no uploads now');
       return { part: relays.of(session).uploads.begin(phone.id, file) };
     },
     'media-part'(session, phone, { id, part, data }) {
@@ -152,11 +153,11 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
       return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);
 
     const ofHost = ofHosts.get(action);
-    if (!ofHost && action !== 'create') throw new Refusal(400, 'Unsupported remote action');
+    if (!ofHost && action !== 'create') throw new HttpRefusal(400, 'Unsupported remote action');
     const accounts = [sessions.account(c, 'corvellan-session'), sessions.account(c, 'corvellan-admin')];
     const owner = ofHost ? pairings.owner(session, text(fields.hostToken)) : accounts.find(Boolean);
     // Not `ended`: the phones are back as soon as the operator is.
-    if (!owner || !accounts.includes(owner)) throw new Refusal(401, 'Sign in to use Remote');
+    if (!owner || !accounts.includes(owner)) throw new HttpRefusal(401, 'Sign in to use Remote');
     return ofHost ? ofHost(session, fields, connection(c)) : pairings.create(owner);
   }
 
@@ -165,7 +166,7 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
     try {
       return c.json((await answer(c, fields)) ?? { ok: true });
     } catch (problem) {
-      throw problem instanceof RuleRefusal ? new Refusal(400, problem.message) : problem;
+      throw problem instanceof Refusal ? new HttpRefusal(400, problem.message) : problem;
     }
   });
 }

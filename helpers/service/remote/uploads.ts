@@ -5,7 +5,7 @@ import {
   type RemoteControlReply,
   type RemoteMediaFile,
 } from '../../../app/shared/remote-relay.ts';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 
 const MOST_BYTES = 200 * 2 ** 20;
 const MOST_FILES = 20;
@@ -38,12 +38,12 @@ export class Uploads {
     const known = this.#all().find((upload) => upload.file.id === id);
     if (known) {
       const isSame = known.device === device && JSON.stringify(known.file) === JSON.stringify(file);
-      if (!isSame) throw new Refusal(409, 'Invalid upload ID');
+      if (!isSame) throw new HttpRefusal(409, 'Invalid upload ID');
       return known.isSaved === undefined ? known.parts.length : file.parts;
     }
     const open = this.#open();
     if (open.length >= MOST_FILES || open.reduce((sum, upload) => sum + upload.file.size, size) > MOST_BYTES) {
-      throw new Refusal(429, 'Wait for another upload to finish');
+      throw new HttpRefusal(429, 'Wait for another upload to finish');
     }
     this.#uploads.push({ file, device, parts: [], offers: 0, touchedAt: this.#now() });
     return 0;
@@ -54,7 +54,7 @@ export class Uploads {
     const { file, parts } = this.#find(id, (upload) => upload.device === device);
     if (typeof part === 'number' && parts[part]?.equals(bytes)) return;
     const due = Math.min(MEDIA_PART_BYTES, file.size - parts.length * MEDIA_PART_BYTES);
-    if (part !== parts.length || due <= 0 || bytes.length !== due) throw new Refusal(400, 'Invalid upload part');
+    if (part !== parts.length || due <= 0 || bytes.length !== due) throw new HttpRefusal(400, 'Invalid upload part');
     parts.push(bytes);
   }
 
@@ -69,7 +69,7 @@ export class Uploads {
   read(id: string, part: unknown): RemoteControlReply<'media-read'> {
     const { parts } = this.#find(id, isWhole);
     const bytes = typeof part === 'number' ? parts[part] : undefined;
-    if (!bytes) throw new Refusal(400, 'Invalid upload part');
+    if (!bytes) throw new HttpRefusal(400, 'Invalid upload part');
     return { data: bytes.toString('base64'), sha256: createHash('sha256').update(bytes).digest('hex') };
   }
 
@@ -97,7 +97,7 @@ export class Uploads {
 
   #find(id: string, fits: (upload: Upload) => boolean): Upload {
     const upload = this.#open().find(({ file }) => file.id === id);
-    if (!upload || !fits(upload)) throw new Refusal(404, 'Upload not found');
+    if (!upload || !fits(upload)) throw new HttpRefusal(404, 'Upload not found');
     upload.touchedAt = this.#now();
     return upload;
   }

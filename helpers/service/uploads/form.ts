@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import { Busboy } from '@fastify/busboy';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 
 /** Node's own five minutes would cut off a long film on a slow network. */
 export const LONGEST_REQUEST_MS = 4 * 3_600_000;
@@ -14,8 +14,8 @@ export type SentFile = {
 
 /** The field `file` of a multipart form, as soon as it begins. A film is never in memory as a whole. */
 export function fileOfForm({ body, headers }: Request): Promise<SentFile> {
-  const noFile = new Refusal(400, 'Send one file.');
-  const cutOff = new Refusal(400, 'The upload was cut off.');
+  const noFile = new HttpRefusal(400, 'Send one file.');
+  const cutOff = new HttpRefusal(400, 'The upload was cut off.');
   const type = headers.get('Content-Type') ?? '';
   if (!body || !/^multipart\/form-data;.*boundary=/i.test(type)) throw noFile;
   const form = new Busboy({ headers: { 'content-type': type }, limits: { files: 1, fields: 0 } });

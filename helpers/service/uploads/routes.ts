@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { type Context, Hono } from 'hono';
 import { fileResponse } from '../../../app/origin/asset-router.ts';
-import { Refusal } from '../requests.ts';
+import { HttpRefusal } from '../requests.ts';
 import type { Sessions } from '../sessions.ts';
 import { fileOfForm } from './form.ts';
 import type { UploadStore } from './store.ts';
@@ -14,7 +14,7 @@ export type UploadServices = { readonly uploads: UploadStore; readonly sessions:
 export function uploadRoutes({ uploads, sessions }: UploadServices): Hono {
   function signedIn(c: Context): string {
     const account = sessions.anyAccount(c);
-    if (!account) throw new Refusal(401, 'Sign in to use uploads');
+    if (!account) throw new HttpRefusal(401, 'Sign in to use uploads');
     return account;
   }
 

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Database } from 'libsql';
 import { mediaTypeOf } from '../../../app/shared/media-types.ts';
 import type { UserAsset } from '../../../app/ui/program/model/live-background.ts';
-import { nameOf, Refusal } from '../requests.ts';
+import { HttpRefusal, nameOf } from '../requests.ts';
 
 /** Anybody on the network can make an account, and recordings need the disk. */
 const KEPT_FREE = 2 ** 30;
@@ -62,7 +62,7 @@ export class UploadStore {
 
   needRoomFor(bytes: number): void {
     if (this.#freeBytes(this.folder) - bytes < KEPT_FREE) {
-      throw new Refusal(507, 'The disk is nearly full. Make room on it and try again.');
+      throw new HttpRefusal(507, 'The disk is nearly full. Make room on it and try again.');
     }
   }
 
@@ -70,14 +70,14 @@ export class UploadStore {
   async save(account: string, sentName: string, content: AsyncIterable<Buffer> | Iterable<Buffer>): Promise<UserAsset> {
     const name = nameOf(sentName).slice(-255);
     const extension = extname(`file${name}`).toLowerCase();
-    if (!/^(image|video)\//.test(mediaTypeOf(extension))) throw new Refusal(415, 'Choose an image or video file');
+    if (!/^(image|video)\//.test(mediaTypeOf(extension))) throw new HttpRefusal(415, 'Choose an image or video file');
     const key = randomBytes(16).toString('hex') + extension;
     const file = join(this.folder, key);
     const writer = createWriteStream(file + UNFINISHED, { flush: true });
     const closed = new Promise<void>((resolve) => writer.once('close', resolve));
     try {
       await pipeline(this.#whileThereIsRoom(content), writer);
-      if (writer.bytesWritten === 0) throw new Refusal(400, 'This file is empty');
+      if (writer.bytesWritten === 0) throw new HttpRefusal(400, 'This file is empty');
       await rename(file + UNFINISHED, file);
       const row = { key, name, size: writer.bytesWritten, uploaded_at: new Date(this.#now()).toISOString() };
       this.#database
@@ -94,7 +94,7 @@ export class UploadStore {
 
   async remove(account: string, key: string): Promise<void> {
     const isOwn = this.#database.prepare('SELECT 1 FROM uploads WHERE account = ? AND key = ?').get(account, key);
-    if (!isOwn) throw new Refusal(404, 'Upload not found');
+    if (!isOwn) throw new HttpRefusal(404, 'Upload not found');
     // The file first: on a full disk it makes the room that the database needs.
     await rm(join(this.folder, key), { force: true });
     this.#database.prepare('DELETE FROM uploads WHERE key = ?').run(key);
