@@ -4,7 +4,7 @@ import { helperCommand } from '../../runtime/helper-command.ts';
 import { type CaptureBlock, type CaptureSession, INPUT_GONE } from '../../shared/native-capture.ts';
 import { Refusal, refuseUnless } from '../../shared/refusal.ts';
 import { CaptureStream } from './capture-stream.ts';
-import type { AudioPortBridge } from './windows-audio-port.ts';
+import type { CapturePump } from './windows-audio-port.ts';
 
 const START_MS = 10_000;
 /** A driver that isn't closed in good order may not open again. */
@@ -20,7 +20,7 @@ export class Capture {
   readonly driver: string | undefined;
   /** Why it has ended. Empty while it runs. */
   error = '';
-  transport: AudioPortBridge | undefined;
+  transport: CapturePump | undefined;
   readonly #helper: ChildProcessWithoutNullStreams;
 
   constructor(exe: string, args: readonly string[], driver?: string) {

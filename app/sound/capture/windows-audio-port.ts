@@ -11,7 +11,7 @@ export type AudioPort = {
   close(): void;
 };
 
-export type AudioPortBridge = {
+export type CapturePump = {
   stop(): void;
   /** Whether the page's audio context runs. While it doesn't, sound is thrown away. */
   setRunning(running: boolean): void;
@@ -29,7 +29,7 @@ export function attachAudioPort(
   port: AudioPort,
   onError: (text: string) => void,
   running: boolean,
-): AudioPortBridge {
+): CapturePump {
   const unacknowledged = new Set<unknown>();
   let isRunning = running;
   let sequence = 0;

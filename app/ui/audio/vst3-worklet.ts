@@ -1,18 +1,18 @@
+import { HostedEffect, type HostedEffectControl } from './plugins/hosted-effect.ts';
 import { PluginLine } from './plugins/plugin-line.ts';
-import { type Vst3BridgeControl, VstBridge } from './plugins/vst-bridge.ts';
 
 class Vst3Processor extends AudioWorkletProcessor {
-  readonly #line: PluginLine = new PluginLine((answer) => this.#bridge.hear(answer));
-  readonly #bridge = new VstBridge(this.#line, (report) => this.port.postMessage(report));
+  readonly #line: PluginLine = new PluginLine((answer) => this.#effect.hear(answer));
+  readonly #effect = new HostedEffect(this.#line, (report) => this.port.postMessage(report));
 
   constructor() {
     super();
-    this.port.onmessage = ({ data }: MessageEvent<Vst3BridgeControl>) =>
-      data.type === 'line' ? this.#line.connect(data.port) : this.#bridge.hear(data);
+    this.port.onmessage = ({ data }: MessageEvent<HostedEffectControl>) =>
+      data.type === 'line' ? this.#line.connect(data.port) : this.#effect.hear(data);
   }
 
   process([input = []]: Float32Array[][], [output = []]: Float32Array[][]): boolean {
-    return this.#bridge.render(input, output);
+    return this.#effect.render(input, output);
   }
 }
 

@@ -14,7 +14,7 @@ import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
 import { routingRow } from './engine/routing-store.ts';
 import { audioOutputSection, routingSection } from './engine/sections.ts';
-import { isSongOrTakeBusy } from './engine/song-bridge.ts';
+import { isSongOrTakeBusy } from './engine/song-mixer.ts';
 import { songStudio } from './engine/song-studio.ts';
 import { trackMenus } from './engine/track-menus.ts';
 import { vst3Rack } from './engine/vst3-inserts.ts';

@@ -8,7 +8,7 @@ import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
-import { encoderBridge } from './engine/encoder/encoder-bridge.ts';
+import { encoderClient } from './engine/encoder/encoder-client.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness, tellOfLostStream } from './engine/encoder-watch.ts';
 import { guestHost } from './engine/guests/guest-host.ts';
 import { guestsSection } from './engine/guests/guests-section.ts';
@@ -109,10 +109,10 @@ export const streaming: Area = {
       engines
         .get(snapshotRegistry)
         .register('streaming-stereo-inserts', stereoInsertsSection(shell, engines.get(streamStereoRack))),
-    (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderBridge)),
-    (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderBridge)),
+    (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderClient)),
+    (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderClient)),
     (shell, _, engines) => {
-      void tellOfLostStream(shell, engines.get(encoderBridge));
+      void tellOfLostStream(shell, engines.get(encoderClient));
       return () => {};
     },
     attendHost,

@@ -1,8 +1,8 @@
 import { BLOCKS_LATE, EFFECT_BLOCK } from '../../../shared/vst3-request.ts';
-import type { Vst3BridgeControl, Vst3BridgeReport } from '../../audio/plugins/vst-bridge.ts';
+import type { HostedEffectControl, HostedEffectReport } from '../../audio/plugins/hosted-effect.ts';
 
 /** Frames that a block has for its way through the host. */
-const BRIDGE_FRAMES = BLOCKS_LATE * EFFECT_BLOCK;
+const PATH_FRAMES = BLOCKS_LATE * EFFECT_BLOCK;
 const FADE_SECONDS = 0.015;
 const FADED_MS = 200;
 const SPARE_SECONDS = 0.04;
@@ -34,10 +34,10 @@ export class Vst3Path {
   run(player: BlockPlayer, latency: number): void {
     const { context } = this.output;
     this.#player = player;
-    this.latency = (BRIDGE_FRAMES + latency) / context.sampleRate;
+    this.latency = (PATH_FRAMES + latency) / context.sampleRate;
     if (!this.#wet) {
       const node = new AudioWorkletNode(context, 'corvellan-vst3', { outputChannelCount: [2] });
-      node.port.onmessage = (_: MessageEvent<Vst3BridgeReport>) => this.#player?.onLate();
+      node.port.onmessage = (_: MessageEvent<HostedEffectReport>) => this.#player?.onLate();
       this.#wet = { node, gain: new GainNode(context, { gain: 0 }) };
       this.#input.connect(node).connect(this.#wet.gain).connect(this.output);
       // It is silent until its first block is due.
@@ -60,7 +60,7 @@ export class Vst3Path {
     this.#player = undefined;
     this.latency = 0;
     setTimeout(() => {
-      wet.node.port.postMessage({ type: 'stop' } satisfies Vst3BridgeControl);
+      wet.node.port.postMessage({ type: 'stop' } satisfies HostedEffectControl);
       this.#unplug(wet.node);
       wet.gain.disconnect();
     }, FADED_MS);
@@ -91,7 +91,7 @@ export class Vst3Path {
     this.#wet?.gain.gain.cancelAndHoldAtTime(context.currentTime).setTargetAtTime(wet, at, FADE_SECONDS);
   }
 
-  #tell(message: Vst3BridgeControl, ...ports: readonly MessagePort[]): void {
+  #tell(message: HostedEffectControl, ...ports: readonly MessagePort[]): void {
     this.#wet?.node.port.postMessage(message, [...ports]);
   }
 

@@ -12,7 +12,7 @@ import { TestMixer } from '../testing/mixer.ts';
 import { changeChannelInput, patchChannelInput, recallAudioScene } from './channel-inputs.ts';
 import { followState } from './follow-state.ts';
 import { mixerEngine } from './mixer.ts';
-import { setTrackInstrument, songMixerBridge, trackInputPatch, trackInstrumentName } from './song-bridge.ts';
+import { setTrackInstrument, songMixer, trackInputPatch, trackInstrumentName } from './song-mixer.ts';
 
 const [first, second] = [defaultAudioChannel(0), defaultAudioChannel(1)];
 const unplugged = 'device:unplugged';
@@ -120,12 +120,12 @@ test('a channel on which a take plays gets no live input', async () => {
 test('a song starts the mixer, plays into its strips and switches their live input', async () => {
   const { shell, mixer } = await open();
   await mixer.stopMixer();
-  const bridge = await songMixerBridge(shell, mixer);
+  const reached = await songMixer(shell, mixer);
   const strip = mixer.graph?.strips.get(first.id);
-  expect(strip && bridge.target(first.id) === strip.trim).toBe(true);
-  expect(bridge.target('deleted')).toBeUndefined();
+  expect(strip && reached.target(first.id) === strip.trim).toBe(true);
+  expect(reached.target('deleted')).toBeUndefined();
   const switched = strip && vi.spyOn(strip.liveInput.gain, 'setTargetAtTime');
-  bridge.monitor(first.id, false);
+  reached.monitor(first.id, false);
   expect(switched).toHaveBeenCalledWith(0, expect.any(Number), 0.005);
 });
 
@@ -155,7 +155,7 @@ test('an instrument is shown on the track that got it, but not during a take', a
 test('a song starts the real mixer without a microphone', async () => {
   const { shell, engines } = openTestProduction();
   const asked = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
-  const bridge = await songMixerBridge(shell, engines.get(mixerEngine));
-  expect(bridge.target(first.id)?.context).toBe(bridge.context);
+  const reached = await songMixer(shell, engines.get(mixerEngine));
+  expect(reached.target(first.id)?.context).toBe(reached.context);
   expect(asked).not.toHaveBeenCalled();
 });

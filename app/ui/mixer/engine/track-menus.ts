@@ -19,7 +19,7 @@ import {
   isFull,
   restoreDeletedTrack,
 } from '../operations/tracks.ts';
-import { isSongOrTakeBusy } from './song-bridge.ts';
+import { isSongOrTakeBusy } from './song-mixer.ts';
 import { type SongStudio, songStudio } from './song-studio.ts';
 import { vst3Rack } from './vst3-inserts.ts';
 

@@ -4,7 +4,7 @@ import ChainDesk from '../../effects/views/chain-desk.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { builtinRack } from '../engine/builtin-inserts.ts';
-import { openSongInstrument, setTrackInstrument, trackInstrumentName } from '../engine/song-bridge.ts';
+import { openSongInstrument, setTrackInstrument, trackInstrumentName } from '../engine/song-mixer.ts';
 import { type InstrumentChoice, songStudio } from '../engine/song-studio.ts';
 import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { enableCoreProcessor } from '../operations/inserts.ts';

@@ -1,6 +1,6 @@
 import { Select } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
-import { trackInputPatch } from '../../mixer/engine/song-bridge.ts';
+import { trackInputPatch } from '../../mixer/engine/song-mixer.ts';
 import { sourceWidth } from '../../mixer/model/devices.ts';
 import { InputSelects } from '../../mixer/views/input-selects.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';

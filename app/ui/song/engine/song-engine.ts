@@ -1,7 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { renewed } from '../../../shared/renewal.ts';
-import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import type { SongMixer } from '../../mixer/engine/song-mixer.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
@@ -31,7 +31,7 @@ const LATEST = 0.05;
 
 /** One run of the transport. Its beats count on without wrapping into the loop. */
 type Playback = {
-  readonly bridge: SongMixerBridge;
+  readonly mixer: SongMixer;
   /** When beat 0 sounds, or would have, by the audio clock. */
   readonly origin: number;
   readonly startBeat: number;
@@ -61,7 +61,7 @@ export class SongEngine implements Engine {
   readonly #clips: ClipPlayer;
   readonly #listeners = new Set<() => void>();
   readonly #closedInputs = new Set<string>();
-  #bound: { readonly bridge: SongMixerBridge; readonly synth: StudioSynth } | undefined;
+  #bound: { readonly mixer: SongMixer; readonly synth: StudioSynth } | undefined;
   #playback: Playback | undefined;
   /** From a seek until playback has found its new place: the next seek finds it playing. */
   #goesOn = false;
@@ -85,7 +85,7 @@ export class SongEngine implements Engine {
   }
 
   get context(): AudioContext | undefined {
-    return this.#bound?.bridge.context;
+    return this.#bound?.mixer.context;
   }
 
   get recording(): boolean {
@@ -156,16 +156,16 @@ export class SongEngine implements Engine {
     this.notify();
   }
 
-  async bind(bridge: SongMixerBridge): Promise<void> {
+  async bind(mixer: SongMixer): Promise<void> {
     let synth = this.#bound?.synth;
-    if (!synth || bridge.context !== this.context) {
+    if (!synth || mixer.context !== this.context) {
       this.unbind();
-      synth = new StudioSynth(bridge.context);
+      synth = new StudioSynth(mixer.context);
       await synth.prepare(this.#fetch);
     }
     // Of two that were asked for at once, the first may be sounding already.
-    this.#bound = { bridge, synth: bridge.context === this.context ? (this.#bound?.synth ?? synth) : synth };
-    await bridge.context.resume();
+    this.#bound = { mixer, synth: mixer.context === this.context ? (this.#bound?.synth ?? synth) : synth };
+    await mixer.context.resume();
   }
 
   /** The mixer is about to stop. */
@@ -180,7 +180,7 @@ export class SongEngine implements Engine {
   /** Starts the plug-ins of the tracks, and ends those that no track has any more. */
   async prepare(): Promise<void> {
     refuseUnless(this.#bound !== undefined, 'Start the song mixer first');
-    await this.native.follow(() => this.song.tracks, this.#bound.bridge);
+    await this.native.follow(() => this.song.tracks, this.#bound.mixer);
   }
 
   /** For a player who can't know that theirs isn't running yet: one of the next notes is heard. */
@@ -201,11 +201,11 @@ export class SongEngine implements Engine {
     await this.#prepareAudio(startBeat);
     if (!isNewest() || !this.#bound) return;
 
-    const { bridge } = this.#bound;
+    const { mixer } = this.#bound;
     const { tempo } = this.song;
-    const origin = bridge.context.currentTime + LEAD_IN - (startBeat * 60) / tempo;
+    const origin = mixer.context.currentTime + LEAD_IN - (startBeat * 60) / tempo;
     const playback = {
-      bridge,
+      mixer,
       origin,
       startBeat,
       cursor: startBeat,
@@ -256,7 +256,7 @@ export class SongEngine implements Engine {
   /** The beat of the transport now. */
   absolute(): number {
     const playback = this.#playback;
-    return playback ? Math.max(playback.startBeat, this.beatAt(playback.bridge.context.currentTime)) : this.position;
+    return playback ? Math.max(playback.startBeat, this.beatAt(playback.mixer.context.currentTime)) : this.position;
   }
 
   beatAt(time: number): number {
@@ -266,13 +266,13 @@ export class SongEngine implements Engine {
   /** Opens the live inputs that playback has closed, and lets plug-ins answer at once. */
   restoreMonitoring(): void {
     this.native.playAhead(0, this.song.tracks, false);
-    for (const id of this.#closedInputs) this.#bound?.bridge.monitor(id, true);
+    for (const id of this.#closedInputs) this.#bound?.mixer.monitor(id, true);
     this.#closedInputs.clear();
   }
 
   /** Without a time, now. */
   note(trackId: string, pitch: number, velocity: number, when?: number, duration = 60, channel = 0): VoiceHandle {
-    const [track, target] = [this.song.tracks[trackId], this.#bound?.bridge.target(trackId)];
+    const [track, target] = [this.song.tracks[trackId], this.#bound?.mixer.target(trackId)];
     if (!track || !target || !this.#bound) return silentVoice;
     if (track.plugin) return this.native.get(trackId)?.note(pitch, velocity, when, duration, channel) ?? silentVoice;
     return this.#bound.synth.note(track.instrument, pitch, velocity, when ?? 0, duration, target, track.voice);
@@ -306,9 +306,9 @@ export class SongEngine implements Engine {
 
   #scheduleAhead(playback: Playback, beat: number): void {
     const { song } = this;
-    const { bridge } = playback;
+    const { mixer } = playback;
     refuseUnless(
-      this.#timeOf(playback.cursor) >= bridge.context.currentTime - LATEST,
+      this.#timeOf(playback.cursor) >= mixer.context.currentTime - LATEST,
       'Song playback could not keep up; stopped to keep timing aligned',
     );
     this.#prepareAudio(beat).catch((problem) => this.#fail(playback, problem));
@@ -327,21 +327,21 @@ export class SongEngine implements Engine {
   }
 
   /** Answers with the beat up to which the song's sounds are scheduled now. */
-  #scheduleTo(beat: number, song: SongArrangement, { bridge, startBeat }: Playback, cursor: number): number {
+  #scheduleTo(beat: number, song: SongArrangement, { mixer, startBeat }: Playback, cursor: number): number {
     const ahead = Math.max(cursor, beat);
     const end = song.loop ? ahead : Math.min(ahead, song.length);
     for (const piece of splitTransportRange(cursor, end, song)) {
       const resume = cursor === startBeat || (song.loop && piece.from === song.loopStart);
-      for (const sound of soundsOf(song, piece, resume)) this.#schedule(bridge, sound);
+      for (const sound of soundsOf(song, piece, resume)) this.#schedule(mixer, sound);
     }
     return end;
   }
 
-  #schedule(bridge: SongMixerBridge, sound: DueSound): void {
+  #schedule(mixer: SongMixer, sound: DueSound): void {
     const when = this.#timeOf(sound.at);
-    if (sound.kind === 'click') return void playClick(bridge.click, when, sound.isDownbeat);
+    if (sound.kind === 'click') return void playClick(mixer.click, when, sound.isDownbeat);
     const { track, takeGroup } = sound.clip;
-    const target = bridge.target(track);
+    const target = mixer.target(track);
     // The player hears what they play, not what they played a pass ago.
     const isBeingRecorded = this.recording && takeGroup === this.midi.recordGroup && this.song.tracks[track]?.armed;
     if (!target || isBeingRecorded) return;
@@ -364,7 +364,7 @@ export class SongEngine implements Engine {
     for (const [id, { kind, armed, monitor }] of Object.entries(this.song.tracks)) {
       const isOpen = kind !== 'audio' || (armed ? monitor : !withClips.has(id));
       if (isOpen !== this.#closedInputs.has(id)) continue;
-      this.#bound?.bridge.monitor(id, isOpen);
+      this.#bound?.mixer.monitor(id, isOpen);
       if (isOpen) this.#closedInputs.delete(id);
       else this.#closedInputs.add(id);
     }

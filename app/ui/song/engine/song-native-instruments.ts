@@ -2,7 +2,7 @@ import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { LateCount } from '../../audio/plugins/late-count.ts';
-import type { SongMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import type { SongMixer } from '../../mixer/engine/song-mixer.ts';
 import { isPlayedLive, type SongArrangement } from '../model/arrangement.ts';
 import { patchSongTrack, type SongEdit } from '../model/song-edits.ts';
 import { Vst3InstrumentNode } from './vst3-instrument-node.ts';
@@ -38,8 +38,8 @@ export class NativeInstruments {
     return !this.#byTrack.has(trackId);
   }
 
-  follow(tracks: () => Tracks, bridge: SongMixerBridge): Promise<void> {
-    const followed = this.#following.then(() => this.#follow(tracks(), bridge));
+  follow(tracks: () => Tracks, mixer: SongMixer): Promise<void> {
+    const followed = this.#following.then(() => this.#follow(tracks(), mixer));
     this.#following = followed.catch(() => {});
     return followed;
   }
@@ -86,11 +86,11 @@ export class NativeInstruments {
     this.prune({});
   }
 
-  async #follow(tracks: Tracks, bridge: SongMixerBridge): Promise<void> {
+  async #follow(tracks: Tracks, mixer: SongMixer): Promise<void> {
     this.prune(tracks);
-    this.#tellOfStranded(tracks, bridge);
+    this.#tellOfStranded(tracks, mixer);
     for (const [id, { kind, plugin }] of Object.entries(tracks)) {
-      const target = bridge.target(id);
+      const target = mixer.target(id);
       if (kind === 'audio' || !plugin || !target || this.#byTrack.has(id)) continue;
       refuseUnless(this.#host !== undefined, 'VST3 instruments require Corvellan Desktop');
       const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {
@@ -109,9 +109,9 @@ export class NativeInstruments {
   }
 
   /** No row shows such a track, so nobody could remove it: it is silent, and the song plays on. */
-  #tellOfStranded(tracks: Tracks, bridge: SongMixerBridge): void {
+  #tellOfStranded(tracks: Tracks, mixer: SongMixer): void {
     const stranded = Object.entries(tracks)
-      .flatMap(([id, { kind, plugin }]) => (kind === 'audio' || !plugin || bridge.target(id) ? [] : id))
+      .flatMap(([id, { kind, plugin }]) => (kind === 'audio' || !plugin || mixer.target(id) ? [] : id))
       .join();
     if (stranded && stranded !== this.#stranded) this.#report('Mixer track missing for instrument');
     this.#stranded = stranded;

@@ -2,7 +2,7 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import { changeChannelInput } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
-import { songMixerBridge } from '../../mixer/engine/song-bridge.ts';
+import { songMixer } from '../../mixer/engine/song-mixer.ts';
 import type { InstrumentChoice, SongStudio } from '../../mixer/engine/song-studio.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { addInstrumentTrack } from '../../mixer/operations/tracks.ts';
@@ -58,9 +58,9 @@ export class SongTracks implements SongStudio, Engine {
 
   /** Starts the mixer where it must. */
   async bind(): Promise<AudioContext> {
-    const bridge = await songMixerBridge(this.#shell, this.#mixer);
-    await this.#engine.bind(bridge);
-    return bridge.context;
+    const mixer = await songMixer(this.#shell, this.#mixer);
+    await this.#engine.bind(mixer);
+    return mixer.context;
   }
 
   /** Afterwards every track can sound. */

@@ -6,7 +6,7 @@ import {
   midiEventTypes,
   type Vst3Bridge,
 } from '../../../shared/vst3-request.ts';
-import type { InstrumentBridgeControl, InstrumentBridgeReport } from '../../audio/plugins/instrument-bridge.ts';
+import type { HostedInstrumentControl, HostedInstrumentReport } from '../../audio/plugins/hosted-instrument.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { VoiceHandle } from './synth-voice.ts';
@@ -53,7 +53,7 @@ export class Vst3InstrumentNode {
       outputChannelCount: [2],
     });
     processor.onprocessorerror = () => this.#fail(FAILED);
-    processor.port.onmessage = ({ data }: MessageEvent<InstrumentBridgeReport>) => {
+    processor.port.onmessage = ({ data }: MessageEvent<HostedInstrumentReport>) => {
       if (data.type === 'late') this.#reports.onLate(this.plugin.name);
       else this.#fail('Instrument could not keep up; stopped safely');
     };
@@ -138,7 +138,7 @@ export class Vst3InstrumentNode {
     this.#tell({ type: 'events', events: [{ ...event, frame }] });
   }
 
-  #tell(message: InstrumentBridgeControl, ...ports: readonly MessagePort[]): void {
+  #tell(message: HostedInstrumentControl, ...ports: readonly MessagePort[]): void {
     this.#processor?.port.postMessage(message, [...ports]);
   }
 

@@ -9,11 +9,11 @@ import { changeStreaming } from '../operations/change-streaming.ts';
 import { markChecked } from '../operations/destinations.ts';
 import { markLive, markStreamFailed, takeDeliveries, takeEncoderStatus } from '../operations/go-live.ts';
 import { markStopFailed, markStreamStopped } from '../operations/stop.ts';
-import { type EncoderBridge, encoderBridge, waitEncoderReady } from './encoder/encoder-bridge.ts';
+import { type EncoderClient, encoderClient, waitEncoderReady } from './encoder/encoder-client.ts';
 import type { ProgramCapture } from './picture/program-capture.ts';
 import { type ProgramFeeds, programFeeds } from './program-feeds.ts';
 
-type Encoder = Pick<EncoderBridge, 'start' | 'status' | 'stop'>;
+type Encoder = Pick<EncoderClient, 'start' | 'status' | 'stop'>;
 
 /** Sends the stream's picture and sound to the encoder, and tells the operator how that goes. */
 export class Broadcaster implements Engine {
@@ -128,4 +128,4 @@ export class Broadcaster implements Engine {
 }
 
 export const broadcaster: EngineMaker<Broadcaster> = (shell, _, engines) =>
-  new Broadcaster(shell, engines.get(encoderBridge), engines.get(programFeeds));
+  new Broadcaster(shell, engines.get(encoderClient), engines.get(programFeeds));

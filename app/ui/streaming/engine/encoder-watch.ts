@@ -6,7 +6,7 @@ import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
 import { askOutputs } from './encoder/destination-link.ts';
-import type { EncoderBridge } from './encoder/encoder-bridge.ts';
+import type { EncoderClient } from './encoder/encoder-client.ts';
 
 const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
@@ -14,7 +14,7 @@ const EDIT_PAUSE_MS = 800;
 
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
-async function readiness(encoder: Pick<EncoderBridge, 'status'>): Promise<Partial<StreamingState>> {
+async function readiness(encoder: Pick<EncoderClient, 'status'>): Promise<Partial<StreamingState>> {
   try {
     const { ready, message } = await encoder.status();
     if (!ready) return notReady(message || 'Native encoder unavailable');
@@ -33,7 +33,7 @@ function reasonToAsk(state: State): string | undefined {
 }
 
 /** Knows before Go Live is pressed whether the encoder is there. Ends with the returned function. */
-export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderBridge, 'status'>): () => void {
+export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 'status'>): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   let asking = false;
 
@@ -66,7 +66,7 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderBridge, 
  * A console that is loaded again in the middle of a service sends nothing any more, and only the encoder still knows:
  * for half a minute it waits for more.
  */
-export async function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderBridge, 'transport'>): Promise<void> {
+export async function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient, 'transport'>): Promise<void> {
   const outputs = await askOutputs(transport);
   const { live, starting } = shell.state.streaming;
   if (!outputs?.some(({ running }) => running) || live || starting) return;
@@ -78,7 +78,7 @@ export async function tellOfLostStream(shell: Shell, { transport }: Pick<Encoder
 /** Adds and drops destinations of the running stream as they are edited. Ends with the returned function. */
 export function followDestinationsWhileLive(
   shell: Shell,
-  encoder: Pick<EncoderBridge, 'updateDestinations'>,
+  encoder: Pick<EncoderClient, 'updateDestinations'>,
 ): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let known = shell.state.streaming.destinations;

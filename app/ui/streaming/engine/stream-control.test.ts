@@ -7,7 +7,7 @@ import type { StreamingSettings } from '../model/streaming-settings.ts';
 import { changeStreaming, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { updateDestination } from '../operations/destinations.ts';
 import { Broadcaster } from './broadcaster.ts';
-import type { EncoderBridge } from './encoder/encoder-bridge.ts';
+import type { EncoderClient } from './encoder/encoder-client.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness } from './encoder-watch.ts';
 import { StreamControl } from './stream-control.ts';
 
@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const later = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-type Encoder = Pick<EncoderBridge, 'start' | 'stop' | 'status' | 'updateDestinations'>;
+type Encoder = Pick<EncoderClient, 'start' | 'stop' | 'status' | 'updateDestinations'>;
 
 /** Twitch is ready, and encoder and recorder work, unless they are given other ways. */
 function open(own: Partial<Encoder> = {}) {
@@ -214,7 +214,7 @@ describe('destinations', () => {
 });
 
 describe('readiness', () => {
-  test.each<[EncoderBridge['status'], string]>([
+  test.each<[EncoderClient['status'], string]>([
     [async () => ({ ready: true }), 'Encoder ready / Go Live starts video and audio automatically'],
     [async () => ({ ready: false, message: 'Still starting' }), 'Still starting'],
     [async () => ({ ready: false }), 'Native encoder unavailable'],

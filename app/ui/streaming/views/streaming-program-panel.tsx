@@ -7,7 +7,7 @@ import { useEngine } from '../../shell/views/use-engine.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
-import { encoderBridge } from '../engine/encoder/encoder-bridge.ts';
+import { encoderClient } from '../engine/encoder/encoder-client.ts';
 import { downloadEncoderReport } from '../engine/encoder/encoder-report.ts';
 import { isReadyToSend } from '../model/go-live.ts';
 import { streamOutput, streamOutputChannel } from '../model/stream-picture.ts';
@@ -104,7 +104,7 @@ function Facts() {
 }
 
 function ReportButton() {
-  const [shell, encoder, services] = [useShell(), useEngine(encoderBridge), useServices()];
+  const [shell, encoder, services] = [useShell(), useEngine(encoderClient), useServices()];
   const [busy, setBusy] = useState(false);
   const download = async () => {
     setBusy(true);

@@ -6,12 +6,12 @@ import type { Services } from '../../../shell/services.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { buildEncoderReport } from '../../model/encoder-report.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
-import type { EncoderBridge } from './encoder-bridge.ts';
+import type { EncoderClient } from './encoder-client.ts';
 
 const SAMPLES_APART_MS = 3000;
 
 /** Asks the helper twice, and saves what its counters did in between. The stream goes on. */
-export async function downloadEncoderReport(shell: Shell, encoder: EncoderBridge, { bridge }: Services): Promise<void> {
+export async function downloadEncoderReport(shell: Shell, encoder: EncoderClient, { bridge }: Services): Promise<void> {
   const tell = (status: string) => shell.run(changeStreaming, { status });
   const ask = (path: string) => encoder.transport(path).catch(() => undefined);
   const sample = async () => ({ reply: await ask('/encoder/status'), at: Date.now() });

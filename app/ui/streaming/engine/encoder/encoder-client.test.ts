@@ -3,7 +3,7 @@ import type { EncoderHealthReply, EncoderOutput, EncoderOutputStatus } from '../
 import { normalizeStreamDestination } from '../../model/default-destinations.ts';
 import type { Deliveries } from '../../model/delivery.ts';
 import { defaultStreamingSettings, type StreamingSettings } from '../../model/streaming-settings.ts';
-import { EncoderBridge } from './encoder-bridge.ts';
+import { EncoderClient } from './encoder-client.ts';
 import { createEncoderTransport } from './transport.ts';
 
 /** Gives a slice in each of its periods, by the test's clock. */
@@ -50,7 +50,7 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
     /** The log with which a new output ends at once. */
     failure: (_id: string, _start: Start) => '',
   };
-  const bridge = new EncoderBridge(async (path, post) => {
+  const client = new EncoderClient(async (path, post) => {
     if (helper.ignores.test(path)) throw new Error('no answer');
     if (path === '/health') return health;
     if (path === '/encoder/status') return { outputs: [...outputs.values()] };
@@ -72,11 +72,11 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
     }
     return {};
   });
-  onTestFinished(() => bridge.close());
+  onTestFinished(() => client.close());
   const heard = { all: [] as string[], error: '', deliveries: {} as Deliveries };
   /** Gives why it failed, or nothing. */
   async function start(ids: readonly string[], settings: Partial<StreamingSettings> = {}, ms = 1500) {
-    const started = bridge
+    const started = client
       .start({
         destinations: ids.map((id) => destination(id)),
         settings: { ...defaultStreamingSettings, ...settings },
@@ -91,12 +91,12 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
   }
   const startsOf = (id: string) => helper.starts.filter((one) => one.outputs.some((output) => output.id === id));
   const change = (id: string, to: EncoderOutputStatus) => outputs.set(id, { ...outputs.get(id), ...to });
-  return { bridge, helper, heard, start, startsOf, change };
+  return { client, helper, heard, start, startsOf, change };
 }
 
 describe('a helper that runs destinations apart', () => {
   test('tries a dead one three times, never again, and leaves the other alone', async () => {
-    const { bridge, helper, heard, start, startsOf } = open();
+    const { client, helper, heard, start, startsOf } = open();
     helper.failure = (id) => (id === 'b' ? 'Connection refused' : '');
     expect(await start(['a', 'b'])).toBeUndefined();
     await pass(60_000);
@@ -109,8 +109,8 @@ describe('a helper that runs destinations apart', () => {
     expect([startsOf('a').length, startsOf('b').length]).toEqual([1, 4]);
 
     helper.failure = () => '';
-    void bridge.updateDestinations([destination('a'), destination('b', { enabled: false })]);
-    void bridge.updateDestinations([destination('a'), destination('b')]);
+    void client.updateDestinations([destination('a'), destination('b', { enabled: false })]);
+    void client.updateDestinations([destination('a'), destination('b')]);
     await pass(500);
     expect(heard.all.at(-1)).toBe('sending: 2 of 2 destination(s) sending; verify platform reception');
   });
@@ -150,10 +150,10 @@ describe('a helper that runs destinations apart', () => {
   });
 
   test('starts anew for another bit rate, not for another name, and takes no id twice', async () => {
-    const { bridge, start, startsOf, helper } = open();
+    const { client, start, startsOf, helper } = open();
     await start(['a', 'b', 'c']);
-    await expect(bridge.updateDestinations([destination('a'), destination('a')])).rejects.toThrow('unique stable IDs');
-    void bridge.updateDestinations([destination('a', { name: 'Hall' }), destination('b', { bitrate: 900 })]);
+    await expect(client.updateDestinations([destination('a'), destination('a')])).rejects.toThrow('unique stable IDs');
+    void client.updateDestinations([destination('a', { name: 'Hall' }), destination('b', { bitrate: 900 })]);
     await pass(500);
     expect([startsOf('a').length, startsOf('b').length, [...helper.outputs.keys()]]).toEqual([1, 2, ['a', 'b']]);
   });
@@ -186,21 +186,21 @@ describe('a helper that runs destinations apart', () => {
     ['gone for a moment costs one retry', /./, 8000, 'sending', 1],
     ['gone for long is given up', /./, 120_000, 'failed', 3],
   ])('and is %s', async (_, calls, ms, state, retries) => {
-    const { bridge, start, helper, heard } = open();
+    const { client, start, helper, heard } = open();
     await start(['a']);
     helper.ignores = calls;
     await pass(ms);
     helper.ignores = /^$/;
     await pass(5000);
-    expect([heard.deliveries.a?.state, bridge.diagnostics()[0]?.retries]).toEqual([state, retries]);
+    expect([heard.deliveries.a?.state, client.diagnostics()[0]?.retries]).toEqual([state, retries]);
   });
 
   test('that is stopped while a destination starts keeps nothing running', async () => {
-    const { bridge, start, helper } = open();
+    const { client, start, helper } = open();
     await start(['a']);
-    void bridge.updateDestinations([destination('a'), destination('b')]);
+    void client.updateDestinations([destination('a'), destination('b')]);
     await pass(100);
-    await bridge.stop();
+    await client.stop();
     expect([helper.outputs.size, vi.getTimerCount()]).toEqual([0, 0]);
   });
 });
@@ -217,9 +217,9 @@ describe('a helper with one session for all', () => {
 
   test('takes MP4 where it says so, and no changes on air', async () => {
     TimedRecorder.types = /mp4/;
-    const { bridge, start, helper } = open({ encoderVersion: '1', inputContainers: ['mp4'] });
+    const { client, start, helper } = open({ encoderVersion: '1', inputContainers: ['mp4'] });
     await start(['a', 'b']);
-    await expect(bridge.updateDestinations([])).rejects.toThrow('Existing destinations are still sending.');
+    await expect(client.updateDestinations([])).rejects.toThrow('Existing destinations are still sending.');
     expect(helper.starts).toMatchObject([{ inputFormat: 'mp4', outputs: [{ id: 'a' }, { id: 'b' }] }]);
   });
 

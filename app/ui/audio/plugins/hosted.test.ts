@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { InstrumentBlockMessage, Vst3BlockMessage } from '../../../shared/vst3-request.ts';
-import { InstrumentBridge } from './instrument-bridge.ts';
-import { VstBridge } from './vst-bridge.ts';
+import { HostedEffect } from './hosted-effect.ts';
+import { HostedInstrument } from './hosted-instrument.ts';
 
 const QUANTUM = 128;
 
@@ -12,50 +12,50 @@ test.each([
 ])('with a latency of %i, sound is equally late whether a block came back or not', (latency, audibleGaps) => {
   // The plug-in turns the sign, and answers only every third block.
   const answer = ({ id, pcm }: Vst3BlockMessage) => {
-    if (id % 3 === 0) bridge.hear({ type: 'audio', id, pcm: pcm.map((sample) => -Math.max(0, sample - latency)) });
+    if (id % 3 === 0) effect.hear({ type: 'audio', id, pcm: pcm.map((sample) => -Math.max(0, sample - latency)) });
   };
   let late = 0;
-  const bridge: VstBridge = new VstBridge({ isFree: true, post: answer }, () => late++);
-  bridge.hear({ type: 'latency', value: latency });
-  bridge.hear({ type: 'enabled', value: true });
+  const effect: HostedEffect = new HostedEffect({ isFree: true, post: answer }, () => late++);
+  effect.hear({ type: 'latency', value: latency });
+  effect.hear({ type: 'enabled', value: true });
   const heard: number[] = [];
   for (let start = 0; start < 20_480; start += QUANTUM) {
     const output = [new Float32Array(QUANTUM), new Float32Array(QUANTUM)];
-    bridge.render([Float32Array.from({ length: QUANTUM }, (_, frame) => start + frame)], output);
+    effect.render([Float32Array.from({ length: QUANTUM }, (_, frame) => start + frame)], output);
     heard.push(...(output[1] ?? []));
   }
   expect(heard.map(Math.abs)).toEqual(heard.map((_, frame) => Math.max(0, frame - 4096 - latency)));
   expect([Math.sign(heard[13 * 1024] ?? 0), Math.sign(heard[14 * 1024] ?? 0)]).toEqual([-1, 1]);
   expect(late).toBe(audibleGaps);
-  bridge.hear({ type: 'stop' });
-  expect(bridge.render([], [])).toBe(false);
+  effect.hear({ type: 'stop' });
+  expect(effect.render([], [])).toBe(false);
 });
 
 function openInstrument() {
   const blocks: InstrumentBlockMessage[] = [];
   const line = { isFree: true, post: (block: InstrumentBlockMessage) => blocks.push(block) };
   const reports: string[] = [];
-  const bridge = new InstrumentBridge(48_000, line, ({ type }) => reports.push(type));
+  const instrument = new HostedInstrument(48_000, line, ({ type }) => reports.push(type));
   let now = 1024;
   const renderBlock = () =>
     [0, 1].flatMap(() => {
       const left = new Float32Array(QUANTUM);
-      bridge.render([left], now);
+      instrument.render([left], now);
       now += QUANTUM;
       return [...left];
     });
   const answer = (id: number, samples = 512) =>
-    bridge.hear({ type: 'audio', id, pcm: new Float32Array(samples).fill(0.5) });
-  return { bridge, blocks, line, reports, renderBlock, answer };
+    instrument.hear({ type: 'audio', id, pcm: new Float32Array(samples).fill(0.5) });
+  return { instrument, blocks, line, reports, renderBlock, answer };
 }
 
 const noteAt = (frame: number) => ({ frame, type: 1, channel: 0, number: 60, value: 1 }) as const;
 
 test('an event goes out with the block of its frame, whose answer plays four blocks later', () => {
-  const { bridge, blocks, renderBlock } = openInstrument();
-  bridge.hear({ type: 'events', events: [1280, 724, 1124].map(noteAt) });
+  const { instrument, blocks, renderBlock } = openInstrument();
+  instrument.hear({ type: 'events', events: [1280, 724, 1124].map(noteAt) });
   renderBlock();
-  bridge.hear({ type: 'audio', id: 0, pcm: new Float32Array(512).fill(0.5).fill(Number.NaN, 0, 2) });
+  instrument.hear({ type: 'audio', id: 0, pcm: new Float32Array(512).fill(0.5).fill(Number.NaN, 0, 2) });
   const heard = [1, 2, 3, 4, 5].map(() => renderBlock().slice(0, 2).join());
   expect(blocks.slice(0, 2).map(({ events }) => events.map(({ offset }) => offset))).toEqual([[0, 100], [0]]);
   expect(heard).toEqual(['0,0', '0,0', '0,0', '0,0.5', '0,0']);
@@ -63,9 +63,9 @@ test('an event goes out with the block of its frame, whose answer plays four blo
 });
 
 test('a note that follows a panic waits for a block with room', () => {
-  const { bridge, blocks, renderBlock } = openInstrument();
-  bridge.hear({ type: 'panic' });
-  bridge.hear({ type: 'events', events: [noteAt(1024)] });
+  const { instrument, blocks, renderBlock } = openInstrument();
+  instrument.hear({ type: 'panic' });
+  instrument.hear({ type: 'events', events: [noteAt(1024)] });
   renderBlock();
   renderBlock();
   expect(blocks.map(({ events }) => [events.length, events.at(-1)?.type])).toEqual([
@@ -75,9 +75,9 @@ test('a note that follows a panic waits for a block with room', () => {
 });
 
 test('what is played ahead bridges a wait, and a panic takes it back', () => {
-  const { bridge, blocks, line, reports, renderBlock, answer } = openInstrument();
-  bridge.hear({ type: 'ahead', blocks: 20 });
-  bridge.hear({ type: 'events', events: [noteAt(1024 + 10 * 256 + 7)] });
+  const { instrument, blocks, line, reports, renderBlock, answer } = openInstrument();
+  instrument.hear({ type: 'ahead', blocks: 20 });
+  instrument.hear({ type: 'events', events: [noteAt(1024 + 10 * 256 + 7)] });
   renderBlock();
   expect(blocks.map(({ pcm }) => pcm.length)).toEqual(new Array(5).fill(2048));
   expect(blocks.flatMap(({ id, events }) => events.map(({ offset }) => [id, offset]))).toEqual([[2, 2 * 256 + 7]]);
@@ -92,8 +92,8 @@ test('what is played ahead bridges a wait, and a panic takes it back', () => {
   line.isFree = true;
   renderBlock();
   for (const { id } of blocks.slice(5)) answer(id, 2048);
-  bridge.hear({ type: 'panic' });
-  bridge.hear({ type: 'ahead', blocks: 0 });
+  instrument.hear({ type: 'panic' });
+  instrument.hear({ type: 'ahead', blocks: 0 });
   const asked = blocks.length;
   expect(Array.from({ length: 6 }, () => renderBlock()[0])).toEqual([0, 0, 0, 0, 0, 0]);
   expect(blocks[asked]?.pcm).toHaveLength(512);
@@ -101,13 +101,13 @@ test('what is played ahead bridges a wait, and a panic takes it back', () => {
 });
 
 test('a song that begins again at once has its first note in time, though all was played ahead', () => {
-  const { bridge, blocks, renderBlock } = openInstrument();
-  bridge.hear({ type: 'ahead', blocks: 20 });
+  const { instrument, blocks, renderBlock } = openInstrument();
+  instrument.hear({ type: 'ahead', blocks: 20 });
   renderBlock();
   const asked = blocks.length;
-  bridge.hear({ type: 'ahead', blocks: 0 });
-  bridge.hear({ type: 'transport', tempo: 120, beat: 0, playing: true });
-  bridge.hear({ type: 'events', events: [noteAt(1024 + 3 * 256 + 7)] });
+  instrument.hear({ type: 'ahead', blocks: 0 });
+  instrument.hear({ type: 'transport', tempo: 120, beat: 0, playing: true });
+  instrument.hear({ type: 'events', events: [noteAt(1024 + 3 * 256 + 7)] });
   for (let block = 1; block <= 3; block++) renderBlock();
   expect(blocks.slice(asked).map(({ events }) => events.map(({ offset }) => offset))).toEqual([[], [], [7]]);
 });
@@ -116,7 +116,7 @@ test.each([
   ['a little too slow gets more time, and plays without a gap', 5, ['late']],
   ['that never comes in time is given up', 40, ['behind']],
 ] as const)('an instrument %s', (_, blocksOnTheirWay, expected) => {
-  const { bridge, blocks, reports, renderBlock, answer } = openInstrument();
+  const { instrument, blocks, reports, renderBlock, answer } = openInstrument();
   const askedBy: number[] = [];
   let heard: readonly (number | undefined)[] = [];
   for (let count = 0; count < 430; count++) {
@@ -126,6 +126,6 @@ test.each([
       answer(id);
   }
   expect([reports, new Set(heard)]).toEqual([expected, new Set([blocksOnTheirWay === 5 ? 0.5 : 0])]);
-  bridge.hear({ type: 'stop' });
-  expect(bridge.render([], 0)).toBe(false);
+  instrument.hear({ type: 'stop' });
+  expect(instrument.render([], 0)).toBe(false);
 });

@@ -21,7 +21,7 @@ const CALM_BLOCKS = 2000;
 /** Instrument blocks in the longest one that a plug-in takes: played ahead, they travel together. */
 const MOST_TOGETHER = EFFECT_BLOCK / INSTRUMENT_BLOCK;
 
-export type InstrumentBridgeControl =
+export type HostedInstrumentControl =
   | { readonly type: 'line'; readonly port: MessagePort }
   | { readonly type: 'events'; readonly events: readonly InstrumentEvent[] }
   | ({ readonly type: 'transport' } & Vst3Transport)
@@ -31,16 +31,16 @@ export type InstrumentBridgeControl =
   | { readonly type: 'stop' };
 
 /** `late`: a gap begins. `behind`: it has lasted for so long that it won't end. */
-export type InstrumentBridgeReport = { readonly type: 'late' | 'behind' };
+export type HostedInstrumentReport = { readonly type: 'late' | 'behind' };
 
 /**
  * Asks for an instrument's sound block by block, each with the events that are due in it. Where the events are known early
  * it asks early too, and the plug-in's time runs ahead of what is heard. A late block is silence.
  */
-export class InstrumentBridge {
+export class HostedInstrument {
   readonly #sampleRate: number;
   readonly #line: BlockLine<InstrumentBlockMessage>;
-  readonly #report: (report: InstrumentBridgeReport) => void;
+  readonly #report: (report: HostedInstrumentReport) => void;
   /** Where the samples of each block are, and at which frame they start. */
   readonly #blocks = new Map<number, { readonly pcm: ArrayLike<number>; readonly start: number }>();
   readonly #gaps = new GapWatch();
@@ -66,14 +66,14 @@ export class InstrumentBridge {
   constructor(
     sampleRate: number,
     line: BlockLine<InstrumentBlockMessage>,
-    report: (report: InstrumentBridgeReport) => void,
+    report: (report: HostedInstrumentReport) => void,
   ) {
     this.#sampleRate = sampleRate;
     this.#line = line;
     this.#report = report;
   }
 
-  hear(message: Exclude<InstrumentBridgeControl, { type: 'line' }> | PluginAnswer): void {
+  hear(message: Exclude<HostedInstrumentControl, { type: 'line' }> | PluginAnswer): void {
     if (message.type === 'audio') {
       this.#store(message);
     } else if (message.type === 'events') {

@@ -25,7 +25,7 @@ function outputOf(destination: StreamDestination): EncoderOutput {
 }
 
 /** The way to the encoder on this computer, with one session at most. Each fails with a sentence. */
-export class EncoderBridge implements Engine {
+export class EncoderClient implements Engine {
   readonly transport: EncoderTransport;
   #session: EncoderSession | undefined;
   #isClosed = false;
@@ -77,8 +77,8 @@ export class EncoderBridge implements Engine {
   }
 }
 
-export const encoderBridge: EngineMaker<EncoderBridge> = (_, { fetch }) =>
-  new EncoderBridge(createEncoderTransport(fetch));
+export const encoderClient: EngineMaker<EncoderClient> = (_, { fetch }) =>
+  new EncoderClient(createEncoderTransport(fetch));
 
 /** A helper that was just started needs a moment. Fails with the last that was heard of it. */
 export async function waitEncoderReady(

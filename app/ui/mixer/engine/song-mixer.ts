@@ -13,7 +13,7 @@ import type { InstrumentChoice, SongStudio } from './song-studio.ts';
 const MONITOR_RAMP = 0.005;
 
 /** How a song reaches the mixer's tracks. */
-export type SongMixerBridge = {
+export type SongMixer = {
   readonly context: AudioContext;
   target(trackId: string): AudioNode | undefined;
   /** Lets the track's live input through, or not. */
@@ -22,7 +22,7 @@ export type SongMixerBridge = {
 };
 
 /** Starts the mixer where it must, and opens no microphone for it. */
-export async function songMixerBridge(shell: Shell, mixer: Mixer): Promise<SongMixerBridge> {
+export async function songMixer(shell: Shell, mixer: Mixer): Promise<SongMixer> {
   if (!mixer.graph) await mixer.startMixer(shell.state.mixer.inputDeviceId, { silent: true });
   // A track that was made a moment ago has its strip at once.
   mixer.reconcileMixerGraph();

@@ -2,22 +2,22 @@ import { BLOCKS_LATE, EFFECT_BLOCK, type PluginAnswer, type Vst3BlockMessage } f
 import { GapWatch } from './gap-watch.ts';
 import type { BlockLine } from './plugin-line.ts';
 
-export type Vst3BridgeControl =
+export type HostedEffectControl =
   | { readonly type: 'line'; readonly port: MessagePort }
   | { readonly type: 'latency'; readonly value: number }
   | { readonly type: 'enabled'; readonly value: boolean }
   | { readonly type: 'stop' };
 
 /** Blocks come too late, and the input is played. */
-export type Vst3BridgeReport = { readonly type: 'late' };
+export type HostedEffectReport = { readonly type: 'late' };
 
 /**
  * Sends its input away in blocks, and plays what comes back. For a block that doesn't come in time it plays the input,
  * exactly as late: sound neither stops nor jumps.
  */
-export class VstBridge {
+export class HostedEffect {
   readonly #line: BlockLine<Vst3BlockMessage>;
-  readonly #report: (report: Vst3BridgeReport) => void;
+  readonly #report: (report: HostedEffectReport) => void;
   readonly #blocks = new Map<number, ArrayLike<number>>();
   readonly #dry = new Map<number, Float32Array>();
   readonly #gaps = new GapWatch();
@@ -30,12 +30,12 @@ export class VstBridge {
   #latency = 0;
   #isStopped = false;
 
-  constructor(line: BlockLine<Vst3BlockMessage>, report: (report: Vst3BridgeReport) => void) {
+  constructor(line: BlockLine<Vst3BlockMessage>, report: (report: HostedEffectReport) => void) {
     this.#line = line;
     this.#report = report;
   }
 
-  hear(message: Exclude<Vst3BridgeControl, { type: 'line' }> | PluginAnswer): void {
+  hear(message: Exclude<HostedEffectControl, { type: 'line' }> | PluginAnswer): void {
     if (message.type === 'latency') this.#latency = message.value;
     else if (message.type === 'stop') this.#isStopped = true;
     else if (message.type === 'enabled') {
