@@ -21,7 +21,7 @@ test('the helpers answer the console, come back when killed, and outlive a host'
   const before = helpers();
   desktop.kill('host');
   const held = { state: 'Ready', owned: true, restarts: 0 };
-  await expect.poll(status).toEqual({ encoder: held, lighting: held });
+  await expect.poll(status).toEqual({ encoder: held, lighting: held, service: held });
   expect(helpers()).toEqual(before);
 });
 

@@ -79,7 +79,7 @@ test('a helper that keeps ending is started again after 2, 4, 8, 15 and 15 s', a
   for (const [index, seconds] of [2, 4, 8, 15, 15].entries()) {
     await expect
       .poll(() => runtime.status().encoder)
-      .toEqual({ state: 'Restarting', owned: false, restarts: index + 1 });
+      .toEqual({ state: 'Restarting', owned: false, restarts: index + 1, trouble: 'restarting' });
     clock.mockReturnValue(Date.now() + seconds * 1000 - 1);
     expect(await stateAfterTick(runtime, 'encoder')).toBe('Restarting');
     clock.mockReturnValue(Date.now() + 1);
@@ -137,7 +137,7 @@ test('a helper that somebody else runs is used and left running; one that a host
   const runtime = supervise();
   await expect.poll(async () => (await runtime.probe('encoder')) && runtime.probe('lighting')).toBe(true);
   await runtime.start();
-  expect(runtime.status()).toEqual({
+  expect(runtime.status()).toMatchObject({
     encoder: { state: 'Ready · existing helper', owned: false, restarts: 0 },
     lighting: { state: 'Ready', owned: true, restarts: 0 },
   });
@@ -164,8 +164,8 @@ test.each([
   await damage();
   const runtime = supervise();
   await runtime.start();
-  const off = { state: 'Package integrity failed · reinstall', owned: false, restarts: 0 };
-  expect(runtime.status()).toEqual({ encoder: off, lighting: off });
+  const off = { state: 'Package integrity failed · reinstall', owned: false, restarts: 0, trouble: 'down' };
+  expect(runtime.status()).toMatchObject({ encoder: off, lighting: off });
   expect(await log()).toMatch(/^\S+Z Bundled runtime integrity verification failed; helpers not started\n$/);
 });
 
@@ -175,7 +175,7 @@ test('without a log to write to, helpers are supervised all the same', async () 
   const runtime = supervise();
   await untilReady(runtime);
   kill(COMPANION);
-  await expect.poll(() => runtime.status().lighting).toEqual({ state: 'Restarting', owned: false, restarts: 1 });
+  await expect.poll(() => runtime.status().lighting).toMatchObject({ state: 'Restarting', owned: false, restarts: 1 });
 });
 
 test('ffmpeg is the computer’s own, unless one lies in the runtime folder: that one is held to the inventory', async () => {

@@ -3,18 +3,29 @@ import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ORIGIN } from '../origin/asset-router.ts';
-import type { HelperState, HelperStatus } from '../shared/bridge.ts';
+import type { HelperState, HelperStatus, HelperTrouble } from '../shared/bridge.ts';
 import { ffmpegOf } from './ffmpeg.ts';
 import { helperCommand } from './helper-command.ts';
 import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';
 import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './helpers.ts';
 import { isIntact } from './integrity.ts';
 
-type Run = { state: string; restarts: number; process: HelperProcess | undefined; busy: boolean; restartAt: number };
+type Run = {
+  state: string;
+  trouble: HelperTrouble | undefined;
+  restarts: number;
+  process: HelperProcess | undefined;
+  busy: boolean;
+  restartAt: number;
+  /** When it last answered, or was started. */
+  aliveAt: number;
+};
 
 const TICK_MS = 2000;
 const PROBE_MS = 1200;
 const SERVICE_START_MS = 10_000;
+/** A busy computer answers late, and starts slowly. */
+const SILENCE_MS = 10_000;
 
 /** For the rest of the run. */
 const BROKEN = 'Package integrity failed · reinstall';
@@ -73,10 +84,15 @@ export class RuntimeManager {
     try {
       const answers = await this.probe(key);
       if (this.#stopping) return;
-      if (answers) run.state = run.process ? 'Ready' : 'Ready · existing helper';
-      // Neither ended nor started again: it may be in the middle of a stream.
-      else if (run.process) run.state = 'Starting or unresponsive · see diagnostics';
-      else if (Date.now() < run.restartAt) run.state = 'Restarting';
+      if (answers) {
+        run.state = run.process ? 'Ready' : 'Ready · existing helper';
+        run.trouble = undefined;
+        run.aliveAt = Date.now();
+      } else if (run.process) {
+        // Neither ended nor started again: it may be in the middle of a stream.
+        run.state = 'Starting or unresponsive · see diagnostics';
+        if (Date.now() - run.aliveAt > SILENCE_MS) run.trouble = 'silent';
+      } else if (Date.now() < run.restartAt) run.state = 'Restarting';
       else this.#launch(key);
     } catch (error) {
       // Node throws some failures at once: no memory, or a program that is still being written.
@@ -100,7 +116,8 @@ export class RuntimeManager {
   }
 
   status(): HelperStatus {
-    return { encoder: stateOf(this.#runs.encoder), lighting: stateOf(this.#runs.lighting) };
+    const { encoder, lighting, service } = this.#runs;
+    return { encoder: stateOf(encoder), lighting: stateOf(lighting), service: stateOf(service) };
   }
 
   async stop(): Promise<void> {
@@ -115,7 +132,7 @@ export class RuntimeManager {
   /** The service runs in any case: without it nobody could sign in and put words on the screen. */
   async #mayRun(): Promise<readonly HelperKey[]> {
     if (await isIntact(this.#folder)) return keys;
-    for (const key of ['encoder', 'lighting'] as const) this.#runs[key].state = BROKEN;
+    for (const key of ['encoder', 'lighting'] as const) markDown(this.#runs[key], BROKEN);
     this.log('Bundled runtime integrity verification failed; helpers not started');
     return ['service'];
   }
@@ -132,7 +149,7 @@ export class RuntimeManager {
     const { program, args } = this.#helpers[key];
     const file = join(this.#folder, program);
     if (!existsSync(file)) {
-      this.#runs[key].state = 'Missing bundled runtime';
+      markDown(this.#runs[key], 'Missing bundled runtime');
       return;
     }
     // What the service complains of stands in the terminal. On Windows a helper that inherits one gets a window for it.
@@ -159,25 +176,42 @@ export class RuntimeManager {
   #hold(key: HelperKey, process: HelperProcess): void {
     const run = this.#runs[key];
     run.process = process;
+    run.aliveAt = Date.now();
     void process.exited.then(({ code, signal }) => {
       run.process = undefined;
       run.restarts += 1;
       run.restartAt = Date.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
-      if (run.state !== BROKEN) run.state = this.#stopping ? 'Stopped' : 'Restarting';
+      if (run.state !== BROKEN) {
+        run.state = this.#stopping ? 'Stopped' : 'Restarting';
+        run.trouble = this.#stopping ? undefined : 'restarting';
+      }
       this.log(`${key} helper exited: code ${code}, signal ${signal}`);
     });
   }
 
   #fail(key: HelperKey, { code = 'unknown' }: NodeJS.ErrnoException): void {
-    this.#runs[key].state = 'Launch failed · see diagnostics';
+    markDown(this.#runs[key], 'Launch failed · see diagnostics');
     this.log(`${key} launch failed: ${code}`);
   }
 }
 
 function newRun(): Run {
-  return { state: 'Checking', restarts: 0, process: undefined, busy: false, restartAt: 0 };
+  return {
+    state: 'Checking',
+    trouble: undefined,
+    restarts: 0,
+    process: undefined,
+    busy: false,
+    restartAt: 0,
+    aliveAt: 0,
+  };
 }
 
-function stateOf({ state, process, restarts }: Run): HelperState {
-  return { state, owned: process !== undefined, restarts };
+function markDown(run: Run, state: string): void {
+  run.state = state;
+  run.trouble = 'down';
+}
+
+function stateOf({ state, process, restarts, trouble }: Run): HelperState {
+  return { state, owned: process !== undefined, restarts, trouble };
 }

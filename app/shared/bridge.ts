@@ -24,8 +24,22 @@ export type OutputWindowLayout = {
 
 export type RestoreResult = { readonly missing: readonly string[]; readonly warnings: readonly string[] };
 
-export type HelperState = { readonly state: string; readonly owned: boolean; readonly restarts: number };
-export type HelperStatus = { readonly encoder: HelperState; readonly lighting: HelperState };
+/** `down`: it can't be started. */
+export type HelperTrouble = 'restarting' | 'silent' | 'down';
+
+export type HelperState = {
+  /** For people. */
+  readonly state: string;
+  readonly owned: boolean;
+  readonly restarts: number;
+  /** Absent while it works, or starts for the first time. */
+  readonly trouble?: HelperTrouble;
+};
+export type HelperStatus = {
+  readonly encoder: HelperState;
+  readonly lighting: HelperState;
+  readonly service: HelperState;
+};
 
 /** A project file that the page may save to again. It knows the token, never the path. */
 export type ProjectPlace = { readonly token: string; readonly fileName: string };
