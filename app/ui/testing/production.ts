@@ -20,7 +20,6 @@ export function openTestProduction(
     initial: initialState(currentMoment()),
     areas,
     services: { storage: createMemoryStore(), fetch, bridge: undefined, ...services },
-    refused: () => {},
   });
   onTestFinished(production.close);
   return production;

@@ -19,7 +19,6 @@ export function openConsole(services: Partial<Services> = {}) {
     initial: initialState(currentMoment()),
     areas: [remote],
     services: { storage: createMemoryStore(), bridge: undefined, fetch: async () => Response.error(), ...services },
-    refused: () => {},
   });
   onTestFinished(() => production.close());
   const registry = production.engines.get(remoteAreas);

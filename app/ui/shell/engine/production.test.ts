@@ -20,6 +20,7 @@ import { createMemoryStore } from './memory-storage.ts';
 import { currentMoment } from './moment.ts';
 import { openProduction } from './production.ts';
 import type { KeyValueStore } from './storage.ts';
+import { troubles } from './troubles.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -33,13 +34,12 @@ const kept = [queue, program, library, compositor, outputs, mixer, streaming, co
   ({ start: _, ...area }) => area,
 );
 
-const signIn = (storage: KeyValueStore, account = ruth, refused: (problem: unknown) => void = () => {}) =>
+const signIn = (storage: KeyValueStore, account = ruth) =>
   openProduction({
     account,
     initial: initialState(currentMoment()),
     areas: kept,
     services: { storage, fetch, bridge: undefined },
-    refused,
   });
 
 test('after a crash the service stands where it stood', async () => {
@@ -174,10 +174,10 @@ test('a value is written once a frame however often it changes, and a playing co
   expect(set).not.toHaveBeenCalled();
 });
 
-test('a full disk is told once, and again when everything is stored', async () => {
+test('a full disk is a trouble until everything is stored', async () => {
   const storage = createMemoryStore();
-  const told = vi.fn();
-  const { shell } = signIn(storage, ruth, told);
+  const { shell, engines } = signIn(storage);
+  const { standing } = engines.get(troubles);
   await vi.advanceTimersByTimeAsync(1000);
   const set = vi.spyOn(storage, 'set').mockRejectedValue(new Error('Quota exceeded'));
   shell.run(renamePlaylist, 'Easter');
@@ -185,12 +185,12 @@ test('a full disk is told once, and again when everything is stored', async () =
   shell.run(selectCue, loop);
   shell.run(renamePlaylist, 'Easter morning');
   await vi.advanceTimersByTimeAsync(1000);
-  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+  expect(standing.get()).toMatchObject([{ sentence: expect.stringContaining('could not be saved') }]);
 
   set.mockRestore();
   shell.run(changeMixer, { master: { ...shell.state.mixer.master, mute: true } });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(told).toHaveBeenLastCalledWith(null);
+  expect(standing.get()).toEqual([]);
   expect(storage.get(PLAYLIST_KEY)).toMatchObject([{ name: 'Easter morning' }]);
 });
 
@@ -206,15 +206,16 @@ function refusing(storage: KeyValueStore, keys: RegExp) {
 
 test('a disk that has room for all but the largest record is told too, and tried again', async () => {
   const storage = createMemoryStore();
-  const told = vi.fn();
   const set = refusing(storage, /auto-resume/);
-  signIn(storage, ruth, told).shell.run(selectCue, loop);
+  const { shell, engines } = signIn(storage);
+  const { standing } = engines.get(troubles);
+  shell.run(selectCue, loop);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(told.mock.calls).toEqual([[expect.any(Error)]]);
+  expect(standing.get()).toMatchObject([{ sentence: expect.stringContaining('could not be saved'), tone: 'error' }]);
 
   set.mockRestore();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(told).toHaveBeenLastCalledWith(null);
+  expect(standing.get()).toEqual([]);
   expect(signIn(storage).shell.state.queue.selectedCueId).toBe(loop.id);
 });
 

@@ -2,13 +2,17 @@ import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import type { Account } from '../model/account.ts';
+import type { Trouble } from '../model/trouble.ts';
 import { projectValues } from '../project-data.ts';
 import type { Services } from '../services.ts';
 import { createShell, type Shell } from '../shell.ts';
+import { Signal } from '../signal.ts';
 import { keepStored, SET_ASIDE, withStored } from '../stored.ts';
 import { keepResumable, resumable, withResumed } from './auto-resume.ts';
+import { tellOfHelpers } from './helper-status.ts';
 import { currentMoment } from './moment.ts';
 import { StoreWriter, storeWriter } from './store-writer.ts';
+import { troubles } from './troubles.ts';
 import { workspaceUndo } from './workspace-undo.ts';
 
 /** Everything that runs for one signed-in account. */
@@ -27,15 +31,24 @@ type Opening = {
   readonly initial: State;
   readonly areas: readonly Area[];
   readonly services: Services;
-  /** Hears when the computer refuses to store, and `null` when it stores again. */
-  readonly refused: (problem: unknown) => void;
 };
 
+const UNSAVED: Trouble = {
+  sentence: 'Workspace could not be saved on this computer. Save the project to a file.',
+  tone: 'error',
+};
+
+/** The one that this page runs, for what stands around the console. */
+export const openedProduction = new Signal<Production | undefined>(undefined);
+
 /** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
-export function openProduction({ account, initial, areas, services, refused }: Opening): Production {
+export function openProduction({ account, initial, areas, services }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
   const project = resumable(projectValues(areas), rows);
-  const writer = new StoreWriter(services.storage, refused);
+  const writer = new StoreWriter(services.storage, (problem) => {
+    engines.get(troubles).tell('storage', problem === null ? [] : [UNSAVED]);
+    if (problem === null) shell.say('Workspace is saved on this computer again');
+  });
   const stored = withStored(initial, rows, account, services.storage, writer);
   const resumed = withResumed(stored.state, project, account, services.storage, writer);
   const shell = createShell(account, resumed.state, currentMoment);
@@ -46,7 +59,7 @@ export function openProduction({ account, initial, areas, services, refused }: O
     keepStored(shell, rows, services.storage, writer),
     keepResumable(shell, project, writer, resumed.damaged),
   ];
-  endings.push(...keeping.map(({ end }) => end));
+  endings.push(...keeping.map(({ end }) => end), tellOfHelpers(engines));
   const production: Production = {
     shell,
     engines,
