@@ -5,6 +5,7 @@ import { registerLightingSection } from './engine/lighting-section.ts';
 import { keepLightingMidi } from './engine/playback/lighting-midi.ts';
 import { registerPlaybackSection } from './engine/playback/playback-controls.ts';
 import { lightingArea } from './engine/remote-area.ts';
+import { tellOfDarkLights } from './engine/tell-of-dark-lights.ts';
 import { RehearseButton } from './views/rehearsal/rehearse-button.tsx';
 import { LightingTabNotes } from './views/tab-notes.tsx';
 
@@ -14,5 +15,11 @@ export const lighting: Area = {
   workspace: { id: 'lighting', tab: 'Lighting Control', load: () => import('./views/lighting-workspace.tsx') },
   slots: { 'tab-notes': LightingTabNotes, 'live-rehearsal': RehearseButton },
   remote: { lighting: lightingArea },
-  start: startAll(registerLightingSection, keepLightsGoing, registerPlaybackSection, keepLightingMidi),
+  start: startAll(
+    registerLightingSection,
+    keepLightsGoing,
+    tellOfDarkLights,
+    registerPlaybackSection,
+    keepLightingMidi,
+  ),
 };

@@ -3,6 +3,7 @@ import type { Area } from '../shell/area.ts';
 import { connectionDevicePrefs } from '../shell/engine/connection-device-prefs.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
+import { troubles } from '../shell/engine/troubles.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
@@ -86,7 +87,13 @@ export const mixer: Area = {
         inputDeviceId: prefs.get('audio').deviceId,
         stereoDeviceId: prefs.get('stereo').deviceId,
       });
-      return autoReconnectDevices(shell, engines.get(mixerEngine), engines.get(audioDevices), prefs);
+      return autoReconnectDevices(
+        shell,
+        engines.get(mixerEngine),
+        engines.get(audioDevices),
+        prefs,
+        engines.get(troubles),
+      );
     },
   ),
 };

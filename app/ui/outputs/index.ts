@@ -7,6 +7,7 @@ import { outputWindows } from './engine/output-windows.ts';
 import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
 import { keepRelayThroughCrash } from './engine/relay-after-crash.ts';
+import { tellOfLostProgram } from './engine/tell-of-lost-program.ts';
 import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
 const isChannels = isListOf(isOutputChannel);
@@ -34,6 +35,7 @@ export const outputs: Area = {
     const endings = [
       keepRelayThroughCrash(shell),
       publishProgram(shell, services),
+      tellOfLostProgram(engines),
       engines
         .get(snapshotRegistry)
         .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),

@@ -4,9 +4,11 @@ import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
+import { troublesIn } from '../shell/engine/troubles.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
 import { dockSection } from './engine/dock-section.ts';
+import { darkProgram } from './model/dark-program.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
 import { isLiveBackground } from './model/live-background.ts';
@@ -72,9 +74,10 @@ export const program: Area = {
       ({ program }) => program.liveLayerDuration,
     ),
   ],
-  start(shell, _, engines) {
+  start(shell, services, engines) {
     const registry = engines.get(snapshotRegistry);
     const endings = dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock)));
+    endings.push(troublesIn('program', darkProgram)(shell, services, engines));
     return () => {
       for (const end of endings) end();
     };

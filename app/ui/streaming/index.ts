@@ -5,6 +5,7 @@ import { outputMonitor } from '../mixer/engine/output-monitor.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
+import { troublesIn } from '../shell/engine/troubles.ts';
 import { readStoredList, readStoredObject } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
@@ -21,6 +22,7 @@ import { readDestinations } from './model/default-destinations.ts';
 import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
 import { isKeptStreamKey } from './model/stream-keys.ts';
+import { streamTroubles } from './model/stream-troubles.ts';
 import { defaultStreamingSettings, isStreamingSettings } from './model/streaming-settings.ts';
 import { isOnAir } from './model/streaming-state.ts';
 import { applyDeferred } from './operations/deferred.ts';
@@ -109,6 +111,7 @@ export const streaming: Area = {
       engines
         .get(snapshotRegistry)
         .register('streaming-stereo-inserts', stereoInsertsSection(shell, engines.get(streamStereoRack))),
+    troublesIn('stream', streamTroubles),
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderClient)),
     (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderClient)),
     (shell, _, engines) => {

@@ -136,6 +136,11 @@ export class CompanionLink {
     void this.connectCompanion();
   };
 
+  /** By the operator, who then expects no light. */
+  get isSentAway(): boolean {
+    return this.#userDisconnected;
+  }
+
   /** Output that is no longer wanted ends at once. */
   setWanted(wanted: boolean): void {
     this.#arming?.setWanted(wanted);

@@ -1,5 +1,6 @@
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import type { Troubles } from '../../shell/engine/troubles.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
@@ -8,6 +9,7 @@ import { deviceOfSource, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { patchChannelInputs } from './channel-inputs.ts';
+import { lostInputs } from './lost-inputs.ts';
 import type { MixerEngine } from './mixer-engine.ts';
 import { isLive } from './mixer-input.ts';
 
@@ -28,6 +30,7 @@ export function autoReconnectDevices(
   mixer: MixerEngine,
   devices: AudioDevices,
   prefs: ConnectionDevicePrefs,
+  { tell }: Pick<Troubles, 'tell'>,
 ): () => void {
   const { platform } = devices;
   if (!platform) return () => {};
@@ -53,8 +56,11 @@ export function autoReconnectDevices(
     await patchChannelInputs(shell, mixer, cutOff);
   }
 
+  const tellOfLost = () => tell('inputs', audioServiceNeeded(shell.state) ? lostInputs(shell.state, mixer, prefs) : []);
+
   async function check(): Promise<void> {
-    if (checking || !audioServiceNeeded(shell.state)) return;
+    if (checking) return;
+    if (!audioServiceNeeded(shell.state)) return tellOfLost();
     checking = true;
     try {
       await reconnect();
@@ -63,17 +69,23 @@ export function autoReconnectDevices(
       if (!ended) shell.run(changeMixer, { status });
     } finally {
       checking = false;
+      if (!ended) tellOfLost();
     }
   }
 
   const checks = setInterval(check, CHECK_MS);
   const stopWatching = shell.watch(audioServiceNeeded, check);
+  const stopWatchingStops = shell.watch(
+    (state) => [state.mixer.running, state.mixer.stereoActive].filter(Boolean).length,
+    (count, before) => count < before && tellOfLost(),
+  );
   platform.addEventListener('devicechange', check);
   void check();
   return () => {
     ended = true;
     clearInterval(checks);
     stopWatching();
+    stopWatchingStops();
     platform.removeEventListener('devicechange', check);
   };
 }

@@ -4,6 +4,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { troubles } from '../../shell/engine/troubles.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { defaultAudioChannel } from '../model/channel.ts';
@@ -76,7 +77,8 @@ function open() {
     rack: inSeries([]),
     openNativeInput: () => Promise.reject(new Refusal('Windows audio requires the installed desktop app')),
   });
-  const endings = [followState(shell, mixer), autoReconnectDevices(shell, mixer, devices, prefs)];
+  const { standing, tell } = engines.get(troubles);
+  const endings = [followState(shell, mixer), autoReconnectDevices(shell, mixer, devices, prefs, { tell })];
   onTestFinished(() => {
     for (const end of endings) end();
     mixer.close();
@@ -89,7 +91,8 @@ function open() {
     booth.dispatchEvent(new Event('devicechange'));
     await new Promise((resolve) => setTimeout(resolve));
   };
-  return { shell, booth, devices, mixer, sounds, check };
+  const lost = () => standing.get().map(({ sentence }) => sentence);
+  return { shell, booth, devices, mixer, sounds, check, lost };
 }
 
 test('two quick starts leave one context and one microphone; a stop during a start leaves none', async () => {
@@ -106,7 +109,7 @@ test('two quick starts leave one context and one microphone; a stop during a sta
 });
 
 test('pulled inputs come back into the same strips and master stream, but not after Stop', async () => {
-  const { shell, booth, mixer, sounds, check } = open();
+  const { shell, booth, mixer, sounds, check, lost } = open();
   await mixer.startMixer('desk');
   const stream = mixer.graph?.masterStream;
   // As an undo does it: nobody asks for the device.
@@ -116,6 +119,7 @@ test('pulled inputs come back into the same strips and master stream, but not af
   for (const id of ['desk', 'radio']) booth.pull(id);
   await sounds(voice.id).toBe(false);
   await sounds(spare.id).toBe(false);
+  await expect.poll(lost).toEqual(['Main sound input is missing', `${spare.name} has no sound: its device is missing`]);
   // The missing radio keeps nobody else from the desk.
   booth.plug('desk');
   await sounds(voice.id).toBe(true);
@@ -123,8 +127,12 @@ test('pulled inputs come back into the same strips and master stream, but not af
   await check();
   await sounds(spare.id).toBe(true);
   expect(mixer.graph?.masterStream === stream && isLive(stream)).toBe(true);
+  await expect.poll(lost).toEqual([]);
 
+  booth.pull('desk');
+  await expect.poll(lost).toHaveLength(1);
   await mixer.stopMixer();
+  expect(lost()).toEqual([]);
   await check();
   expect(booth.open).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { askSettings } from '../../shell/engine/ask-settings.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
 import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
 import type { DetectedDisplay, OutputChannel, OutputFeed } from '../model/output-channel.ts';
@@ -29,6 +30,8 @@ const PLACE_AGAIN_MS = [350, 650];
 /** The host hears of a window's end a little after its page is gone. */
 const CLOSING_MS = 1000;
 
+type ProgramLoss = 'display' | 'window';
+
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Opens the output windows of this computer and puts them on their displays. */
@@ -39,6 +42,8 @@ export class OutputWindows {
   private readonly screens: Screens | undefined;
   private readonly pages = new OutputPages();
   readonly popups: PopupRegistry = createPopupRegistry(this.pages);
+  /** Why no projector shows Program any more, though it was sent to one. */
+  readonly programLost = new Signal<ProgramLoss | undefined>(undefined);
   private readonly stopWatching: (() => void) | undefined;
   private isClosed = false;
   /** Program is open, and there was no display for it. */
@@ -189,6 +194,7 @@ export class OutputWindows {
     const display = programDisplay(this.shell.state.outputs);
     this.awaitsDisplay = !display;
     if (!display) return this.shell.say('Program opened as a movable output window');
+    this.programLost.set(undefined);
     const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
     this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
     for (const wait of PLACE_AGAIN_MS) {
@@ -209,6 +215,7 @@ export class OutputWindows {
     const windows = await this.capture();
     if (!windows.some(({ key, fullscreen }) => key === 'program' && fullscreen)) return;
     this.awaitsDisplay = true;
+    this.programLost.set('display');
     await this.place('program', address, { bounds: ASIDE, fullscreen: false });
     this.shell.say('The display of Program is gone. Program waits in a window until it is back');
   }
@@ -237,6 +244,7 @@ export class OutputWindows {
 
   private async openWindow(...wish: Parameters<PopupRegistry['open']>): Promise<Opening> {
     const opening = await this.popups.open(...wish);
+    if (wish[0] === 'program' && opening.created) this.programLost.set(undefined);
     if (opening.address && opening.created) void this.tellOfEnd(wish[0], opening.address);
     return opening;
   }
@@ -257,6 +265,8 @@ export class OutputWindows {
     const feed = outputFeeds.find((candidate) => key === `receiver:${candidate}`);
     const news = `${channel?.label ?? (feed ? `${receiverLabel(feed)} receiver` : 'Program output')} closed`;
     this.shell.run(reportOutput, news, news);
+    // Without a display for it, the window stood on the console's own, and somebody has put it away.
+    if (key === 'program') this.programLost.set(programDisplay(this.shell.state.outputs) && 'window');
   }
 
   /** The host moves windows without asking their pages. `false`: it didn't get there. */

@@ -71,7 +71,8 @@ export async function tellOfLostStream(shell: Shell, { transport }: Pick<Encoder
   const { live, starting } = shell.state.streaming;
   if (!outputs?.some(({ running }) => running) || live || starting) return;
   const status = 'The stream ended with the console’s last page. Press Go Live to go on.';
-  shell.run(changeStreaming, { status });
+  // An encoder that is found later is news, and would solve the error.
+  shell.run(changeStreaming, { status, lastError: status, encoderReady: true });
   shell.say(status);
 }
 

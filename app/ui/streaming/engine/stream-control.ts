@@ -1,5 +1,6 @@
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { changeStreaming } from '../operations/change-streaming.ts';
 import { type Broadcaster, broadcaster } from './broadcaster.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
 
@@ -27,9 +28,10 @@ export class StreamControl implements Engine {
     if (records && !this.#closed) await this.#recorder.startLocalRecording();
   }
 
-  /** The recording doesn't wait for a slow encoder. */
+  /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
   async stopAll(): Promise<void> {
     const { live, recording } = this.#shell.state.streaming;
+    this.#shell.run(changeStreaming, { lastError: '' });
     const stopped = live && this.#stream.stopStreaming();
     if (recording) this.#recorder.stopLocalRecording();
     await stopped;

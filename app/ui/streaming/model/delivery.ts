@@ -5,7 +5,11 @@ export type Delivery = {
   readonly state: 'connecting' | 'sending' | 'slow' | 'failed';
   /** Its last trouble; empty when it has none. */
   readonly reason: string;
+  /** What comes of it. */
+  readonly advice?: string;
 };
+
+export const withAdvice = ({ reason, advice }: Delivery): string => (advice ? `${reason}; ${advice}` : reason);
 
 /** By destination id. */
 export type Deliveries = Readonly<Record<string, Delivery>>;

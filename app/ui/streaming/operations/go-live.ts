@@ -1,5 +1,5 @@
 import type { Operation } from '../../shell/operation.ts';
-import type { Deliveries, Delivery, EncoderSendState } from '../model/delivery.ts';
+import { type Deliveries, type Delivery, type EncoderSendState, withAdvice } from '../model/delivery.ts';
 import { changeStreaming } from './change-streaming.ts';
 import { offAir } from './stop.ts';
 
@@ -21,9 +21,10 @@ const arrives = (delivery: Delivery | undefined) => delivery?.state === 'sending
 export const takeDeliveries: Operation<[deliveries: Deliveries]> = (state, moment, deliveries) => {
   const { live, health, destinations, deliveries: before } = state.streaming;
   const lost = destinations.find(({ id }) => arrives(before[id]) && deliveries[id] && !arrives(deliveries[id]));
+  const delivery = lost && deliveries[lost.id];
   return {
     ...changeStreaming(state, moment, { deliveries }),
-    ...(live && health !== 'sending' && lost && { say: `Stream: ${lost.name}: ${deliveries[lost.id]?.reason}` }),
+    ...(live && health !== 'sending' && delivery && { say: `Stream: ${lost.name}: ${withAdvice(delivery)}` }),
   };
 };
 

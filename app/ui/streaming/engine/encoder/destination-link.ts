@@ -7,15 +7,15 @@ import {
 } from '../../../../shared/encoder-api.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
-import type { Delivery, EncoderDestinationDiagnostics } from '../../model/delivery.ts';
+import { type Delivery, type EncoderDestinationDiagnostics, withAdvice } from '../../model/delivery.ts';
 import { isHardwareEncoderFailure } from '../../model/encoder.ts';
 import { isBelowRealTime } from '../../model/encoder-progress.ts';
 import { MOST_RETRIES, type SessionRequest, startBody } from './session-request.ts';
 import { type SenderWords, SliceSender } from './slice-sender.ts';
 import { asJson, type EncoderTransport } from './transport.ts';
 
-const GIVEN_UP = '; disable and re-enable this destination to retry';
-const WAITING = '; it is tried again by itself';
+const GIVEN_UP = 'disable and re-enable this destination to retry';
+const WAITING = 'it is tried again by itself';
 /** For a server that is away: a router that starts anew would otherwise use all retries up before it is back. */
 const AWAY_MS = 120_000;
 /** By how many in a row came to nothing: a server may need 90 s to see that it has lost us, and refuses a second sender. */
@@ -181,9 +181,9 @@ export class DestinationLink {
     return true;
   }
 
-  #fail(trouble: string, advice = ''): void {
-    this.#trouble = trouble;
-    this.#delivery = { state: 'failed', reason: trouble + advice };
-    this.#world.tell(this, trouble + advice, 'warning');
+  #fail(reason: string, advice?: string): void {
+    this.#trouble = reason;
+    this.#delivery = { state: 'failed', reason, advice };
+    this.#world.tell(this, withAdvice(this.#delivery), 'warning');
   }
 }

@@ -1,6 +1,6 @@
 import { type EncoderHealthReply, type EncoderOutput, encoderOutputId } from '../../../../shared/encoder-api.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
-import type { Delivery, EncoderSendState } from '../../model/delivery.ts';
+import { type Delivery, type EncoderSendState, withAdvice } from '../../model/delivery.ts';
 import { streamMimeType } from '../recorder-types.ts';
 import { askOutputs, DestinationLink, type LinkWorld } from './destination-link.ts';
 import { type EncoderSession, type SessionRequest, WATCH_MS } from './session-request.ts';
@@ -14,7 +14,7 @@ const sendsTheSame = (one: EncoderOutput, other: EncoderOutput): boolean =>
   one.rtmpUrl === other.rtmpUrl && one.resolution === other.resolution && one.videoBitrate === other.videoBitrate;
 
 const reasonsOf = (links: readonly DestinationLink[]): string =>
-  links.map(({ output, delivery }) => `${output.name}: ${delivery.reason}`).join('; ');
+  links.map(({ output, delivery }) => `${output.name}: ${withAdvice(delivery)}`).join('; ');
 
 /** Runs every destination apart, so that one can fail, return, come or go while the others send. */
 export class DestinationSupervisor implements EncoderSession {

@@ -7,6 +7,7 @@ import { broadcaster } from '../../engine/broadcaster.ts';
 import { liveEvents } from '../../engine/live-events.ts';
 import { accountWords } from '../../model/account-words.ts';
 import { isPlatformConnected } from '../../model/connections.ts';
+import { withAdvice } from '../../model/delivery.ts';
 import { type StreamDestination, streamDestinationProblem } from '../../model/destination.ts';
 import { isSending } from '../../model/streaming-state.ts';
 import { removeDestination, toggleDestinationCollapsed, updateDestination } from '../../operations/destinations.ts';
@@ -45,7 +46,7 @@ export function StreamDestinationCard({ destination }: CardProps) {
           <Icon of={collapsed ? Plus : Minus} />
         </Button>
       </Row>
-      {delivery?.reason && <Notice tone="warn">{delivery.reason}</Notice>}
+      {delivery?.reason && <Notice tone="warn">{withAdvice(delivery)}</Notice>}
       <Summary destination={destination} />
       {!collapsed && <DestinationFields destination={destination} />}
       {!collapsed && <Actions destination={destination} />}

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
+import { troubles } from '../../shell/engine/troubles.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { light, smallRig } from '../testing/rig.ts';
+import { lightingConsole } from './lighting-console.ts';
+import { tellOfDarkLights } from './tell-of-dark-lights.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const route = {
+  protocol: 'sacn',
+  address: 1,
+  interface: '127.0.0.1',
+  destination: '127.0.0.2',
+  priority: 100,
+} as const;
+const status = (change: Partial<CompanionStatus>): CompanionStatus => ({
+  version: 1,
+  armed: true,
+  interfaces: [],
+  routes: [{ ...route, universe: 1 }],
+  artnetNodes: [],
+  ...change,
+});
+
+function open() {
+  const { engines } = openTestProduction([{ name: 'lights', start: tellOfDarkLights }]);
+  const desk = engines.get(lightingConsole);
+  const { fixtures, ...rig } = smallRig();
+  desk.commitShow({ ...rig, fixtures: [...fixtures, { ...light('Spot', 'generic-dimmer', 1), universe: 3 }] });
+  return {
+    desk,
+    hear: (change: Partial<CompanionStatus>) => desk.link.status.set(status(change)),
+    told: () =>
+      engines
+        .get(troubles)
+        .standing.get()
+        .map(({ sentence }) => sentence),
+  };
+}
+
+test('a universe with lights that nothing carries is named until it has a way', () => {
+  const { hear, told } = open();
+  hear({});
+  expect(told()).toEqual(['Universe 3 has no way out']);
+  hear({ routes: [1, 3].map((universe) => ({ ...route, universe })) });
+  expect(told()).toEqual([]);
+});
+
+test('output that ended unasked is told with its reason, but not while it comes back by itself, nor after Output Off', () => {
+  const { desk, hear, told } = open();
+  const routes = [1, 3].map((universe) => ({ ...route, universe }));
+  hear({ routes });
+  hear({ routes, armed: false });
+  vi.advanceTimersByTime(2000);
+  hear({ routes });
+  vi.advanceTimersByTime(5000);
+  expect(told()).toEqual([]);
+
+  hear({ routes, armed: false, error: 'The network card is gone' });
+  vi.advanceTimersByTime(3000);
+  expect(told()).toEqual(['DMX output ended: The network card is gone']);
+  desk.link.status.set(undefined);
+  expect(told()).toEqual(['DMX output ended: the lighting companion is gone']);
+  hear({ routes, armed: false });
+  desk.chooseOutput(false);
+  expect(told()).toEqual(['DMX output is off']);
+});
