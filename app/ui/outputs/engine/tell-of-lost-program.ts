@@ -3,7 +3,7 @@ import type { Engines } from '../../shell/engines.ts';
 import { outputWindows } from './output-windows.ts';
 
 const words = {
-  display: 'Program’s display is gone: plug it in again',
+  display: 'Program’s display is gone',
   window: 'No display shows Program: its window was closed',
 };
 
