@@ -7,7 +7,7 @@ import type { Platform, PlatformWindow } from '../platform/platform.ts';
 import { BRIDGE_PATH, type RequestName, requestRules } from '../shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from '../shared/bridge-message.ts';
 import { outputKey } from '../shared/output-windows.ts';
-import { Refusal } from '../shared/refusal.ts';
+import { Refusal, refusalCodeOf } from '../shared/refusal.ts';
 import { parse } from '../windows/window-rules.ts';
 
 /** The socket that a request came by, for what goes on after its answer. */
@@ -107,7 +107,7 @@ export class BridgeServer {
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(`${name}:`, error);
       const { name: kind, message } = error instanceof Error ? error : new Error(String(error));
-      return toFrames({ kind: 'failure', id, name: kind, message });
+      return toFrames({ kind: 'failure', id, name: kind, message, code: refusalCodeOf(error) });
     }
   }
 

@@ -70,19 +70,24 @@ export class PtzCameras {
   /** Connects a camera whose login is remembered by itself: its picture comes back after a new start. */
   async videoSource(id: string): Promise<VideoSource> {
     await this.#load();
-    refuseUnless(!this.#isClosed && !this.#videoDisabled.has(id), 'Reconnect this camera in PTZ cameras.');
+    refuseUnless(
+      !this.#isClosed && !this.#videoDisabled.has(id),
+      'Reconnect this camera in PTZ cameras.',
+      'camera-not-connected',
+    );
     const { secret } = this.#saved(id);
     if (!this.#sessions.has(id)) {
-      refuseUnless(secret !== undefined, NOT_CONNECTED);
+      refuseUnless(secret !== undefined, NOT_CONNECTED, 'camera-not-connected');
       const how = this.#hasPictureAsked ? 'unasked' : 'asking';
       this.#hasPictureAsked = true;
-      refuseUnless(!!(await this.#store.unseal(secret, how).catch(() => undefined)), NOT_CONNECTED);
+      const login = await this.#store.unseal(secret, how).catch(() => undefined);
+      refuseUnless(login !== undefined, NOT_CONNECTED, 'camera-not-connected');
       await this.#scan();
       await this.#connect(id, {});
     }
     // A failed one will do: a stop that went unheard while the cable was out must not keep the picture away.
     const session = this.#sessions.get(id);
-    refuseUnless(session !== undefined, 'Reconnect this camera first.');
+    refuseUnless(session !== undefined, 'Reconnect this camera first.', 'camera-not-connected');
     const { hostname } = new URL(this.#saved(id).url);
     return { url: await streamAddress(session.client, session.controls.profiles, hostname), auth: session.auth };
   }
@@ -115,7 +120,7 @@ export class PtzCameras {
 
   #saved(id: string): PtzCameraRecord {
     const record = this.#store.records.get(id);
-    refuseUnless(record !== undefined, NOT_SAVED);
+    refuseUnless(record !== undefined, NOT_SAVED, 'camera-not-connected');
     return record;
   }
 
@@ -224,7 +229,7 @@ export class PtzCameras {
       await this.#endSession(id);
       await this.#openSession(id, request);
     } catch (problem) {
-      throw problem instanceof Refusal ? problem : new Refusal(NO_CONNECTION);
+      throw problem instanceof Refusal ? problem : new Refusal(NO_CONNECTION, 'camera-not-connected');
     } finally {
       this.#connecting.delete(id);
     }
@@ -241,7 +246,7 @@ export class PtzCameras {
       const secret = remembers ? await this.#store.seal(auth) : undefined;
       // Anew: meanwhile it may have been renamed or removed, and others saved.
       const camera = wasSaved ? this.#saved(id) : this.#connectable(id);
-      refuseUnless(!this.#isClosed, NO_CONNECTION);
+      refuseUnless(!this.#isClosed, NO_CONNECTION, 'camera-not-connected');
       const name = text(request.name) || (camera.name === UNNAMED_CAMERA ? controls.model : camera.name);
       this.#store.put({ videoDeviceId: '', ...camera, name: name || 'PTZ camera', secret });
       this.#sessions.set(id, new PtzSession(client, auth, controls));
@@ -257,7 +262,11 @@ export class PtzCameras {
       return { username: text(username, 160), password: String(password ?? '').slice(0, 1024) };
     }
     const login = await this.#store.unseal(remembered, 'asking');
-    refuseUnless(login !== undefined, 'The saved login is locked. Unlock your keyring, or type the login again.');
+    refuseUnless(
+      login !== undefined,
+      'The saved login is locked. Unlock your keyring, or type the login again.',
+      'camera-not-connected',
+    );
     return login;
   }
 }

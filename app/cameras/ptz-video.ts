@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { Ffmpeg } from '../runtime/ffmpeg.ts';
 import { isCameraId } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
-import { Refusal, refuseUnless } from '../shared/refusal.ts';
+import { Refusal, refusalCodeOf, refuseUnless } from '../shared/refusal.ts';
 import type { PtzCameras } from './ptz-cameras.ts';
 import { PtzVideoReader } from './video-reader.ts';
 
@@ -46,7 +46,7 @@ export class PtzVideo {
     }
     refuseUnless(op === 'frame', 'Invalid video request.');
     const { reader } = held.feed;
-    refuseUnless(!reader.error, reader.error);
+    if (reader.error) throw reader.error;
     return { sequence: reader.sequence, frame: sequence === reader.sequence ? null : reader.frame };
   }
 
@@ -87,8 +87,14 @@ export class PtzVideo {
 
   #open(id: string): Feed {
     refuseUnless(this.#feeds.size < 4, 'Up to four network cameras can be open at once.');
-    refuseUnless(!this.#blocked.has(id), 'Reconnect this camera in PTZ cameras to retry its video login.');
-    const reader = new PtzVideoReader((sentence) => /login|authentication/i.test(sentence) && this.#blocked.add(id));
+    refuseUnless(
+      !this.#blocked.has(id),
+      'Reconnect this camera in PTZ cameras to retry its video login.',
+      'camera-not-connected',
+    );
+    const reader = new PtzVideoReader((problem) => {
+      if (refusalCodeOf(problem) === 'camera-not-connected') this.#blocked.add(id);
+    });
     const feed = { id, reader, started: this.#start(id, reader) };
     this.#feeds.set(id, feed);
     return feed;

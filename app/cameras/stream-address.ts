@@ -34,5 +34,6 @@ export async function streamAddress(
   }
   throw new Refusal(
     'Camera did not provide a usable network video feed. Enable RTSP and an H.264 video profile on the camera.',
+    'camera-without-video',
   );
 }

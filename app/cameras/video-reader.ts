@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { Refusal } from '../shared/refusal.ts';
 import { JpegCutter } from './jpeg-cutter.ts';
 import type { VideoSource } from './ptz-cameras.ts';
 import { createTunnel, type RtspTunnel } from './rtsp/tunnel.ts';
@@ -32,30 +33,30 @@ export class PtzVideoReader {
   /** How many pictures there have been. */
   sequence = 0;
   frame: Buffer | null = null;
-  error = '';
-  readonly #onFailure: (sentence: string) => void;
+  error: Error | undefined;
+  readonly #onFailure: (problem: Error) => void;
   readonly #cutter = new JpegCutter();
   #lastFrame = performance.now();
   #tunnel: RtspTunnel | undefined;
   #child: ChildProcess | undefined;
   #watch: NodeJS.Timeout | undefined;
 
-  constructor(onFailure: (sentence: string) => void) {
+  constructor(onFailure: (problem: Error) => void) {
     this.#onFailure = onFailure;
   }
 
   async start(ffmpeg: string, source: VideoSource): Promise<void> {
-    this.#tunnel = await createTunnel({ ...source, onFailure: (sentence) => this.#fail(sentence) });
+    this.#tunnel = await createTunnel({ ...source, onFailure: (problem) => this.#fail(problem) });
     // Its complaints would quote the login.
     const child = spawn(ffmpeg, ffmpegArguments, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
     this.#child = child;
-    child.on('error', () => this.#fail('Network video reader could not start.'));
-    child.on('exit', () => this.#fail(VIDEO_STOPPED));
+    child.on('error', () => this.#fail(new Refusal('Network video reader could not start.')));
+    child.on('exit', () => this.#fail(new Refusal(VIDEO_STOPPED)));
     child.stdout.on('data', (chunk: Buffer) => this.#read(chunk));
     child.stdin.on('error', () => {}).end(inputList(this.#tunnel));
     this.#watch = setInterval(() => {
       if (performance.now() - this.#lastFrame <= SILENCE_MS) return;
-      this.#fail('Camera stopped sending video. Check its network connection.');
+      this.#fail(new Refusal('Camera stopped sending video. Check its network connection.'));
     }, WATCH_MS);
   }
 
@@ -73,15 +74,15 @@ export class PtzVideoReader {
         this.#lastFrame = performance.now();
       }
     } catch (problem) {
-      this.#fail(problem instanceof Error ? problem.message : VIDEO_STOPPED);
+      this.#fail(problem instanceof Error ? problem : new Refusal(VIDEO_STOPPED));
     }
   }
 
-  /** The first sentence tells the cause; what follows from it is not said. */
-  #fail(sentence: string): void {
+  /** The first one is the cause; what follows from it is not said. */
+  #fail(problem: Error): void {
     if (this.error) return;
-    this.error = sentence;
-    this.#onFailure(sentence);
+    this.error = problem;
+    this.#onFailure(problem);
     this.close();
   }
 }

@@ -34,7 +34,7 @@ async function bounded<T>(ms: number, work: Promise<T>): Promise<T> {
     ms,
     work.then((value) => ({ value })),
   );
-  if (!done) throw new Refusal(AGENT_TIMED_OUT);
+  if (!done) throw new Refusal(AGENT_TIMED_OUT, 'agent-timed-out');
   return done.value;
 }
 

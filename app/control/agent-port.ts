@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { AgentConnectionFile } from '../shared/agent-control.ts';
+import { refusalCodeOf } from '../shared/refusal.ts';
 
 const MOST_BYTES = 16_384;
 const MOST_CONNECTIONS = 12;
@@ -43,7 +44,7 @@ export class AgentPort {
 
   async #handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [status, body] = await this.#reply(request).catch(
-      (problem): Reply => [400, { error: failureText(problem, 'Agent request failed') }],
+      (problem): Reply => [400, { error: failureText(problem, 'Agent request failed'), code: refusalCodeOf(problem) }],
     );
     response.writeHead(status, {
       'content-type': 'application/json',

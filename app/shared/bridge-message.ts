@@ -1,8 +1,16 @@
+import type { RefusalCode } from './refusal.ts';
+
 /** What travels between a page and the host. Each ask has one answer or one failure; a push has none. */
 export type BridgeMessage =
   | { readonly kind: 'ask'; readonly id: number; readonly name: string; readonly value?: unknown }
   | { readonly kind: 'answer'; readonly id: number; readonly value?: unknown }
-  | { readonly kind: 'failure'; readonly id: number; readonly name: string; readonly message: string }
+  | {
+      readonly kind: 'failure';
+      readonly id: number;
+      readonly name: string;
+      readonly message: string;
+      readonly code?: RefusalCode | undefined;
+    }
   | { readonly kind: 'push'; readonly name: string; readonly value?: unknown };
 
 const arrays = {

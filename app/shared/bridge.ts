@@ -76,9 +76,6 @@ export type PageAnswers = {
 /** The function on the page's window through which the host asks. Only the window's secret makes it answer. */
 export const ANSWER_DOOR = 'corvellanAnswer';
 
-/** How a request fails whose answer the host didn't live to give. */
-export const HOST_GONE = 'The desktop program is starting again. Try once more.';
-
 /** Raised on the page's window to bring the status panel back. */
 export const SHOW_STATUS = 'corvellan-desktop-show-status';
 

@@ -9,13 +9,6 @@ export const LONGEST_GUEST_NAME = 80;
 /** A guest's page asks every second. One that was closed says nothing. */
 export const GUEST_GONE_AFTER_MS = 60_000;
 
-/** By these a guest's page knows that asking again is in vain, and why. */
-export const guestRefusals = {
-  invitation: 'This invitation is no longer valid. Ask the host for a new link.',
-  roomEnded: 'This guest room has ended.',
-  notInRoom: 'You are no longer in this guest room.',
-} as const;
-
 const drafts = { email: 'mailto:?subject=Corvellan%20guest%20invitation&body=', sms: 'sms:?body=' };
 
 /** The address that opens a mail or a text message with the link in it. */

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { AGENT_OFF, AGENT_TIMED_OUT, type AgentConnectionFile } from '../../app/shared/agent-control.ts';
 import { isRecordOf, isText, isTextLike } from '../../app/shared/check.ts';
 import { asRecord, type Loose } from '../../app/shared/record.ts';
-import { Refusal } from '../../app/shared/refusal.ts';
+import { Refusal, refusalCodeIn } from '../../app/shared/refusal.ts';
 
 /** Longer than the host takes to give up on the page and on the command. */
 const PATIENCE_MS = 25_000;
@@ -25,9 +25,10 @@ export async function askHost(connectionFile: string, request: object): Promise<
     signal: AbortSignal.timeout(PATIENCE_MS),
   }).catch(({ cause }: Error) => {
     // Unless nobody listens, the request may have arrived.
-    throw new Refusal(asRecord(cause).code === 'ECONNREFUSED' ? AGENT_OFF : AGENT_TIMED_OUT);
+    if (asRecord(cause).code === 'ECONNREFUSED') throw new Refusal(AGENT_OFF);
+    throw new Refusal(AGENT_TIMED_OUT, 'agent-timed-out');
   });
   const reply = asRecord(await response.json());
-  if (!response.ok || reply.applied === false) throw new Refusal(String(reply.error));
+  if (!response.ok || reply.applied === false) throw new Refusal(String(reply.error), refusalCodeIn(reply.code));
   return reply;
 }

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { fromJsonSchema, McpServer } from '@modelcontextprotocol/server';
 import { settings } from '../../app/settings.ts';
-import { AGENT_TIMED_OUT } from '../../app/shared/agent-control.ts';
 import { asRecord, type Loose } from '../../app/shared/record.ts';
-import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
+import { Refusal, refusalCodeOf, refuseUnless } from '../../app/shared/refusal.ts';
 import { describeRemoteCommands, remoteScopes, validateRemoteCommand } from '../../app/shared/remote-command.ts';
 
 type Ask = (request: object) => Promise<Loose>;
@@ -39,8 +38,8 @@ async function runCommand(ask: Ask, { requestId = randomUUID(), type, id, value,
   // In one order, however the agent wrote them: the host knows a repeated request by its text.
   const command = { type, id, value, expected };
   return ask({ op: 'command', scope: validateRemoteCommand(command), command, requestId }).catch((problem: Error) => {
-    if (problem.message !== AGENT_TIMED_OUT) throw problem;
-    throw new Refusal(`${AGENT_TIMED_OUT} To learn its result, send the same command with requestId "${requestId}".`);
+    if (refusalCodeOf(problem) !== 'agent-timed-out') throw problem;
+    throw new Refusal(`${problem.message} To learn its result, send the same command with requestId "${requestId}".`);
   });
 }
 

@@ -4,7 +4,6 @@ import {
   type GuestMember,
   type GuestPeerSignal,
   type GuestState,
-  guestRefusals,
   LONGEST_CANDIDATE,
 } from '../../app/shared/guest-room.ts';
 import { HttpRefusal } from './requests.ts';
@@ -124,7 +123,9 @@ export class GuestRoom {
   join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
     const { hash, expiresAt } = this.#invitation;
     if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
-      throw new HttpRefusal(403, guestRefusals.invitation);
+      throw new HttpRefusal(403, 'This invitation is no longer valid. Ask the host for a new link.', {
+        code: 'invitation-invalid',
+      });
     }
     if (this.#present().length >= MOST_GUESTS)
       throw new HttpRefusal(429, 'This guest room is full. Try again in a minute.');
@@ -148,7 +149,9 @@ export class GuestRoom {
   recognise(token: string): string {
     const hash = hashToken(token);
     const guest = this.#present().find(({ tokenHash }) => tokenHash === hash);
-    if (!guest) throw new HttpRefusal(403, guestRefusals.notInRoom, { ended: true });
+    if (!guest) {
+      throw new HttpRefusal(403, 'You are no longer in this guest room.', { ended: true, code: 'guest-unknown' });
+    }
     guest.seenAt = this.#now();
     return guest.id;
   }

@@ -2,7 +2,6 @@ import { type Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
 import {
   type GuestPeerSignal,
-  guestRefusals,
   isGuestState,
   LONGEST_GUEST_NAME,
   readGuestPeerSignal,
@@ -56,7 +55,7 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
 
   function roomOf(fields: Fields): GuestRoom {
     const room = rooms.get(text(fields.room).toLowerCase());
-    if (!room) throw new HttpRefusal(404, guestRefusals.roomEnded, { ended: true });
+    if (!room) throw new HttpRefusal(404, 'This guest room has ended.', { ended: true, code: 'room-ended' });
     return room;
   }
 

@@ -4,6 +4,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { settings } from '../../app/settings.ts';
+import type { RefusalCode } from '../../app/shared/refusal.ts';
 import { addressOf } from './network/addresses.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
@@ -13,7 +14,7 @@ export class HttpRefusal extends Error {
   readonly status: ContentfulStatusCode;
   readonly details: Fields;
 
-  constructor(status: ContentfulStatusCode, message: string, details: Fields = {}) {
+  constructor(status: ContentfulStatusCode, message: string, details: Fields & { code?: RefusalCode } = {}) {
     super(message);
     this.status = status;
     this.details = details;

@@ -1,6 +1,6 @@
 import type { Loose } from '../../shared/record.ts';
 import { Refusal } from '../../shared/refusal.ts';
-import type { PluginRelayOrder } from './plugin-relay.ts';
+import type { PluginRelayEnd, PluginRelayOrder } from './plugin-relay.ts';
 import PluginRelay from './plugin-relay.ts?worker&inline';
 
 /** The ways of plug-ins' sound. It can't wait for the page's thread: each chain gets a worker, with a road of its own. */
@@ -22,9 +22,9 @@ export class PluginBlocks {
         relay.terminate();
         resolve();
       });
-      relay.onmessage = ({ data: reason }) => {
+      relay.onmessage = ({ data: { reason, code } }: MessageEvent<PluginRelayEnd>) => {
         relay.terminate();
-        reject(new Refusal(String(reason)));
+        reject(new Refusal(reason, code));
       };
       relay.postMessage({ secret: this.#secret, chain, port } satisfies PluginRelayOrder, [port]);
     });

@@ -1,4 +1,4 @@
-import { BRIDGE_PATH, HOST_GONE, type RequestName } from '../../shared/bridge.ts';
+import { BRIDGE_PATH, type RequestName } from '../../shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from '../../shared/bridge-message.ts';
 import { Refusal } from '../../shared/refusal.ts';
 
@@ -59,7 +59,7 @@ export class Road {
         resolve(socket);
       };
       socket.onclose = () => {
-        const failure = new Refusal(HOST_GONE);
+        const failure = new Refusal('The desktop program is starting again. Try once more.', 'host-gone');
         this.#socket = undefined;
         reject(failure);
         for (const { reject } of this.#waiting.values()) reject(failure);
@@ -75,7 +75,8 @@ export class Road {
     const waiting = this.#waiting.get(message.id);
     this.#waiting.delete(message.id);
     if (message.kind === 'answer') waiting?.resolve(message.value);
-    else waiting?.reject(message.name === 'Refusal' ? new Refusal(message.message) : new Error(message.message));
+    else if (message.name === 'Refusal') waiting?.reject(new Refusal(message.message, message.code));
+    else waiting?.reject(new Error(message.message));
   }
 }
 

@@ -55,6 +55,7 @@ export class RtspRewriter {
     refuseUnless(
       status !== 401 || !this.#isAuthorized || this.#renewsNonce(lines),
       'Camera rejected its video login. Reconnect in PTZ cameras.',
+      'camera-not-connected',
     );
     const headers = lines.map((line) => (placeHeaders.some((name) => isHeader(line, name)) ? this.#local(line) : line));
     const isDescription = headersOf(lines, 'content-type').some((type) => /application\/sdp/i.test(type));

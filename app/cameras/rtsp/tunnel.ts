@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
+import { Refusal } from '../../shared/refusal.ts';
 import type { Login } from '../address.ts';
 import { framed, type Rewrite } from './framing.ts';
 import { RtspRewriter } from './rewriter.ts';
@@ -16,7 +17,7 @@ export type RtspTunnel = {
   close(): void;
 };
 
-type Wish = { readonly url: string; readonly auth: Login; readonly onFailure: (sentence: string) => void };
+type Wish = { readonly url: string; readonly auth: Login; readonly onFailure: (problem: Error) => void };
 
 /** Leads one decoder to one camera. Nothing that the camera says can send the decoder elsewhere. */
 export async function createTunnel({ url, auth, onFailure }: Wish): Promise<RtspTunnel> {
@@ -34,21 +35,21 @@ export async function createTunnel({ url, auth, onFailure }: Wish): Promise<Rtsp
     listener.close();
     for (const socket of sockets) socket.destroy();
   }
-  function fail(sentence: string): void {
-    if (!isClosed) onFailure(sentence);
+  function fail(problem: Error): void {
+    if (!isClosed) onFailure(problem);
     close();
   }
   function lead(from: Socket, rewrite: Rewrite, to: Socket): void {
     sockets.push(from);
-    from.on('error', () => fail('Network camera connection interrupted.')).on('end', close);
-    const framer = framed(rewrite).on('error', ({ message }) => fail(message));
+    from.on('error', () => fail(new Refusal('Network camera connection interrupted.'))).on('end', close);
+    const framer = framed(rewrite).on('error', fail);
     from.setNoDelay().pipe(framer).pipe(to);
   }
 
   listener.on('connection', (decoder) => {
     if (sockets.length > 0) return void decoder.destroy();
     listener.close();
-    const dialled = dial(camera).setTimeout(SILENCE_MS, () => fail('Camera stopped sending video.'));
+    const dialled = dial(camera).setTimeout(SILENCE_MS, () => fail(new Refusal('Camera stopped sending video.')));
     lead(decoder.setTimeout(SILENCE_MS, close), rewriter.outbound, dialled);
     lead(dialled, rewriter.inbound, decoder);
   });

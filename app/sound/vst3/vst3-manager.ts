@@ -9,7 +9,7 @@ import type { Vst3HostStatus, Vst3ScanResult } from '../../shared/vst3-request.t
 import { CANCELLED, VstCatalog } from './vst3-catalog.ts';
 import { checkedAction, checkedBlock } from './vst3-checks.ts';
 import { findModules, isModuleName } from './vst3-modules.ts';
-import { Worker } from './vst3-worker.ts';
+import { Overloaded, Worker } from './vst3-worker.ts';
 
 const HELPER = 'vst3/corvellan-vst3-host.exe';
 const SCAN_MS = 10_000;
@@ -73,7 +73,7 @@ export class Vst3Manager {
 
     const chain = this.#chains.get(id);
     if (!chain && op === 'editor-dock' && request.hide === true) return true;
-    refuseUnless(chain !== undefined, 'Plugin chain unavailable; audio bypassed');
+    refuseUnless(chain !== undefined, 'Plugin chain unavailable; audio bypassed', 'plugins-gone');
     if (op === 'state') return chain.worker.call(op);
     if (op === 'process') return this.#process(id, chain, request);
     return chain.worker.call(op, checkedAction(request)).catch((problem: Error) => {
@@ -185,8 +185,7 @@ export class Vst3Manager {
       if (!isListOf(isNumber)(pcm)) throw new Refusal('Invalid audio block');
       return Float32Array.from(pcm);
     } catch (problem) {
-      const isOverloaded = String(problem).includes('overloaded');
-      if (!isOverloaded && this.#chains.get(id) === chain) this.#quarantine(chain.plugins, problem);
+      if (!(problem instanceof Overloaded) && this.#chains.get(id) === chain) this.#quarantine(chain.plugins, problem);
       throw problem;
     }
   }

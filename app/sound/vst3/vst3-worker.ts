@@ -6,7 +6,11 @@ import { Refusal } from '../../shared/refusal.ts';
 
 const MOST_PENDING = 13;
 const RETIRING_MS = 250;
-const STOPPED = 'VST3 worker stopped; audio bypassed';
+
+/** It has enough to do: no plug-in is to blame. */
+export class Overloaded extends Refusal {}
+
+const stopped = () => new Refusal('VST3 worker stopped; audio bypassed', 'plugins-stopped');
 
 type Waiting = { resolve(result: unknown): void; reject(problem: Refusal): void; readonly timer: NodeJS.Timeout };
 
@@ -35,12 +39,12 @@ export class Worker {
   /** A process that doesn't answer in time is ended. */
   call(op: string, fields: object = {}, milliseconds = 5000): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      if (this.closed) throw new Refusal(STOPPED);
-      if (this.#pending.size >= MOST_PENDING) throw new Refusal('VST3 worker overloaded; audio bypassed');
+      if (this.closed) throw stopped();
+      if (this.#pending.size >= MOST_PENDING) throw new Overloaded('VST3 worker overloaded; audio bypassed');
       const id = ++this.#serial;
       const giveUp = () => {
         if (!this.#pending.delete(id)) return;
-        reject(new Refusal('VST3 worker timed out; audio bypassed'));
+        reject(new Refusal('VST3 worker timed out; audio bypassed', 'plugins-stopped'));
         this.close();
       };
       this.#process.stdin.write(`${JSON.stringify({ id, op, ...fields })}\n`);
@@ -61,7 +65,7 @@ export class Worker {
     this.closed = true;
     for (const { reject, timer } of this.#pending.values()) {
       clearTimeout(timer);
-      reject(new Refusal(STOPPED));
+      reject(stopped());
     }
     this.#pending.clear();
     this.#process.kill('SIGKILL');

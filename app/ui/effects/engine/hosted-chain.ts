@@ -1,7 +1,7 @@
-import { HOST_GONE } from '../../../shared/bridge.ts';
+import { isOneOf } from '../../../shared/check.ts';
 import { inTurn } from '../../../shared/in-turn.ts';
 import { sameContent } from '../../../shared/keep.ts';
-import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
+import { refusalCodeOf, refuseUnless } from '../../../shared/refusal.ts';
 import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
@@ -9,11 +9,8 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Vst3Path } from './vst3-path.ts';
 
 const EDITING_RATE = 48_000;
-/** How the host says that a chain's process is no more. */
-const DEAD = /(stopped|timed out|unavailable); audio bypassed$/;
 /** The host itself has died, and all processes with it; or the next one is asked for a chain that it never had. */
-const endsWithHost = (problem: unknown) =>
-  [HOST_GONE, 'Plugin chain unavailable; audio bypassed'].includes(messageOf(problem));
+const endsWithHost = (problem: unknown) => isOneOf(['host-gone', 'plugins-gone'])(refusalCodeOf(problem));
 const RETURNING = 'The plugins are starting again, with the desktop program';
 const LOOK_MS = 500;
 
@@ -160,7 +157,7 @@ export class HostedChain {
     if (!loaded || !isCurrent()) return;
     const list = await this.#askState().catch((problem) => {
       // Without sound nothing has told of it yet.
-      if (DEAD.test(messageOf(problem)) || endsWithHost(problem)) this.#fail(problem);
+      if (refusalCodeOf(problem) === 'plugins-stopped' || endsWithHost(problem)) this.#fail(problem);
       if (!this.trouble) throw problem;
     });
     if (!list || !isCurrent()) return;

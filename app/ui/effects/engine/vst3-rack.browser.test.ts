@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { HOST_GONE } from '../../../shared/bridge.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
@@ -15,25 +14,28 @@ const LATENCY = 480;
 const limiter: Vst3Insert = { path: '/limiter.vst3', classId: '1'.repeat(32), name: 'Limiter', bypass: false };
 const missing: Vst3Insert = { ...limiter, path: '/missing.vst3' };
 
-const DEAD = 'VST3 worker stopped; audio bypassed';
+const dead = new Refusal('Stopped', 'plugins-stopped');
+const withoutHost = new Refusal('Gone', 'host-gone');
 
 /** A page can start no process: this host only notes what it is asked, and has one knob. */
 function open() {
-  const host = { asked: [] as string[], running: [] as readonly Vst3Insert[], knob: 0, failure: '' };
+  type Host = { asked: string[]; running: readonly Vst3Insert[]; knob: number; failure?: Refusal | undefined };
+  const host: Host = { asked: [], running: [], knob: 0 };
   type Request = { op: string; plugins?: readonly Vst3Insert[]; port?: object };
   const answer = async ({ op, plugins, port }: Request): Promise<unknown> => {
     if (port) {
       return playBlocksOf(port, async ({ pcm }) => {
-        if (host.failure) throw new Refusal(host.failure);
+        if (host.failure) throw host.failure;
         return pcm;
       });
     }
     host.asked.push(op);
-    if (host.failure === HOST_GONE) throw new Refusal(HOST_GONE);
+    if (host.failure === withoutHost) throw withoutHost;
     if (op === 'status' || op === 'scan') return { plugins: [limiter], errors: [], scanning: false };
     if (plugins?.some(({ path }) => path === missing.path)) throw new Refusal('Not installed');
-    if (plugins) Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, failure: '' });
-    if (host.failure) throw new Refusal(host.failure);
+    if (plugins)
+      Object.assign(host, { running: plugins, knob: plugins[0]?.state?.component?.[0] ?? 0, failure: undefined });
+    if (host.failure) throw host.failure;
     return op === 'state'
       ? host.running.map((one) => ({ ...one, state: { component: [host.knob] } }))
       : { latency: LATENCY };
@@ -57,7 +59,7 @@ test('a chain that has died is as late as the rack tells the mixer, and lets a p
   const { host, warnings, rack, context, input, attach } = open();
   attach();
   await rack.add('voice', limiter);
-  host.failure = DEAD;
+  host.failure = dead;
   const step = new ConstantSourceNode(context);
   step.connect(input);
   step.start(0.5);
@@ -69,7 +71,7 @@ test('a chain that has died is as late as the rack tells the mixer, and lets a p
     });
   }
   const heard = (await context.startRendering()).getChannelData(0);
-  expect(warnings).toEqual([DEAD]);
+  expect(warnings).toEqual(['Stopped']);
   expect(Math.round(rack.latency('voice') * RATE)).toBe(4096 + LATENCY);
   expect(heard.findIndex((sample) => sample > 0.5)).toBe(RATE / 2 + 4096 + LATENCY);
 
@@ -83,9 +85,9 @@ test('what was turned outlasts a bypass, which loads nothing, and the end of the
   const { host, rack, attach } = open();
   attach();
   await rack.add('voice', limiter);
-  host.failure = 'Busy';
+  host.failure = new Refusal('Busy');
   await expect(rack.state()).rejects.toThrow('VST3 state unavailable; snapshot canceled');
-  host.failure = '';
+  host.failure = undefined;
   host.knob = 7;
   host.asked = [];
   rack.bypass('voice', 0, true);
@@ -100,11 +102,11 @@ test('a chain that dies while no sound runs is told, holds no save up, and comes
   const { host, warnings, rack } = open();
   rack.prepareEditor('voice');
   await rack.add('voice', limiter);
-  host.failure = DEAD;
+  host.failure = dead;
   await rack.state();
-  expect(warnings).toEqual([DEAD]);
+  expect(warnings).toEqual(['Stopped']);
   expect(await rack.restore(() => 'Voice')).toEqual([]);
-  expect([rack.troubleOf('voice'), host.failure]).toEqual(['', '']);
+  expect([rack.troubleOf('voice'), host.failure]).toEqual(['', undefined]);
 });
 
 test('plug-ins that died with the host come back with the next one, as they were stored', async () => {
@@ -113,10 +115,10 @@ test('plug-ins that died with the host come back with the next one, as they were
   await rack.add('voice', limiter);
   host.knob = 7;
   await rack.state();
-  host.failure = HOST_GONE;
+  host.failure = withoutHost;
   await rack.state();
   expect(rack.troubleOf('voice')).toBe('The plugins are starting again, with the desktop program');
-  Object.assign(host, { knob: 0, failure: 'Plugin chain unavailable; audio bypassed' });
+  Object.assign(host, { knob: 0, failure: new Refusal('No such chain', 'plugins-gone') });
   await expect.poll(() => [rack.troubleOf('voice'), host.knob]).toEqual(['', 7]);
   expect(warnings).toHaveLength(1);
 });

@@ -1,13 +1,13 @@
 import { asRecord } from '../../../shared/record.ts';
-import { Refusal } from '../../../shared/refusal.ts';
+import { Refusal, type RefusalCode, refusalCodeIn } from '../../../shared/refusal.ts';
 import { said } from './ask-service.ts';
 
 export class RelayRefusal extends Refusal {
   /** The service knows this session or room no more: asking again is in vain. */
   readonly ended: boolean;
 
-  constructor(sentence: string, ended: boolean) {
-    super(sentence);
+  constructor(sentence: string, ended: boolean, code?: RefusalCode) {
+    super(sentence, code);
     this.ended = ended;
   }
 }
@@ -34,6 +34,6 @@ export async function askRelay<Reply>(
   });
   const reply = await response.json();
   if (response.ok) return reply;
-  const { error, ended } = asRecord(reply);
-  throw new RelayRefusal(said(error, failure), ended === true);
+  const { error, ended, code } = asRecord(reply);
+  throw new RelayRefusal(said(error, failure), ended === true, refusalCodeIn(code));
 }

@@ -1,5 +1,5 @@
 import type { FrameBridge } from '../../../shared/bridge.ts';
-import { Refusal } from '../../../shared/refusal.ts';
+import { Refusal, refusalCodeOf } from '../../../shared/refusal.ts';
 import { decodeFrame, keepPulling } from './host-frames.ts';
 
 const [WIDTH, HEIGHT] = [1280, 720];
@@ -21,8 +21,9 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
 }
 
 function wordsFor(problem: unknown): string {
-  if (/did not provide a usable/i.test(String(problem))) return 'No network video — enable RTSP on camera';
-  return /login|Reconnect|Connect this camera|no longer saved/i.test(String(problem))
+  const code = refusalCodeOf(problem);
+  if (code === 'camera-without-video') return 'No network video — enable RTSP on camera';
+  return code === 'camera-not-connected'
     ? 'Camera offline — reconnect in PTZ cameras'
     : 'Network camera offline — reconnecting…';
 }

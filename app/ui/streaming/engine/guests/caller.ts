@@ -1,6 +1,6 @@
-import { GUEST_GONE_AFTER_MS, type GuestPeerSignal, guestRefusals } from '../../../../shared/guest-room.ts';
+import { GUEST_GONE_AFTER_MS, type GuestPeerSignal } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
-import { Refusal } from '../../../../shared/refusal.ts';
+import { Refusal, type RefusalCode, refusalCodeOf } from '../../../../shared/refusal.ts';
 import { stopTracks } from '../../../shell/engine/live-track.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { createGuestPeer, type GuestPeer } from './guest-peer.ts';
@@ -38,13 +38,16 @@ type Call = Joined & {
 
 type World = { readonly fetch: typeof globalThis.fetch; readonly devices?: Pick<MediaDevices, 'getUserMedia'> };
 
-const endings = new Map<string, Absence>([
-  [guestRefusals.invitation, 'invalid'],
-  [guestRefusals.roomEnded, 'ended'],
-  [guestRefusals.notInRoom, 'removed'],
-]);
+const endings: { readonly [code in RefusalCode]?: Absence } = {
+  'invitation-invalid': 'invalid',
+  'room-ended': 'ended',
+  'guest-unknown': 'removed',
+};
 
-const endingOf = (problem: unknown) => (problem instanceof Refusal ? endings.get(problem.message) : undefined);
+function endingOf(problem: unknown): Absence | undefined {
+  const code = refusalCodeOf(problem);
+  return code && endings[code];
+}
 
 /** Whoever has no camera, or keeps it back, joins by sound. */
 async function openDevices({ devices }: World): Promise<MediaStream | undefined> {
