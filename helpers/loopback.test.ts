@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { settings } from '../app/settings.ts';
+import { REFUSAL_HEADER } from '../app/shared/refusal.ts';
 import { encoderApp } from './encoder/app.ts';
 import { Outputs } from './encoder/outputs.ts';
 import { companionApp } from './lighting-companion/app.ts';
@@ -38,4 +39,10 @@ test('the companion hands its token only to a discovery', async () => {
     headers: { ...fromConsole, 'X-Corvellan-Discovery': '' },
   });
   expect(await response.text()).not.toContain('token');
+});
+
+test('the console’s page may read what kind of refusal it got', async () => {
+  const { headers } = await companionApp(7000, companion).request('/status', { headers: fromConsole });
+  expect(headers.get(REFUSAL_HEADER)).toBe('console-unpaired');
+  expect(headers.get('Access-Control-Expose-Headers')).toContain(REFUSAL_HEADER);
 });

@@ -3,6 +3,7 @@ import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { settings } from '../app/settings.ts';
+import { REFUSAL_HEADER } from '../app/shared/refusal.ts';
 
 const loopbackNames = ['127.0.0.1', 'localhost'];
 
@@ -27,7 +28,7 @@ export function consoleOnly(port: number): Hono {
       await next();
       c.header('Cache-Control', 'no-store');
     })
-    .use(cors({ origin: consoleOrigins, maxAge: 600 }))
+    .use(cors({ origin: consoleOrigins, maxAge: 600, exposeHeaders: [REFUSAL_HEADER] }))
     .notFound((c) => c.json({ error: 'This helper can’t do that.' }, 404));
 }
 

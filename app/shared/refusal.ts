@@ -22,6 +22,9 @@ const refusalCodes = [
 ] as const;
 export type RefusalCode = (typeof refusalCodes)[number];
 
+/** In which a helper names the code of a refusal whose sentence is its answer's text. */
+export const REFUSAL_HEADER = 'X-Corvellan-Refusal';
+
 /** Of what came over a wire. */
 export const refusalCodeIn = (value: unknown): RefusalCode | undefined => refusalCodes.find((code) => code === value);
 

@@ -3,7 +3,7 @@ import type { Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { LARGEST_SHOW } from '../../app/shared/lighting/parse-show.ts';
 import { asRecord, type Loose } from '../../app/shared/record.ts';
-import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
+import { REFUSAL_HEADER, Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { consoleOnly } from '../loopback.ts';
 import type { Companion } from './companion.ts';
 import { Lease } from './lease.ts';
@@ -40,7 +40,11 @@ const ordersOf = (companion: Companion): Readonly<Record<string, (fields: Loose,
 
 const clientOf = (c: Context): string => c.req.header('X-Corvellan-Client') ?? '';
 
-/** What the lighting companion answers. A refusal is a plain sentence: the operator reads it. */
+/** The sentence is for the operator, and the code for the console. */
+const refuse = (c: Context, { message, code }: Refusal, status: 400 | 401 | 409) =>
+  c.text(message, status, { [REFUSAL_HEADER]: code ?? 'none' });
+
+/** What the lighting companion answers. */
 export function companionApp(port: number, companion: Companion): Hono {
   const token = randomBytes(32).toString('hex');
   const bearer = Buffer.from(`Bearer ${token}`);
@@ -54,7 +58,9 @@ export function companionApp(port: number, companion: Companion): Hono {
     )
     .use(async (c, next) => {
       const given = Buffer.from(c.req.header('Authorization') ?? '');
-      if (given.length !== bearer.length || !timingSafeEqual(given, bearer)) return c.text('Pairing required.', 401);
+      if (given.length !== bearer.length || !timingSafeEqual(given, bearer)) {
+        return refuse(c, new Refusal('Pairing required.', 'console-unpaired'), 401);
+      }
       return /^[\w-]{1,80}$/.test(clientOf(c)) ? next() : c.text('The console did not name itself.', 400);
     })
     .post('/disconnect', async (c) => {
@@ -64,7 +70,7 @@ export function companionApp(port: number, companion: Companion): Hono {
     })
     .use(async (c, next) => {
       const obstacle = lease.claim(clientOf(c));
-      return obstacle ? c.text(obstacle, 409) : next();
+      return obstacle ? refuse(c, obstacle, 409) : next();
     })
     .use(bodyLimit({ maxSize: LARGEST_REQUEST, onError: (c) => c.text('That is too large for the companion.', 413) }))
     .get('/status', (c) => c.json(companion.status()))
@@ -75,7 +81,7 @@ export function companionApp(port: number, companion: Companion): Hono {
       const body: unknown = await c.req.json().catch(() => Promise.reject(new Refusal('The request can’t be read.')));
       // Its console may have left while the body came in.
       const obstacle = lease.claim(clientOf(c));
-      if (obstacle) return c.text(obstacle, 409);
+      if (obstacle) return refuse(c, obstacle, 409);
       return c.json((await order(asRecord(body), body)) ?? {});
     });
   }
@@ -83,7 +89,7 @@ export function companionApp(port: number, companion: Companion): Hono {
   return app
     .notFound((c) => c.text('This companion can’t do that.', 404))
     .onError((problem, c) => {
-      if (problem instanceof Refusal) return c.text(problem.message, 400);
+      if (problem instanceof Refusal) return refuse(c, problem, 400);
       console.error(problem);
       return c.text('The lighting companion could not do that.', 500);
     });

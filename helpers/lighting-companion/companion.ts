@@ -121,6 +121,7 @@ export class Companion {
       refuseUnless(
         show !== undefined && performance.now() - this.#frameAt < FRESH_MS,
         'Waiting for fresh engine frames',
+        'frames-awaited',
       );
       refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
       if (!this.#armed) await this.#network.open(this.routes.list, this.routes.sourceId);

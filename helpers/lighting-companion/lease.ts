@@ -1,3 +1,5 @@
+import { Refusal } from '../../app/shared/refusal.ts';
+
 /** Six status reads that didn't come. */
 export const SILENCE_MS = 2500;
 const REMEMBERED = 32;
@@ -16,10 +18,11 @@ export class Lease {
   }
 
   /** Why this client can't have it; nothing when it has it. */
-  claim(client: string): string | undefined {
-    if (this.#departed.includes(client)) return 'The companion has let this console go. Click Reconnect companion.';
+  claim(client: string): Refusal | undefined {
+    if (this.#departed.includes(client))
+      return new Refusal('The companion has let this console go. Click Reconnect companion.');
     this.#owner ??= client;
-    if (this.#owner !== client) return 'Another lighting console owns this companion.';
+    if (this.#owner !== client) return new Refusal('Another lighting console owns this companion.', 'lights-taken');
     clearTimeout(this.#silence);
     this.#silence = setTimeout(() => this.leave(client, true), SILENCE_MS).unref();
     return undefined;

@@ -1,5 +1,5 @@
 import type { CompanionClient } from './companion-client.ts';
-import { CompanionHttpError, CompanionTransportError } from './requests.ts';
+import { CompanionHttpError, CompanionTransportError } from './companion-errors.ts';
 
 const ATTEMPTS = 3;
 const PAUSE_MS = 650;
@@ -9,7 +9,7 @@ const willPass = (problem: unknown): boolean =>
   problem instanceof CompanionTransportError ||
   (problem instanceof CompanionHttpError &&
     (problem.status === 400 || problem.status === 409) &&
-    /fresh engine frames|Another lighting change is pending/.test(problem.message));
+    (problem.code === 'frames-awaited' || problem.code === 'change-pending'));
 
 /** Turns output on as soon as it is wanted and everything is ready. Arming and disarming never overtake each other. */
 export class CompanionArmController {

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
+import { REFUSAL_HEADER, type RefusalCode } from '../../../../shared/refusal.ts';
 import { parseCompanionPairing } from '../../model/pairing.ts';
 import { CompanionArmController } from './arm-controller.ts';
 import { CompanionClient } from './companion-client.ts';
-import { describeCompanionError, discoverCompanion } from './discovery.ts';
+import { discoverCompanion } from './discovery.ts';
 
 const pairing = { url: 'http://127.0.0.1:20000', token: 'a'.repeat(64) };
 const status = { version: 1, armed: false, interfaces: [], routes: [], artnetNodes: [] };
@@ -14,8 +15,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A status code with its text, or no answer at all. */
-type Mishap = readonly [code: number, text: string] | 'lost';
+/** A status code with its text, and what the companion calls it, or no answer at all. */
+type Mishap = readonly [code: number, text: string, refusal?: RefusalCode] | 'lost';
 
 /** A client whose first requests meet these mishaps, which the real companion can't be made to have. */
 function clientWith(...mishaps: Mishap[]) {
@@ -27,7 +28,8 @@ function clientWith(...mishaps: Mishap[]) {
     sent.push(path === '/command' ? JSON.parse(body ?? '') : path);
     const mishap = mishaps.shift();
     if (mishap === 'lost') throw new TypeError('Failed');
-    return { ok: !mishap, status: mishap?.[0], text: async () => mishap?.[1] ?? JSON.stringify(status) };
+    const [code, text, refusal] = mishap ?? [200, JSON.stringify(status)];
+    return new Response(text, { status: code, headers: refusal ? { [REFUSAL_HEADER]: refusal } : {} });
   });
   const client = new CompanionClient(
     pairing,
@@ -59,7 +61,9 @@ describe('the client', () => {
     ['busy five times', go, Array(5).fill(busy), 5, 'Busy'],
     ['refused without a word', go, [[409, '']], 1, 'Companion request failed'],
     ['a fader that is lost twice', master(1), ['lost', 'lost'], 3],
-    ['a GO that may have arrived', go, ['lost'], 1, 'timed out'],
+    ['refused for now, by a companion that sends only words', go, [[409, 'Another change is pending']], 2],
+    ['refused for now, in other words', go, [[409, 'One moment', 'change-pending']], 2],
+    ['a GO that may have arrived', go, ['lost'], 1, 'not responding'],
   ])('%s', async (_, command, mishaps, sends, failure) => {
     const { post, sent, failures } = clientWith(...mishaps);
     await post(command);
@@ -84,7 +88,7 @@ describe('the client', () => {
     mishaps.push('lost', 'lost', 'lost');
     await vi.advanceTimersByTimeAsync(5000);
     expect(heard).toHaveLength(3);
-    expect(failures.map(describeCompanionError)).toEqual([expect.stringContaining('not responding')]);
+    expect(failures).toEqual([expect.stringContaining('not responding')]);
   });
 });
 
@@ -104,7 +108,8 @@ describe('arming', () => {
   }
 
   test.each<[Mishap[], string[], string]>([
-    [[early, 'lost'], ['/arm', '/arm', '/arm'], 'DMX output on'],
+    [[early, [400, 'Not yet', 'frames-awaited']], ['/arm', '/arm', '/arm'], 'DMX output on'],
+    [['lost'], ['/arm', '/arm'], 'DMX output on'],
     [
       [early, early, early],
       ['/arm', '/arm', '/arm', '/disarm'],

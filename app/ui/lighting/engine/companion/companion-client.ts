@@ -1,11 +1,10 @@
 import type { CompanionStatus } from '../../../../shared/lighting/companion-status.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import type { CompanionPairing } from '../../model/pairing.ts';
+import { CompanionHttpError, CompanionTransportError, describeCompanionError } from './companion-errors.ts';
 import {
   askCompanion,
   type Caller,
-  CompanionHttpError,
-  CompanionTransportError,
   pollCompanionStatus,
   RETRY_MS,
   readCompanionStatus,
@@ -27,7 +26,7 @@ const controlOf = (command: LightingEngineCommand): string =>
 /** A command whose answer was lost may have arrived: only what does no harm twice is sent again. GO never is. */
 function retriesFor(command: LightingEngineCommand, problem: unknown): number {
   if (problem instanceof CompanionHttpError) {
-    return problem.status === 429 || (problem.status === 409 && problem.message.includes('change is pending')) ? 4 : 0;
+    return problem.status === 429 || (problem.status === 409 && problem.code === 'change-pending') ? 4 : 0;
   }
   return problem instanceof CompanionTransportError && (isContinuous(command) || command.type === 'global-snapshot')
     ? 2
@@ -142,7 +141,7 @@ export class CompanionClient {
         await sleep(GAP_MS);
       }
     } catch (problem) {
-      this.#lose((problem instanceof Error && problem.message) || 'Companion command failed');
+      this.#lose(describeCompanionError(problem));
     } finally {
       this.#busy = false;
     }

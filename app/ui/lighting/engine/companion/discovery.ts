@@ -31,23 +31,3 @@ export async function discoverCompanion(
   );
   return pairing;
 }
-
-const wordings = [
-  [
-    /Another lighting console owns/i,
-    'Another open console tab owns this companion. Disconnect that tab or close it, then click Reconnect companion. No connection was taken over.',
-  ],
-  [
-    /Pairing required|401/,
-    'The installed companion needs an update for automatic connection. Use Advanced recovery to download the current Lighting companion, then reopen it and choose Find interfaces.',
-  ],
-  [
-    /fetch|network|timeout|timed out|abort/i,
-    'The lighting companion is not responding. Start the installed companion on this computer, then click Reconnect companion.',
-  ],
-] as const;
-
-export function describeCompanionError(failure: unknown): string {
-  const message = failure instanceof Error ? failure.message : String(failure);
-  return wordings.find(([sign]) => sign.test(message))?.[1] ?? message;
-}

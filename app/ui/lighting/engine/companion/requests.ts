@@ -1,22 +1,8 @@
+import { companionRefusalCode } from '../../../../shared/lighting/companion-refusals.ts';
 import { type CompanionStatus, validateCompanionStatus } from '../../../../shared/lighting/companion-status.ts';
+import { REFUSAL_HEADER } from '../../../../shared/refusal.ts';
 import type { CompanionPairing } from '../../model/pairing.ts';
-
-/** The companion answered, and said no. */
-export class CompanionHttpError extends Error {
-  readonly status: number;
-
-  constructor(status: number, message: string) {
-    super(message);
-    this.status = status;
-  }
-}
-
-/** No answer came. */
-export class CompanionTransportError extends Error {
-  constructor(cause: unknown) {
-    super('The network request to the lighting companion failed or timed out', { cause });
-  }
-}
+import { CompanionHttpError, CompanionTransportError, describeCompanionError } from './companion-errors.ts';
 
 /** Who asks, and whom. */
 export type Caller = { readonly pairing: CompanionPairing; readonly clientId: string };
@@ -50,11 +36,12 @@ export async function askCompanion({ pairing, clientId }: Caller, path: string, 
       body: JSON.stringify(body),
     }),
   };
-  const { ok, status, text } = await fetch(pairing.url + path, request)
-    .then(async (response) => ({ ok: response.ok, status: response.status, text: await response.text() }))
+  const { response, text } = await fetch(pairing.url + path, request)
+    .then(async (response) => ({ response, text: await response.text() }))
     .catch((cause) => Promise.reject(new CompanionTransportError(cause)));
-  if (!ok) throw new CompanionHttpError(status, text.slice(0, 240) || 'Companion request failed');
-  return JSON.parse(text);
+  if (response.ok) return JSON.parse(text);
+  const code = companionRefusalCode(response.headers.get(REFUSAL_HEADER), text);
+  throw new CompanionHttpError(response.status, text.slice(0, 240) || 'Companion request failed', code);
 }
 
 export async function readCompanionStatus(caller: Caller): Promise<CompanionStatus> {
@@ -71,6 +58,7 @@ export async function readCompanionStatus(caller: Caller): Promise<CompanionStat
   }
 }
 
+/** `error`: for the operator. The error itself would reach the page as another kind. */
 export type StatusNews = { readonly status: CompanionStatus } | { readonly error: string };
 
 /** Until the first failure. These reads are also how the companion knows that its console is alive. */
@@ -82,7 +70,7 @@ export async function pollCompanionStatus(
   while (isOpen()) {
     const news = await readCompanionStatus(caller).then(
       (status) => ({ status }),
-      (problem: Error) => ({ error: problem.message || 'Companion unavailable' }),
+      (problem: unknown) => ({ error: describeCompanionError(problem) }),
     );
     tell(news);
     if ('error' in news) return;
