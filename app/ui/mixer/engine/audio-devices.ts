@@ -5,6 +5,7 @@ import { stopTracks } from '../../shell/engine/live-track.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
+import { plain, warning } from '../model/device-news.ts';
 import {
   type AudioInputDevice,
   type AudioOutputDevice,
@@ -88,10 +89,10 @@ export class AudioDevices implements Engine {
 
   /** Nothing when it fails; the mixer's status says how it went. */
   async detectAudioDevices(): Promise<readonly AudioInputDevice[] | undefined> {
-    const tell = (status: string) => void this.#shell.run(changeMixer, { status });
-    if (!this.platform) return tell('Audio device discovery is not available in this browser');
+    const warn = (text: string) => void this.#shell.run(changeMixer, { status: warning(text) });
+    if (!this.platform) return warn('Audio device discovery is not available in this browser');
     const inputs = await this.askAndList().catch(() => undefined);
-    if (!inputs) return tell('Allow microphone/audio permission, then click Detect again');
+    if (!inputs) return warn('Allow microphone/audio permission, then click Detect again');
     const { inputDeviceId, hardwareOutputs } = this.#shell.state.mixer;
     const outputs = this.outputs.get().length;
     const limit = this.#isStereoOnly ? '. On this computer each gives two channels at most' : '';
@@ -100,8 +101,10 @@ export class AudioDevices implements Engine {
       hardwareOutputs: Math.max(hardwareOutputs, outputs, 2),
       status:
         inputs.length === 0
-          ? 'No audio inputs detected'
-          : `${counted(inputs.length, 'audio input device')} and ${counted(outputs, 'output device')} detected${limit}`,
+          ? warning('No audio inputs detected')
+          : plain(
+              `${counted(inputs.length, 'audio input device')} and ${counted(outputs, 'output device')} detected${limit}`,
+            ),
     });
     return inputs;
   }

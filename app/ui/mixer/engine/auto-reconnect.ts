@@ -5,6 +5,7 @@ import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
+import { warning } from '../model/device-news.ts';
 import { deviceOfSource, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
@@ -65,7 +66,7 @@ export function autoReconnectDevices(
     try {
       await reconnect();
     } catch (problem) {
-      const status = `Waiting for saved audio input: ${sentenceOf(problem, 'device unavailable')}`;
+      const status = warning(`Waiting for saved audio input: ${sentenceOf(problem, 'device unavailable')}`);
       if (!ended) shell.run(changeMixer, { status });
     } finally {
       checking = false;

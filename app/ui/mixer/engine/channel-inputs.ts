@@ -1,6 +1,7 @@
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
+import { warning } from '../model/device-news.ts';
 import type { AudioScene } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { takeChannelInput } from '../operations/channels.ts';
@@ -16,8 +17,8 @@ export async function patchChannelInput(shell: Shell, { graph }: Mixer, channel:
   try {
     await graph.router.patch(playsTake ? { ...channel, armed: false } : channel, strip.patch);
   } catch (problem) {
-    const status = `Input change failed: ${sentenceOf(problem, 'Device unavailable')} / previous input kept`;
-    shell.run(changeMixer, { status });
+    const sentence = `Input change failed: ${sentenceOf(problem, 'Device unavailable')} / previous input kept`;
+    shell.run(changeMixer, { status: warning(sentence) });
     throw problem;
   }
 }

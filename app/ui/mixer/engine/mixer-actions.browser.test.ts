@@ -73,7 +73,7 @@ test('a scene with a missing device keeps that channel as it is, and recalls the
   expect(shell.state.mixer).toMatchObject({
     channels: [first, { inputIndex: 7 }],
     master: { fader: 0.5 },
-    status: 'Input change failed: Microphone not found / previous input kept',
+    status: { text: 'Input change failed: Microphone not found / previous input kept' },
   });
   expect(mixer.patched.get(second.id)?.inputIndex).toBe(7);
   expect(shell.state.activity.latest).toBe('Band recalled / unavailable inputs kept their previous route');

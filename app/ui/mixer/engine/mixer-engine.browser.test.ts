@@ -142,7 +142,7 @@ test('a change to a missing device keeps the one that plays, in the mixer and in
   await mixer.startMixer('desk');
   await mixer.startStereoCapture('radio');
   expect([await mixer.startMixer('gone'), await mixer.startStereoCapture('gone')]).toEqual([false, false]);
-  const kept = 'Requested device not found / previous input kept';
+  const kept = { text: 'Requested device not found / previous input kept', tone: 'warn' };
   expect(shell.state.mixer).toMatchObject({
     status: kept,
     stereoStatus: kept,
@@ -207,13 +207,13 @@ test('the monitor waits for its feed and for a channel on MON, unless the operat
   await monitor.selectMonitorOutput('');
   expect([monitor.state.get().phase, shell.state.mixer.master.monitorVolume]).toEqual(['on', 0.25]);
   await mixer.stopMixer();
-  expect(monitor.state.get().status).toBe('Waiting for the saved audio feed to reconnect.');
+  expect(monitor.state.get().status.text).toBe('Waiting for the saved audio feed to reconnect.');
   await mixer.startMixer('desk');
   await phase().toBe('on');
 
   await monitor.changeMonitorPath('direct');
   await monitor.changeMonitorFeed('dry');
-  expect(monitor.state.get().status).toBe('Enable MON on an armed source channel first.');
+  expect(monitor.state.get().status.text).toBe('Enable MON on an armed source channel first.');
   shell.run(changeMixer, { channels: [{ ...voice, monitor: true }] });
   await phase().toBe('on');
   await monitor.changeMonitorPath('compatibility');

@@ -6,6 +6,7 @@ import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
+import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { counted, isAsio, isNativeInput } from '../model/devices.ts';
 import type { MixerState } from '../model/mixer-state.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
@@ -20,8 +21,8 @@ import { RunningMixer, restingMeters } from './running-mixer.ts';
 import { StereoCapture } from './stereo-capture.ts';
 import type { OpenNativeInput } from './windows-input.ts';
 
-const WAITING = 'Audio input unavailable; waiting to reconnect';
-const RECONNECTED = 'Audio input reconnected; mixer, effects, recording and streaming retained';
+const WAITING = warning('Audio input unavailable; waiting to reconnect');
+const RECONNECTED = plain('Audio input reconnected; mixer, effects, recording and streaming retained');
 
 export type GuestAudioFeed = ConnectedGuest & { readonly stream: MediaStream };
 
@@ -86,7 +87,7 @@ export class MixerEngine implements Mixer {
       if (isAsio(deviceId)) this.#world.prefs.remember('audio', deviceId, false);
       const kept = this.#graph?.router.get('primary')?.alive ? ' / previous input kept' : '';
       const fallback = isNativeInput(deviceId) ? 'Windows input failed' : 'Audio engine could not start';
-      this.#tell({ status: sentenceOf(problem, fallback) + kept });
+      this.#tell({ status: warning(sentenceOf(problem, fallback) + kept) });
       return false;
     }
   }
@@ -99,7 +100,7 @@ export class MixerEngine implements Mixer {
     if (this.#graph) await Promise.allSettled([...this.#beforeStop].map((finish) => finish()));
     if (!isNewest()) return;
     const closing = this.#closeGraph();
-    this.#tell({ running: false, native: false, status: 'Audio engine stopped' });
+    this.#tell({ running: false, native: false, status: plain('Audio engine stopped') });
     this.revision.set(this.revision.get() + 1);
     await closing;
   }
@@ -117,7 +118,7 @@ export class MixerEngine implements Mixer {
     try {
       graph.apply(mixer, streaming.guests);
     } catch (problem) {
-      this.#tell({ status: sentenceOf(problem, 'Audio routing failed') });
+      this.#tell({ status: warning(sentenceOf(problem, 'Audio routing failed')) });
     }
     // An undo changes inputs too, and asks nobody.
     const before = this.#patched;
@@ -193,7 +194,7 @@ export class MixerEngine implements Mixer {
     const armed = this.#shell.state.mixer.channels.filter((channel) => channel.armed).length;
     const status = wasRunning
       ? RECONNECTED
-      : `${track?.label || 'Audio input'} ready: ${armed} armed / ${counted(input.count, 'input channel')}`;
+      : plain(`${track?.label || 'Audio input'} ready: ${armed} armed / ${counted(input.count, 'input channel')}`);
     this.#takeMainInput(input, { inputDeviceId, native: false, status });
     if (wasLost) this.#report(status);
     devices.list().catch(() => {});
@@ -204,7 +205,7 @@ export class MixerEngine implements Mixer {
     if (!isNewest()) return;
     if (!('sampleRate' in feed)) throw new Refusal('Selected input is not native');
     this.#world.prefs.remember('audio', inputDeviceId);
-    const status = `Windows input ready: ${feed.count} channels at ${feed.sampleRate} Hz`;
+    const status = plain(`Windows input ready: ${feed.count} channels at ${feed.sampleRate} Hz`);
     this.#takeMainInput(feed, { inputDeviceId, native: true, status });
   }
 
@@ -227,16 +228,16 @@ export class MixerEngine implements Mixer {
     context.resume().catch(() => {});
     this.#installGuests();
     this.#repatch();
-    this.#tell({ running: true, status: 'Audio engine running without a main input' });
+    this.#tell({ running: true, status: plain('Audio engine running without a main input') });
     return graph;
   }
 
   async #openDevice(context: AudioContext, deviceId: string): Promise<MixerInput> {
     const { devices, prefs, openNativeInput } = this.#world;
-    const failed = (status: string) => {
+    const failed = (sentence: string) => {
       const main = prefs.get('audio').deviceId;
       if (isAsio(deviceId) && deviceId === main) prefs.remember('audio', deviceId, false);
-      this.#report(status);
+      this.#report(warning(sentence));
     };
     const wasLost = this.#graph?.router.get(`device:${deviceId}`)?.alive === false;
     const input = isNativeInput(deviceId)
@@ -277,8 +278,8 @@ export class MixerEngine implements Mixer {
   }
 
   /** The operator may be in Live, where nothing else shows that the sound has gone. */
-  #report(status: string): void {
+  #report(status: DeviceNews): void {
     this.#tell({ status });
-    this.#shell.say(status);
+    this.#shell.say(status.text);
   }
 }

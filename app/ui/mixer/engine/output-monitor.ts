@@ -13,6 +13,7 @@ import {
   type MonitorPath,
   readAudioOutputSettings,
 } from '../model/audio-output.ts';
+import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { isUsualOutput } from '../model/devices.ts';
 import { updateAudioMaster } from '../operations/channels.ts';
 import { type AudioDevices, audioDevices } from './audio-devices.ts';
@@ -25,15 +26,15 @@ import { playTestTone } from './test-tone.ts';
 
 /** For somebody who asks to listen with the monitor's fader closed. */
 const FIRST_LEVEL = 0.25;
-const ON = 'Monitoring on the selected output.';
-const OUTPUT_GONE = 'Selected output is unavailable. Waiting for the saved output to reconnect.';
+const ON = plain('Monitoring on the selected output.');
+const OUTPUT_GONE = warning('Selected output is unavailable. Waiting for the saved output to reconnect.');
 /** For five seconds Chromium keeps the way to an output that was pulled, which leads to the room's speakers by then. */
 const STALE_MS = 7000;
-const TESTING = 'Playing a short test tone on the selected output.';
+const TESTING = plain('Playing a short test tone on the selected output.');
 
 export type MonitorState = AudioOutputSettings & {
   readonly phase: 'off' | 'connecting' | 'on';
-  readonly status: string;
+  readonly status: DeviceNews;
   readonly testing: boolean;
 };
 
@@ -65,7 +66,7 @@ export class OutputMonitor implements Engine {
     this.state = new Signal<MonitorState>({
       ...readAudioOutputSettings(storage.get(this.#key)),
       phase: 'off',
-      status: 'Monitoring is off. Choose an output, then start monitoring.',
+      status: plain('Monitoring is off. Choose an output, then start monitoring.'),
       testing: false,
     });
     this.#endings = [
@@ -88,10 +89,12 @@ export class OutputMonitor implements Engine {
     if (this.#level === 0 && this.#now.phase !== 'on') {
       this.#shell.run(updateAudioMaster, { monitorVolume: FIRST_LEVEL });
     }
-    await this.#start(ON, (problem) => this.stopOutputMonitoring(sentenceOf(problem, 'Output switch failed.')));
+    await this.#start(ON, (problem) =>
+      this.stopOutputMonitoring(warning(sentenceOf(problem, 'Output switch failed.'))),
+    );
   }
 
-  stopOutputMonitoring(status = 'Monitoring stopped.'): void {
+  stopOutputMonitoring(status = plain('Monitoring stopped.')): void {
     this.#prefer({ enabled: false });
     this.#pause(status);
   }
@@ -107,7 +110,7 @@ export class OutputMonitor implements Engine {
 
   async refreshMonitorOutputs(): Promise<void> {
     await this.#devices.list().catch(() => {
-      this.#set({ status: 'Output discovery failed. Check audio-device permission, then refresh outputs.' });
+      this.#warn('Output discovery failed. Check audio-device permission, then refresh outputs.');
     });
   }
 
@@ -117,11 +120,11 @@ export class OutputMonitor implements Engine {
     const chosen = await choosing?.catch(() => undefined);
     await this.refreshMonitorOutputs();
     if (chosen) return this.selectMonitorOutput(chosen.deviceId);
-    this.#set({
-      status: choosing
+    this.#warn(
+      choosing
         ? 'No output was selected. Your current output preference is unchanged.'
         : 'Select a listed output. If it is missing, allow audio input access with Detect, then refresh outputs.',
-    });
+    );
   }
 
   async playMonitorTestTone(): Promise<void> {
@@ -131,9 +134,9 @@ export class OutputMonitor implements Engine {
       await playTestTone(this.#testSink, this.#now.deviceId, this.#level || FIRST_LEVEL, onSound);
       const { status, phase } = this.#now;
       if (status === TESTING)
-        this.#set({ status: `Output test finished. Monitoring is ${phase === 'on' ? 'on' : 'off'}.` });
+        this.#set({ status: plain(`Output test finished. Monitoring is ${phase === 'on' ? 'on' : 'off'}.`) });
     } catch (problem) {
-      this.#set({ status: sentenceOf(problem, 'Output test failed.') });
+      this.#warn(sentenceOf(problem, 'Output test failed.'));
     }
     this.#set({ testing: false });
   }
@@ -147,10 +150,10 @@ export class OutputMonitor implements Engine {
     const { selected: deviceId, feed, enabled, mode = 'compatibility' } = section;
     const warnings: string[] = [];
     this.#prefer({ deviceId, feed, enabled, mode });
-    if (!enabled) this.#pause('Global snapshot / monitoring off');
+    if (!enabled) this.#pause(plain('Global snapshot / monitoring off'));
     else {
-      await this.#start('Global snapshot / monitoring restored', () => {
-        this.#pause('Saved output is unavailable');
+      await this.#start(plain('Global snapshot / monitoring restored'), () => {
+        this.#pause(warning('Saved output is unavailable'));
         warnings.push('Audio monitoring: saved output unavailable');
       });
     }
@@ -159,7 +162,7 @@ export class OutputMonitor implements Engine {
 
   close(): void {
     for (const end of this.#endings) end();
-    this.#pause('');
+    this.#pause(plain(''));
     this.#testSink.stop();
   }
 
@@ -176,14 +179,14 @@ export class OutputMonitor implements Engine {
     if (this.#now.enabled || this.#now.phase !== 'off') await this.#resume(ON);
   }
 
-  #resume(status: string): Promise<void> {
-    return this.#start(status, (problem) => this.#pause(sentenceOf(problem, 'Monitoring could not start.')));
+  #resume(status: DeviceNews): Promise<void> {
+    return this.#start(status, (problem) => this.#pause(warning(sentenceOf(problem, 'Monitoring could not start.'))));
   }
 
-  async #start(status: string, onFailure: (problem: unknown) => void): Promise<void> {
+  async #start(status: DeviceNews, onFailure: (problem: unknown) => void): Promise<void> {
     const isNewest = this.#requests.take();
     const { feed, mode, deviceId } = this.#now;
-    this.#set({ phase: 'connecting', status: 'Preparing the audio monitor…' });
+    this.#set({ phase: 'connecting', status: plain('Preparing the audio monitor…') });
     try {
       const stream = await this.feeds.prepare(feed);
       if (!isNewest()) return;
@@ -228,18 +231,18 @@ export class OutputMonitor implements Engine {
     const { feed, mode, deviceId } = this.#now;
     const stream = this.feeds.streamOf(feed);
     if (!stream) {
-      this.#pause('Waiting for the saved audio feed to reconnect.');
+      this.#pause(warning('Waiting for the saved audio feed to reconnect.'));
       return;
     }
     const holds =
       mode === 'direct'
         ? this.#direct.update(this.feeds.prepareDirectMonitorFeeds(feed), deviceId, this.#level)
         : stream === this.#playing;
-    if (!holds) void this.#resume('Monitoring the selected audio feed.');
+    if (!holds) void this.#resume(plain('Monitoring the selected audio feed.'));
   }
 
   /** Silent, and still wanted if it was. */
-  #pause(status: string): void {
+  #pause(status: DeviceNews): void {
     this.#requests.take();
     this.#sink.stop();
     this.#direct.stop();
@@ -250,8 +253,12 @@ export class OutputMonitor implements Engine {
     this.#set(change);
     const { deviceId, feed, enabled, mode } = this.#now;
     this.#storage.set(this.#key, { deviceId, feed, enabled, mode }).catch(() => {
-      this.#set({ status: 'Output selected for this session; preferences could not be saved.' });
+      this.#warn('Output selected for this session; preferences could not be saved.');
     });
+  }
+
+  #warn(sentence: string): void {
+    this.#set({ status: warning(sentence) });
   }
 
   #set(change: Partial<MonitorState>): void {

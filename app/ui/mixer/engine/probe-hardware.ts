@@ -2,13 +2,14 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { counted, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import type { Mixer } from './mixer.ts';
 import { channelCountOf, MOST_BROWSER_INPUTS } from './mixer-input.ts';
 
-type Finding = { readonly count: number; readonly status: string };
+type Finding = { readonly count: number; readonly status: DeviceNews };
 
 /** Finds out how many inputs the chosen device has. */
 export async function probeAudioHardware(shell: Shell, mixer: Mixer, devices: AudioDevices): Promise<void> {
@@ -21,13 +22,15 @@ export async function probeAudioHardware(shell: Shell, mixer: Mixer, devices: Au
     shell.run(noteInputCount, deviceId, count);
     shell.run(changeMixer, { hardwareInputs: count, status });
   } catch (problem) {
-    shell.run(changeMixer, { status: sentenceOf(problem, asio ? 'ASIO driver unavailable' : 'Hardware probe failed') });
+    const otherwise = asio ? 'ASIO driver unavailable' : 'Hardware probe failed';
+    shell.run(changeMixer, { status: warning(sentenceOf(problem, otherwise)) });
   }
 }
 
 async function askDriver(devices: AudioDevices, deviceId: string): Promise<Finding> {
   const { channels, sampleRate } = await devices.probeAsio(deviceId);
-  return { count: channels, status: `ASIO driver: ${channels} inputs at ${sampleRate} Hz; capture has not started` };
+  const words = `ASIO driver: ${channels} inputs at ${sampleRate} Hz; capture has not started`;
+  return { count: channels, status: warning(words) };
 }
 
 async function askBrowser(shell: Shell, devices: AudioDevices, deviceId: string): Promise<Finding> {
@@ -37,7 +40,7 @@ async function askBrowser(shell: Shell, devices: AudioDevices, deviceId: string)
     const count = channelCountOf(stream);
     const label = stream.getAudioTracks()[0]?.label || 'Selected hardware';
     await devices.list();
-    return { count, status: `${label} reports ${counted(count, 'input channel')} to the browser` };
+    return { count, status: plain(`${label} reports ${counted(count, 'input channel')} to the browser`) };
   } finally {
     stopTracks(stream);
   }

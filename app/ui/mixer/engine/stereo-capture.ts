@@ -7,6 +7,7 @@ import { Turns } from '../../shell/engine/turns.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { streamAudioContextOptions } from '../../streaming/model/stream-audio.ts';
+import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
@@ -31,15 +32,17 @@ export class StereoCapture {
   }
 
   async detect(): Promise<readonly AudioInputDevice[] | undefined> {
-    const tell = (stereoStatus: string) => void this.#shell.run(changeMixer, { stereoStatus });
-    if (!this.#devices.platform) return tell('Audio device detection is not available');
+    const tell = (stereoStatus: DeviceNews) => void this.#shell.run(changeMixer, { stereoStatus });
+    if (!this.#devices.platform) return tell(warning('Audio device detection is not available'));
     const listed = await this.#devices.askAndList().catch(() => undefined);
-    if (!listed) return tell('Allow audio permission, then detect stereo inputs again');
+    if (!listed) return tell(warning('Allow audio permission, then detect stereo inputs again'));
     const inputs = listed.filter(({ deviceId }) => !isNativeInput(deviceId));
     const stereoDeviceId = this.#shell.state.mixer.stereoDeviceId || (usualInput(inputs) ?? '');
     this.#shell.run(changeMixer, { stereoDeviceId });
     tell(
-      inputs.length > 0 ? `${counted(inputs.length, 'stereo audio input')} available` : 'No stereo audio inputs found',
+      inputs.length > 0
+        ? plain(`${counted(inputs.length, 'stereo audio input')} available`)
+        : warning('No stereo audio inputs found'),
     );
     return inputs;
   }
@@ -58,7 +61,8 @@ export class StereoCapture {
       stopTracks(stream);
       if (!isNewest()) return false;
       const kept = this.#release ? ' / previous input kept' : '';
-      this.#shell.run(changeMixer, { stereoStatus: sentenceOf(problem, 'Stereo capture could not start') + kept });
+      const sentence = sentenceOf(problem, 'Stereo capture could not start') + kept;
+      this.#shell.run(changeMixer, { stereoStatus: warning(sentence) });
       return false;
     }
   }
@@ -66,7 +70,7 @@ export class StereoCapture {
   stop(): void {
     this.#prefs.remember('stereo', this.#prefs.get('stereo').deviceId, false);
     this.close();
-    this.#shell.run(changeMixer, { stereoActive: false, stereoStatus: 'Stereo capture stopped' });
+    this.#shell.run(changeMixer, { stereoActive: false, stereoStatus: plain('Stereo capture stopped') });
   }
 
   close(): void {
@@ -89,9 +93,9 @@ export class StereoCapture {
     const read = () => this.levels.set(keep(this.levels.get(), { left: peakDbOf(left), right: peakDbOf(right) }));
     const metering = setInterval(read, METER_MS);
     track?.addEventListener('ended', () => {
-      const stereoStatus = 'Stereo input disconnected; waiting to reconnect';
-      this.#shell.run(changeMixer, { stereoStatus });
-      this.#shell.say(stereoStatus);
+      const sentence = 'Stereo input disconnected; waiting to reconnect';
+      this.#shell.run(changeMixer, { stereoStatus: warning(sentence) });
+      this.#shell.say(sentence);
     });
 
     const releasePrevious = this.#release;
@@ -103,7 +107,7 @@ export class StereoCapture {
     this.#prefs.remember('stereo', stereoDeviceId || track?.getSettings().deviceId || 'default');
     this.stream.set(stream);
     const sides = channelCountOf(stream) > 1 ? 'L/R' : 'mono on L/R';
-    const stereoStatus = `${track?.label || 'Stereo input'} receiving ${sides}`;
+    const stereoStatus = plain(`${track?.label || 'Stereo input'} receiving ${sides}`);
     this.#shell.run(changeMixer, { stereoActive: true, stereoDeviceId, stereoStatus });
     releasePrevious?.();
   }

@@ -40,9 +40,3 @@ export function sourceWidth(
 }
 
 export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`;
-
-/** Whether a status line, ours or a device's, asks something of the operator. */
-export const isTrouble = (status: string): boolean =>
-  /failed|error|unavailable|denied|disconnected|permission|missing|ended|exceeds|timed out|invalid|busy|transport|unused|waiting|\b(can)?not\b|^no |asio selected/i.test(
-    status,
-  );

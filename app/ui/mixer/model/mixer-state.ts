@@ -2,6 +2,7 @@ import { isListOf, isOneOf, isRecordOf, isText } from '../../../shared/check.ts'
 import type { Vst3Chains, Vst3Insert } from '../../../shared/vst3-chains.ts';
 import type { BuiltinChains, BuiltinInsert } from '../../effects/model/builtin-insert.ts';
 import { type AudioChannel, isAudioChannel, usualChannels } from './channel.ts';
+import { type DeviceNews, plain } from './device-news.ts';
 import type { AudioInputDevice } from './devices.ts';
 import { type AudioMaster, defaultAudioMaster, isAudioMaster } from './master.ts';
 import { type AudioRouting, emptyRouting } from './routing.ts';
@@ -45,13 +46,13 @@ export type MixerState = {
   /** The main input comes from the desktop's own capture, not from the browser's. */
   readonly native: boolean;
   /** The sound engine's last word. */
-  readonly status: string;
+  readonly status: DeviceNews;
   /** The multitrack recorder: whether it is at work, and the channels on which it plays a take back. */
   readonly take: { readonly recording: boolean; readonly playbackIds: readonly string[] };
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
-  readonly stereoStatus: string;
+  readonly stereoStatus: DeviceNews;
   readonly inputDevices: readonly AudioInputDevice[];
   /** Device ids; empty for the system's usual one. */
   readonly inputDeviceId: string;
@@ -89,11 +90,11 @@ export const initialMixer: MixerState = {
   scenes: [],
   running: false,
   native: false,
-  status: 'Audio engine idle',
+  status: plain('Audio engine idle'),
   take: { recording: false, playbackIds: [] },
   songPanelOpen: false,
   stereoActive: false,
-  stereoStatus: 'Stereo capture idle',
+  stereoStatus: plain('Stereo capture idle'),
   inputDevices: [],
   inputDeviceId: '',
   stereoDeviceId: '',

@@ -6,7 +6,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import { audioDevices } from '../engine/audio-devices.ts';
 import { outputMonitor } from '../engine/output-monitor.ts';
 import { isMonitorFeed, isMonitorPath, type MonitorFeedName } from '../model/audio-output.ts';
-import { isTrouble, isUsualOutput } from '../model/devices.ts';
+import { isUsualOutput } from '../model/devices.ts';
 import { updateAudioMaster } from '../operations/channels.ts';
 import css from './master-section.module.css';
 
@@ -37,7 +37,7 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
   const connecting = phase === 'connecting';
   const selected = isUsualOutput(deviceId) ? '' : deviceId;
   const isMissing = selected !== '' && !outputs.some((one) => one.deviceId === selected);
-  const troubled = isTrouble(status) || status.startsWith('Enable') || status.startsWith('Start an');
+  const troubled = status.tone === 'warn';
 
   return (
     <section className={css.monitor} aria-label="Master and monitoring">
@@ -72,7 +72,7 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
             scale={percentScale}
             onValue={(monitorVolume) => shell.run(updateAudioMaster, { monitorVolume })}
           />
-          <div className={css.foot} title={status}>
+          <div className={css.foot} title={status.text}>
             <Badge tone={phase === 'on' ? 'ready' : 'plain'}>{badges[phase]}</Badge>
             <Button disabled={testing} onClick={() => monitor.playMonitorTestTone()}>
               {testing ? 'Testing…' : 'Test output'}
@@ -80,7 +80,7 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
           </div>
         </Column>
       </div>
-      {troubled && <Notice tone="warn">{status}</Notice>}
+      {troubled && <Notice tone="warn">{status.text}</Notice>}
       <Disclosure title="Monitor options">
         <Column>
           <Select
@@ -110,7 +110,7 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
           </Select>
           <Button onClick={() => monitor.chooseMonitorOutput()}>Choose output…</Button>
           <Button onClick={() => monitor.refreshMonitorOutputs()}>Refresh outputs</Button>
-          {!troubled && <p className={css.note}>{status}</p>}
+          {!troubled && <p className={css.note}>{status.text}</p>}
         </Column>
       </Disclosure>
     </section>

@@ -9,7 +9,8 @@ import { audioDevices } from '../engine/audio-devices.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import { probeAudioHardware } from '../engine/probe-hardware.ts';
-import { counted, isAsio, isTrouble } from '../model/devices.ts';
+import { warning } from '../model/device-news.ts';
+import { counted, isAsio } from '../model/devices.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { channelOf } from '../model/mixer-state.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
@@ -108,7 +109,8 @@ function HardwareChoice() {
   const choose = async (inputDeviceId: string) => {
     shell.run(changeMixer, { inputDeviceId });
     if (isAsio(inputDeviceId)) {
-      shell.run(changeMixer, { status: 'ASIO selected. Check driver settings, then click Reconnect Input to start.' });
+      const status = warning('ASIO selected. Check driver settings, then click Reconnect Input to start.');
+      shell.run(changeMixer, { status });
     } else if (!(await mixer.startMixer(inputDeviceId)) && shell.state.mixer.inputDeviceId === inputDeviceId) {
       shell.run(changeMixer, { inputDeviceId: chosen });
     }
@@ -165,7 +167,7 @@ function InputMeter({ index }: { readonly index: number }) {
 }
 
 function engineText({ mixer, streaming: { settings } }: State): string {
-  if (!mixer.running || mixer.native) return mixer.status;
+  if (!mixer.running || mixer.native) return mixer.status.text;
   return `${counted(mixer.hardwareInputs, 'channel')} / ${settings.audioSampleRate} Hz / ${settings.audioBufferSize} samples`;
 }
 
@@ -175,9 +177,9 @@ function Readout() {
   const sockets = useSelected(({ mixer }) => `${mixer.hardwareInputs} in / ${mixer.hardwareOutputs} out`);
   const armed = useSelected(({ mixer }) => mixer.channels.filter((channel) => channel.armed).length);
   return (
-    <div className={css.readout} title={status}>
-      {isTrouble(status) ? (
-        <Notice tone="warn">{status}</Notice>
+    <div className={css.readout} title={status.text}>
+      {status.tone === 'warn' ? (
+        <Notice tone="warn">{status.text}</Notice>
       ) : (
         <>
           <span>

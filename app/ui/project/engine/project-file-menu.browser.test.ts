@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refuseUnless } from '../../../shared/refusal.ts';
 import { setLightingActive } from '../../lighting/operations/runtime-status.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
@@ -12,11 +13,14 @@ const savedAt = '2026-01-04T08:00:00.000Z';
 function setup() {
   const { shell } = openTestShell();
   const { email } = shell.account;
-  const light = { value: 'morning' };
+  const light = { value: 'morning', fault: '' };
   const snapshots = new SnapshotRegistry(['light']);
   const register = () =>
     snapshots.register<string>('light', {
-      capture: () => light.value,
+      capture() {
+        refuseUnless(light.fault === '', light.fault);
+        return light.value;
+      },
       validate: () => {},
       blank: () => 'off',
       restore(section) {
@@ -146,6 +150,13 @@ test('a file opened while the menu is busy is asked for again, and a workspace t
   register()();
   setTimeout(register, 300);
   expect(await menu.run('new')).toBe(true);
+});
+
+test('what is broken is told at once, and not waited for', async () => {
+  const { menu, light } = all;
+  light.fault = 'The lights are not ready';
+  expect(await menu.run('new')).toBe(false);
+  expect(menu.state.status).toBe('The lights are not ready');
 });
 
 test('a stream that starts while the question stands keeps its project', async () => {

@@ -7,7 +7,7 @@ import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
-import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { AreaMissing, type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
@@ -50,9 +50,6 @@ const SNAPSHOTS_UNREAD = 'Some snapshots could not be read on this computer';
 const WAITS = 75;
 const WAIT_MS = 200;
 const PENDING_AFTER_MS = 1500;
-
-/** The newest workspaces of the shell may still be loading when a project is to be opened. */
-const STILL_LOADING = /not ready|still loading|workspace is unavailable|complete snapshot canceled/i;
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -207,8 +204,8 @@ export class ProjectFileMenu {
       try {
         return await snapshots.captureAsync(shell.account.email, 'Previous workspace');
       } catch (problem) {
-        const loading = problem instanceof Refusal && STILL_LOADING.test(problem.message);
-        if (!loading || tries === WAITS) throw problem;
+        // Right after the start, areas may still be loading.
+        if (!(problem instanceof AreaMissing) || tries === WAITS) throw problem;
         await pause(WAIT_MS);
       }
     }

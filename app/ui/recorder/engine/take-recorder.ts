@@ -24,6 +24,8 @@ export type TakeRecorderStatus = {
   /** The recording folder's own name; empty until one is chosen. */
   readonly folder: string;
   readonly message: string;
+  /** The last take is complete on the disk. */
+  readonly isSaved: boolean;
 };
 
 type Capture = { readonly graph: CaptureGraph; readonly queue: BlockQueue; onStopped?: () => void };
@@ -44,6 +46,7 @@ export class TakeRecorder {
     sampleRate: 0,
     folder: '',
     message: 'Choose a folder and tracks',
+    isSaved: false,
   };
   /** The loop of the next take: set before `start`. */
   captureRange: LoopCapture | undefined;
@@ -87,7 +90,7 @@ export class TakeRecorder {
     const take = await this.#save('The console was reloaded during the take');
     if (take) {
       this.timeline = TakeWaveform.of(take);
-      this.#tell({ message: `Saved ${take.tracks.length} WAV tracks of the take that was interrupted` });
+      this.#tell({ message: `Saved ${take.tracks.length} WAV tracks of the take that was interrupted`, isSaved: true });
     }
     return true;
   }
@@ -131,7 +134,14 @@ export class TakeRecorder {
       throw problem;
     }
     if (!deferred) this.#capture.graph.tell('record');
-    this.#tell({ state: 'recording', frames: 0, sampleRate, folder, message: 'Recording aligned WAV tracks' });
+    this.#tell({
+      state: 'recording',
+      frames: 0,
+      sampleRate,
+      folder,
+      message: 'Recording aligned WAV tracks',
+      isSaved: false,
+    });
   }
 
   /** `time` is on the context's clock. */
@@ -229,6 +239,7 @@ export class TakeRecorder {
         frames,
         sampleRate,
         message: this.failure || `Saved ${completed?.tracks.length} WAV tracks`,
+        isSaved: this.failure === '',
       });
       return completed;
     } catch (problem) {

@@ -10,7 +10,7 @@ function StateBadge({ recorder: { status, timeline } }: Pick<Session, 'recorder'
   if (status.state !== 'idle') {
     return <Badge tone={status.state === 'recording' ? 'live' : 'warn'}>{status.state.toUpperCase()}</Badge>;
   }
-  if (status.message.startsWith('Saved')) return <Badge tone="ready">TAKE SAVED</Badge>;
+  if (status.isSaved) return <Badge tone="ready">TAKE SAVED</Badge>;
   return <Badge>{timeline ? 'TAKE STOPPED' : 'READY'}</Badge>;
 }
 

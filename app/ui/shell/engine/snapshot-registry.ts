@@ -28,6 +28,9 @@ type Warnings = readonly string[] | void;
 
 const phaseOf = ({ phase = 0 }: SnapshotParticipant): number => phase;
 
+/** An area that must take part is missing. It may be there in a moment. */
+export class AreaMissing extends Refusal {}
+
 /** Captures the whole setup, and recalls it: nothing changes before every section was found good. */
 export class SnapshotRegistry {
   private readonly required: readonly string[];
@@ -40,10 +43,9 @@ export class SnapshotRegistry {
     this.moment = moment;
   }
 
-  /** Fails while an area that must take part is missing: it may still be loading. */
   ready(): void {
     const missing = this.required.find((key) => !this.participants.has(key));
-    if (missing) throw new Refusal(`${missing} workspace is unavailable; complete snapshot canceled`);
+    if (missing) throw new AreaMissing(`${missing} workspace is unavailable; complete snapshot canceled`);
   }
 
   register<T>(key: string, participant: SnapshotParticipant<T>): () => void {

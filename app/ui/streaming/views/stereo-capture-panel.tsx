@@ -1,7 +1,7 @@
 import { Button, Choice, Disclosure, Notice, Row } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { isLive } from '../../mixer/engine/mixer-input.ts';
-import { isNativeInput, isTrouble } from '../../mixer/model/devices.ts';
+import { isNativeInput } from '../../mixer/model/devices.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -23,7 +23,7 @@ export function StereoCapturePanel() {
     <Disclosure
       aria-label="Live stereo audio capture"
       title="Stereo Capture"
-      state={`${isReceiving ? 'Receiving L/R' : 'Direct Audio'} · ${status}`}
+      state={`${isReceiving ? 'Receiving L/R' : 'Direct Audio'} · ${status.text}`}
     >
       <Row wrap>
         <DetectButton kind="stereo-input">Detect Audio</DetectButton>
@@ -43,7 +43,7 @@ export function StereoCapturePanel() {
           Stop
         </Button>
       </Row>
-      {isTrouble(status) && <Notice tone="warn">{status}</Notice>}
+      {status.tone === 'warn' && <Notice tone="warn">{status.text}</Notice>}
       <Row wrap gap={12} style={{ alignItems: 'flex-end', marginBlock: 8 }}>
         <StreamAudioDelayInput />
         <StreamStereoInsertPanel />
