@@ -1,7 +1,7 @@
-import { Desk } from './desk.ts';
 import type { Universes } from './dmx.ts';
 import type { LightingEngineSnapshot } from './protocol.ts';
 import type { LightingShow } from './show.ts';
+import { ShowPlayer } from './show-player.ts';
 
 export const TICK_MS = 25;
 const REPORT_MS = 100;
@@ -24,7 +24,7 @@ export type EngineSurroundings = {
  */
 export class LightingEngine {
   private readonly around: EngineSurroundings;
-  private readonly desk = new Desk();
+  private readonly player = new ShowPlayer();
   private readonly id = `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;
   private readonly startedAt: number;
   private readonly queue: unknown[] = [];
@@ -40,7 +40,7 @@ export class LightingEngine {
   }
 
   get show(): LightingShow | undefined {
-    return this.desk.show;
+    return this.player.show;
   }
 
   /** Takes anything: a command is checked when its tick comes. All commands of one tick see the same time. */
@@ -58,11 +58,11 @@ export class LightingEngine {
 
   /** As of the last tick; nothing without a show. */
   snapshot(): LightingEngineSnapshot | undefined {
-    const report = this.desk.reportAt(this.tickedAt);
+    const report = this.player.reportAt(this.tickedAt);
     if (!report) return undefined;
     const { playback, timeline, stage } = report;
     const timelineClock = timeline && {
-      generation: `${this.id}:${this.desk.generation}`,
+      generation: `${this.id}:${this.player.generation}`,
       sequence: this.telemetry.frames,
       sentAt: Date.now() - Math.round(this.around.now() - this.tickedAt),
       ...timeline,
@@ -73,27 +73,27 @@ export class LightingEngine {
 
   /** The frame on which output ends. */
   darkFrame(): Universes {
-    return this.desk.darkFrameAt(this.tickedAt) ?? new Map();
+    return this.player.darkFrameAt(this.tickedAt) ?? new Map();
   }
 
   private tick(now: number): void {
-    const { around, desk, telemetry } = this;
+    const { around, player, telemetry } = this;
     telemetry.missed += Math.floor((now - this.dueAt) / TICK_MS);
     telemetry.maximumLateMs = Math.max(telemetry.maximumLateMs, now - this.dueAt);
     telemetry.intervalMs = now - this.tickedAt;
     this.dueAt = this.startedAt + (Math.floor((now - this.startedAt) / TICK_MS) + 1) * TICK_MS;
     this.tickedAt = now;
 
-    desk.advanceEffects(telemetry.intervalMs);
+    player.advanceEffects(telemetry.intervalMs);
     for (const command of this.queue.splice(0)) {
       try {
-        desk.applyLightingCommand(command, now);
+        player.applyLightingCommand(command, now);
       } catch (error) {
         around.refused((error instanceof Error && error.message) || 'Lighting command failed');
       }
     }
 
-    const universes = desk.frameAt(now);
+    const universes = player.frameAt(now);
     if (!universes) return;
     around.output?.(universes);
     telemetry.frames++;

@@ -29,7 +29,7 @@ type LinkState = {
 };
 
 /** What the link needs of the console. */
-type Desk = {
+type LinkedConsole = {
   readonly meansToPlay: boolean;
   report(text: string): void;
   stopEngine(): void;
@@ -51,7 +51,7 @@ const NOT_REMEMBERED = 'Paired for this page only. Browser session storage is un
 export class CompanionLink {
   readonly state = new Signal<LinkState>({ client: undefined, message: '', busy: false });
   readonly status = new Signal<CompanionStatus | undefined>(undefined);
-  readonly #desk: Desk;
+  readonly #desk: LinkedConsole;
   readonly #services: Services;
   readonly #account: string;
   readonly #pairings = new Turns();
@@ -61,7 +61,7 @@ export class CompanionLink {
   #searchesLeft = FIRST_SEARCHES;
   #nextSearch: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(desk: Desk, services: Services, account: string) {
+  constructor(desk: LinkedConsole, services: Services, account: string) {
     this.#desk = desk;
     this.#services = services;
     this.#account = account;

@@ -19,7 +19,7 @@ import { ReportedMasters } from './reported-masters.ts';
 export type EngineKind = 'off' | 'simulation' | 'companion';
 
 /** What the host needs of the console. */
-type Desk = {
+type HostingConsole = {
   readonly state: Pick<Signal<DeskState>, 'get'>;
   readonly link: CompanionLink;
   report(text: string): void;
@@ -39,12 +39,12 @@ export class EngineHost {
   readonly kind = new Signal<EngineKind>('off');
   /** The last report. What is the same as in the one before it is the same object, so only what changed is drawn. */
   readonly snapshot = new Signal<LightingEngineSnapshot | undefined>(undefined);
-  readonly #desk: Desk;
+  readonly #desk: HostingConsole;
   readonly #masters = new ReportedMasters();
   #running: Running | undefined;
   #heardAt = 0;
 
-  constructor(desk: Desk) {
+  constructor(desk: HostingConsole) {
     this.#desk = desk;
   }
 

@@ -12,7 +12,7 @@ import type { LightingConsole } from '../lighting-console.ts';
 type Report = Pick<LightingEngineSnapshot, 'playback' | 'timelineClock'>;
 
 /** What the playheads need of the console. */
-type Desk = Pick<LightingConsole, 'show' | 'seekTimeline' | 'sendPlayback'> & {
+type PlayedConsole = Pick<LightingConsole, 'show' | 'seekTimeline' | 'sendPlayback'> & {
   readonly engine: { readonly snapshot: { get(): Report | undefined } };
 };
 
@@ -30,14 +30,14 @@ const engineOf = ({ generation }: TimelineClock) => generation.split(':')[0];
 export class Playheads {
   /** The list whose slider is held: no report moves it. */
   dragged: string | undefined;
-  readonly #desk: Desk;
+  readonly #desk: PlayedConsole;
   readonly #now: () => number;
   readonly #positions = new Map<string, Signal<number>>();
   #clock: TimelineClock | undefined;
   /** After a seek or a stop: reports of this generation were sent before it. */
   #guard: { readonly generation: string; readonly until: number } | undefined;
 
-  constructor(desk: Desk, now: () => number = Date.now) {
+  constructor(desk: PlayedConsole, now: () => number = Date.now) {
     this.#desk = desk;
     this.#now = now;
   }

@@ -28,7 +28,7 @@ type Loaded = {
 };
 
 /** What the commands do, and what the lights show at a given time. A refused command changes nothing on stage. */
-export class Desk {
+export class ShowPlayer {
   /** Grows with each command that may move a timeline. */
   generation = 0;
   private loaded: Loaded | undefined;
