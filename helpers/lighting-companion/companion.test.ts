@@ -190,8 +190,8 @@ describe('routes', () => {
 
   test.each([
     [{ universe: 17 }, 'Choose a show universe from 1 to 16.'],
-    [{ address: 0 }, 'Choose an sACN universe from 1 to 63999.'],
-    [{ protocol: 'artnet', address: 32_768 }, 'Choose an Art-Net address from 0 to 32767.'],
+    [{ address: 0 }, 'Choose the sACN universe from 1 to 63999.'],
+    [{ protocol: 'artnet', address: 32_768 }, 'Choose the Art-Net address from 0 to 32767.'],
     [{ destination: 'lights.example' }, 'The destination must be an IPv4 address, such as 192.168.1.50.'],
     [{ interface: '203.0.113.9' }, 'Choose a network interface of this computer.'],
     [{ universe: 2 }, 'Another route sends to that address already.'],

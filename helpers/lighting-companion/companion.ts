@@ -77,7 +77,7 @@ export class Companion {
     this.osc = new OscInput(oscPort, { show: () => this.#engine?.show, post: (command) => this.post(command) });
     this.usb = new UsbOutput(serial, !simulation, () => void this.disarm());
     this.#network = new NetworkOutput({
-      holdsArtNetPort: () => this.artNet.isListening,
+      holdsPort: (port) => this.artNet.holdsPort(port),
       failed: (text) => this.#passing.note(text),
     });
   }

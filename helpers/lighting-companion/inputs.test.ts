@@ -63,7 +63,7 @@ test('a scan finds a node of this computer, and leaves the port afterwards', asy
   expect((await status()).artnetNodes).toEqual([
     { ip: '127.0.0.9', port: 6454, version: 258, outputs: [0x123, 0x125], shortName: 'Visualiser', oem: 255 },
   ]);
-  expect(companion.artNet.isListening).toBe(false);
+  expect(companion.artNet.holdsPort(6454)).toBe(false);
 });
 
 test('timecode is shown, and held when it stops; meanwhile Art-Net still reaches other programs', async () => {

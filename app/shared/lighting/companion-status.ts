@@ -1,22 +1,21 @@
 // What the companion tells of itself. Members are optional where an older companion leaves them out.
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
+import type { DmxProtocol } from './dmx-protocols.ts';
 import type { LightingEngineSnapshot } from './protocol.ts';
 import type { SmartLightsStatus } from './smart-lights.ts';
 
 /** One universe of the show, sent to one place of the network. */
 export type DmxRoute = {
   readonly universe: number;
-  readonly protocol: 'sacn' | 'artnet';
-  /** The sACN universe, or Art-Net's port address. */
+  readonly protocol: DmxProtocol;
+  /** Of the universe, as the protocol counts them. */
   readonly address: number;
   /** An address of this computer. */
   readonly interface: string;
   readonly destination: string;
   readonly priority: number;
 };
-
-export const routeAddressRanges = { sacn: { min: 1, max: 63_999 }, artnet: { min: 0, max: 32_767 } } as const;
 
 export type ArtNetNode = {
   readonly ip: string;
@@ -42,8 +41,12 @@ export type ArtTimecodeStatus = {
   readonly position: number;
 };
 
+/** What each writes to its interface, the companion knows (`usb/serial-drivers.ts`). */
 export const usbDriverIds = ['usb-pro', 'open-dmx', 'udmx'] as const;
 export type UsbDriverId = (typeof usbDriverIds)[number];
+
+/** Of whatever names none: it dates from before there were others. */
+export const firstUsbDriver = 'usb-pro';
 
 /** Every request to open an interface confirms this. */
 export const usbModel = { model: '70304', confirmModel: true } as const;
@@ -148,7 +151,7 @@ export function usbPatchesOf(usb: UsbDmxStatus | undefined): readonly UsbPatchSt
   if (usb?.patches) return usb.patches;
   if (!usb?.adapter) return [];
   const { device, universe = 1, adapter } = usb;
-  return [{ path: device?.path ?? 'legacy', device, driver: 'usb-pro', universe, adapter }];
+  return [{ path: device?.path ?? 'legacy', device, driver: firstUsbDriver, universe, adapter }];
 }
 
 /** There is somewhere to send to, and nothing stands in the way. */

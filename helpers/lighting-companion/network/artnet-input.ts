@@ -30,8 +30,8 @@ export class ArtNetInput {
     this.#simulation = simulation;
   }
 
-  get isListening(): boolean {
-    return this.#listener.socket !== undefined;
+  holdsPort(port: number): boolean {
+    return port === ARTNET_PORT && this.#listener.socket !== undefined;
   }
 
   status(): ArtNetInputStatus {

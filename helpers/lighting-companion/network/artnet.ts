@@ -1,5 +1,6 @@
 import type { ArtNetNode, ArtTimecodeStatus } from '../../../app/shared/lighting/companion-status.ts';
 import { timecodeRate, timecodeToSeconds } from '../../../app/shared/lighting/timecode.ts';
+import type { DmxFrame } from './wires.ts';
 
 export const ARTNET_PORT = 6454;
 
@@ -18,7 +19,7 @@ function packetOf(opcode: number, length: number): Buffer {
 const isPacket = (packet: Buffer, opcode: number, shortest: number): boolean =>
   packet.length >= shortest && packet.toString('latin1', 0, 8) === SIGN && packet.readUInt16LE(8) === opcode;
 
-export function artDmxPacket(address: number, sequence: number, slots: Uint8Array): Buffer {
+export function artDmxPacket({ address, sequence, slots }: DmxFrame): Buffer {
   const packet = packetOf(opcodes.dmx, 18 + slots.length);
   // 0 would say that packets aren't counted.
   packet[12] = (sequence % 255) + 1;

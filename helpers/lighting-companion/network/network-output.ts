@@ -5,12 +5,12 @@ import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { TICK_MS } from '../../../app/shared/lighting/lighting-engine.ts';
 import { Refusal } from '../../../app/shared/refusal.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
-import { ARTNET_PORT, artDmxPacket } from './artnet.ts';
-import { SACN_PORT, sacnPacket } from './sacn.ts';
 import { bindSocket, codeOf, isLoopback, LOOPBACK_BROADCAST } from './sockets.ts';
+import { type DmxFrame, dmxWires } from './wires.ts';
 
 type Surroundings = {
-  readonly holdsArtNetPort: () => boolean;
+  /** This companion hears what comes to the port. */
+  readonly holdsPort: (port: number) => boolean;
   readonly failed: (text: string) => void;
 };
 
@@ -20,7 +20,7 @@ type Stream = { readonly route: DmxRoute; readonly socket: Socket };
 const MOST_WAITING = 64;
 const PATIENCE_MS = 200;
 
-/** Sends each route's universe as sACN or Art-Net, from a socket of its own on the route's interface. */
+/** Sends each route's universe in its protocol, from a socket of its own on the route's interface. */
 export class NetworkOutput {
   /** Packets. */
   sent = 0;
@@ -50,33 +50,35 @@ export class NetworkOutput {
 
   async send(universes: Universes): Promise<void> {
     const free = this.#streams.filter(({ socket }) => socket.getSendQueueCount() < MOST_WAITING);
-    await Promise.all(free.map((stream) => this.#send(stream, universes, false)));
+    await Promise.all(free.map((stream) => this.#send(stream, universes)));
   }
 
-  /** On this frame. Art-Net knows no end of a stream. */
+  /** On this frame. */
   async end(universes: Universes): Promise<void> {
     for (let count = 0; count < LAST_FRAMES; count++) {
-      for (const stream of this.#streams) void this.#send(stream, universes, false);
+      for (const stream of this.#streams) void this.#send(stream, universes);
       await wait(TICK_MS);
     }
-    const sacn = this.#streams.filter(({ route }) => route.protocol === 'sacn');
-    const ends = sacn.flatMap((stream) =>
-      Array.from({ length: LAST_FRAMES }, () => this.#send(stream, universes, true)),
-    );
+    const ends = this.#streams.flatMap((stream) => {
+      const { endPacket } = dmxWires[stream.route.protocol];
+      return endPacket ? Array.from({ length: LAST_FRAMES }, () => this.#send(stream, universes, endPacket)) : [];
+    });
     await Promise.race([Promise.all(ends), wait(PATIENCE_MS)]);
     this.#close();
   }
 
-  #send({ route, socket }: Stream, universes: Universes, last: boolean): Promise<void> {
-    const { protocol, address, priority, destination } = route;
+  #send(
+    { route, socket }: Stream,
+    universes: Universes,
+    packetOf: (frame: DmxFrame) => Buffer = dmxWires[route.protocol].packet,
+  ): Promise<void> {
+    const { address, priority, destination } = route;
+    const { port } = dmxWires[route.protocol];
     const slots = slotsOf(universes, route.universe);
     const sequence = this.#sequences.get(route) ?? 0;
     this.#sequences.set(route, sequence + 1);
-    const isSwallowed = protocol === 'artnet' && isLoopback(destination) && this.#around.holdsArtNetPort();
-    const [packet, port] =
-      protocol === 'sacn'
-        ? [sacnPacket({ sourceId: this.#sourceId, universe: address, priority, sequence, last, slots }), SACN_PORT]
-        : [artDmxPacket(address, sequence, slots), ARTNET_PORT];
+    const packet = packetOf({ sourceId: this.#sourceId, address, priority, sequence, slots });
+    const isSwallowed = isLoopback(destination) && this.#around.holdsPort(port);
     return new Promise((resolve) =>
       socket.send(packet, port, isSwallowed ? LOOPBACK_BROADCAST : destination, (problem) => {
         if (problem)

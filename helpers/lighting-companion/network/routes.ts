@@ -4,22 +4,25 @@ import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { isIPv4 } from 'node:net';
 import { dirname, join } from 'node:path';
 import { sameContent } from '../../../app/shared/keep.ts';
-import { type DmxRoute, routeAddressRanges } from '../../../app/shared/lighting/companion-status.ts';
+import type { DmxRoute } from '../../../app/shared/lighting/companion-status.ts';
+import { dmxProtocols, isDmxProtocol } from '../../../app/shared/lighting/dmx-protocols.ts';
 import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
 import { isIntegerInRange, isList } from '../../../app/shared/lighting/values.ts';
 import { asRecord } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
 import { codeOf, ownAddresses } from './sockets.ts';
 
+const protocolNames = Object.values(dmxProtocols).map(({ name }) => name);
+
 const isAddress = (value: unknown): value is string => typeof value === 'string' && isIPv4(value);
 
 function checkedRoute(value: unknown): DmxRoute {
   const { universe, protocol, address, interface: from, destination, priority } = asRecord(value);
   refuseUnless(isIntegerInRange(universe, 1, UNIVERSES), 'Choose a show universe from 1 to 16.');
-  refuseUnless(protocol === 'sacn' || protocol === 'artnet', 'Choose sACN or Art-Net.');
-  const { min, max } = routeAddressRanges[protocol];
-  const what = protocol === 'sacn' ? 'sACN universe' : 'Art-Net address';
-  refuseUnless(isIntegerInRange(address, min, max), `Choose an ${what} from ${min} to ${max}.`);
+  refuseUnless(isDmxProtocol(protocol), `Choose ${protocolNames.join(' or ')}.`);
+  const { addressName, addresses } = dmxProtocols[protocol];
+  const { min, max } = addresses;
+  refuseUnless(isIntegerInRange(address, min, max), `Choose the ${addressName} from ${min} to ${max}.`);
   refuseUnless(isAddress(from), 'Choose a network interface of this computer.');
   refuseUnless(isAddress(destination), 'The destination must be an IPv4 address, such as 192.168.1.50.');
   refuseUnless(isIntegerInRange(priority, 0, 200), 'Choose a priority from 0 to 200.');

@@ -1,17 +1,8 @@
 // Streaming ACN, ANSI E1.31: three layers, each led by its flags and length.
 
-export const SACN_PORT = 5568;
+import type { DmxFrame } from './wires.ts';
 
-export type SacnFrame = {
-  /** 16 bytes, by which receivers tell one sender from another. */
-  readonly sourceId: Uint8Array;
-  readonly universe: number;
-  readonly priority: number;
-  readonly sequence: number;
-  /** The stream ends: receivers let go of it at once. */
-  readonly last: boolean;
-  readonly slots: Uint8Array;
-};
+export const SACN_PORT = 5568;
 
 const blank = Buffer.alloc(638);
 blank.write('0010', 0, 'hex');
@@ -21,13 +12,20 @@ blank.write('725800000002', 38, 'hex');
 blank.write('Corvellan Halvane', 44);
 blank.write('720b02a100000001020100', 115, 'hex');
 
-export function sacnPacket({ sourceId, universe, priority, sequence, last, slots }: SacnFrame): Buffer {
+const STREAM_ENDS = 0x40;
+
+export function sacnPacket({ sourceId, address, priority, sequence, slots }: DmxFrame): Buffer {
   const packet = Buffer.from(blank);
   packet.set(sourceId, 22);
   packet[108] = priority;
   packet[111] = sequence % 256;
-  packet[112] = last ? 0x40 : 0;
-  packet.writeUInt16BE(universe, 113);
+  packet.writeUInt16BE(address, 113);
   packet.set(slots, 126);
+  return packet;
+}
+
+export function sacnEndPacket(frame: DmxFrame): Buffer {
+  const packet = sacnPacket(frame);
+  packet[112] = STREAM_ENDS;
   return packet;
 }

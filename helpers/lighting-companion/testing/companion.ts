@@ -5,11 +5,13 @@ import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { settings } from '../../../app/settings.ts';
 import type { CompanionStatus, DmxRoute } from '../../../app/shared/lighting/companion-status.ts';
+import type { DmxProtocol } from '../../../app/shared/lighting/dmx-protocols.ts';
 import type { LightingEngineCommand } from '../../../app/shared/lighting/protocol.ts';
 import type { LightingShow } from '../../../app/shared/lighting/show.ts';
 import { companionApp } from '../app.ts';
 import { Companion, type CompanionOptions } from '../companion.ts';
 import { bindSocket } from '../network/sockets.ts';
+import { dmxWires } from '../network/wires.ts';
 
 export function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'companion-'));
@@ -60,9 +62,9 @@ export async function openCompanion(options?: Partial<CompanionOptions>) {
 }
 
 /** A receiver at a loopback address of its own, since the protocols' ports are fixed. */
-export async function openReceiver(protocol: DmxRoute['protocol'], more?: Partial<DmxRoute>) {
+export async function openReceiver(protocol: DmxProtocol, more?: Partial<DmxRoute>) {
   const destination = `127.${randomInt(1, 255)}.${randomInt(1, 255)}.${randomInt(1, 255)}`;
-  const socket = await bindSocket(destination, protocol === 'sacn' ? 5568 : 6454, { shared: true });
+  const socket = await bindSocket(destination, dmxWires[protocol].port, { shared: true });
   const packets: Buffer[] = [];
   socket.on('message', (packet) => packets.push(packet));
   onTestFinished(() => void socket.close());

@@ -1,12 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { type UsbDmxDevice, type UsbDmxStatus, usbModel } from '../../../app/shared/lighting/companion-status.ts';
+import {
+  firstUsbDriver,
+  type UsbDmxDevice,
+  type UsbDmxStatus,
+  usbModel,
+} from '../../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
 import { isIntegerInRange } from '../../../app/shared/lighting/values.ts';
 import type { Loose } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
-import { type SerialDriver, serialDrivers } from './drivers.ts';
+
+import { isSerialDriverId, type SerialDriverId, serialDriverIds, serialDrivers } from './serial-drivers.ts';
 import type { SerialPort, SerialPorts } from './serial-ports.ts';
 
 /** A port that has stalled holds up neither a disarming nor the end of the program. */
@@ -14,7 +20,7 @@ const PATIENCE_MS = 500;
 
 type Patch = {
   readonly device: UsbDmxDevice;
-  readonly driver: SerialDriver;
+  readonly driver: SerialDriverId;
   readonly universe: number;
   readonly port: SerialPort;
   sent: number;
@@ -51,13 +57,16 @@ export class UsbOutput {
   status(armed: boolean): UsbDmxStatus {
     const patches = this.#patches.map(({ device, driver, universe, sent, failed }) => {
       const state = failed ? 'error' : armed ? 'armed' : 'ready';
-      return { path: device.path, device, driver: driver.id, universe, adapter: { state, sent } };
+      return { path: device.path, device, driver, universe, adapter: { state, sent } };
     });
     const [first] = patches;
     return {
       available: this.#serial !== undefined,
       hardwareAllowed: this.#hardwareAllowed,
-      drivers: serialDrivers.map(({ id, name, description }) => ({ id, name, description })),
+      drivers: serialDriverIds.map((id) => {
+        const { name, description } = serialDrivers[id];
+        return { id, name, description };
+      }),
       patches,
       ...(first && { adapter: first.adapter, device: first.device, universe: first.universe }),
       error: this.error,
@@ -70,29 +79,29 @@ export class UsbOutput {
     const ports = await this.#serial?.list().catch(() => null);
     this.#discoveryWarning =
       ports === null ? 'USB interfaces can’t be listed. On Linux that needs udevadm.' : undefined;
-    const drivers = serialDrivers.map(({ id }) => id);
     return (ports ?? []).flatMap(({ path, manufacturer = '', serialNumber = '', vendorId, productId = '' }) =>
-      vendorId ? [{ path, manufacturer, serialNumber, vendorId, productId, drivers }] : [],
+      vendorId ? [{ path, manufacturer, serialNumber, vendorId, productId, drivers: serialDriverIds }] : [],
     );
   }
 
   /** Opens no path but those of `devices`. */
-  async connect({ path, universe, driver: driverId = 'usb-pro', model, confirmModel }: Loose): Promise<void> {
+  async connect({ path, universe, driver = firstUsbDriver, model, confirmModel }: Loose): Promise<void> {
     refuseUnless(this.#hardwareAllowed, 'This companion runs as a simulation and opens no device.');
     refuseUnless(this.#serial !== undefined, 'The USB driver runtime is unavailable.');
     refuseUnless(model === usbModel.model && confirmModel === true, 'The interface model must be confirmed.');
     refuseUnless(isIntegerInRange(universe, 1, UNIVERSES), 'Choose a universe from 1 to 16.');
-    const driver = serialDrivers.find(({ id }) => id === driverId);
-    refuseUnless(driver !== undefined, 'This companion has no such DMX driver.');
+    refuseUnless(isSerialDriverId(driver), 'This companion has no such DMX driver.');
     refuseUnless(
       !this.#patches.some((patch) => patch.device.path === path || patch.universe === universe),
       'That interface or universe is patched already.',
     );
     const device = (await this.devices()).find((one) => one.path === path);
     refuseUnless(device !== undefined, 'That USB interface is not connected.');
-    const port = await this.#serial.open({ path: device.path, ...driver.line }).catch(({ message }: Error) => {
-      throw new Refusal(`The USB interface can’t be opened: ${message.replace(/^Error:? /, '')}`);
-    });
+    const port = await this.#serial
+      .open({ path: device.path, ...serialDrivers[driver].line })
+      .catch(({ message }: Error) => {
+        throw new Refusal(`The USB interface can’t be opened: ${message.replace(/^Error:? /, '')}`);
+      });
     this.#patches = [...this.#patches, { device, driver, universe, port, sent: 0 }];
   }
 
@@ -123,7 +132,7 @@ export class UsbOutput {
 
   async #write(patch: Patch, universes: Universes): Promise<void> {
     if (patch.failed) return;
-    patch.underWay = patch.driver.write(patch.port, slotsOf(universes, patch.universe)).then(
+    patch.underWay = serialDrivers[patch.driver].write(patch.port, slotsOf(universes, patch.universe)).then(
       () => {
         patch.underWay = undefined;
         patch.sent++;

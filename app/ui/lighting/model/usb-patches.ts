@@ -1,6 +1,7 @@
 // The console remembers which USB interface carries which universe; the companion forgets.
 import { isAnything, isOneOf, isOptional, isRecordOf, isTextUpTo, isWholeWithin } from '../../../shared/check.ts';
 import {
+  firstUsbDriver,
   type UsbDmxDevice,
   type UsbDriverId,
   usbDriverIds,
@@ -15,12 +16,12 @@ import type { TextStore } from './pairing.ts';
 
 export type UsbPatch = typeof usbModel &
   Pick<UsbDmxDevice, 'path' | 'serialNumber' | 'vendorId' | 'productId'> & {
-    /** Without one: "usb-pro". */
+    /** Without one: the first. */
     readonly driver?: UsbDriverId;
     readonly universe: number;
   };
 
-/** Holds the newest patch alone, if it is a "usb-pro" one: the form that came before the list. */
+/** Holds the newest patch alone, if it has the first driver: the form that came before the list. */
 export const usbPatchKey = (account: string): string =>
   `corvellan-lighting-usb-v1:${encodeURIComponent(account.toLowerCase())}`;
 
@@ -84,14 +85,14 @@ export async function saveUsbPatch(
   account: string,
   device: UsbDmxDevice,
   universe: number,
-  driver: UsbDriverId = 'usb-pro',
+  driver: UsbDriverId = firstUsbDriver,
 ): Promise<void> {
   const patch = checkedPatch({ ...device, universe, driver, ...usbModel });
   const others = listSavedUsbPatches(store, account).filter(
     (other) => other.path !== patch.path && other.universe !== universe && !matchSavedUsbDevice(other, [device]),
   );
   await store.set(listKey(account), JSON.stringify([...others, patch].slice(-UNIVERSES)));
-  if (driver === 'usb-pro') await store.set(usbPatchKey(account), JSON.stringify(patch));
+  if (driver === firstUsbDriver) await store.set(usbPatchKey(account), JSON.stringify(patch));
   else await store.delete(usbPatchKey(account));
 }
 

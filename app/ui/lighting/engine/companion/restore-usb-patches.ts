@@ -1,4 +1,4 @@
-import { type UsbDmxDevice, usbModel } from '../../../../shared/lighting/companion-status.ts';
+import { firstUsbDriver, type UsbDmxDevice, usbModel } from '../../../../shared/lighting/companion-status.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 import type { TextStore } from '../../model/pairing.ts';
 import { listSavedUsbPatches, matchSavedUsbDevice } from '../../model/usb-patches.ts';
@@ -29,7 +29,9 @@ export async function restoreUsbPatches(
     return { path: device.path, universe: patch.universe, driver: patch.driver, ...usbModel };
   });
   refuseUnless(
-    wishes.every(({ driver = 'usb-pro' }) => driver === 'usb-pro' || usb.drivers?.some(({ id }) => id === driver)),
+    wishes.every(
+      ({ driver = firstUsbDriver }) => driver === firstUsbDriver || usb.drivers?.some(({ id }) => id === driver),
+    ),
     'Update the Lighting companion to restore these USB drivers',
   );
   for (const wish of wishes) await client.request('/usb/connect', wish);

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { type DmxRoute, routeAddressRanges } from '../../../../shared/lighting/companion-status.ts';
+import type { DmxRoute } from '../../../../shared/lighting/companion-status.ts';
+import { dmxProtocols, isDmxProtocol } from '../../../../shared/lighting/dmx-protocols.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { Button, Group, NumberField, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
 import common from '../lighting.module.css';
@@ -25,6 +26,7 @@ export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { rea
   const armed = useCompanionStatus((status) => status?.armed);
   const [draft, setDraft] = useState(firstDraft);
   const change = (part: Partial<DmxRoute>) => setDraft((before) => ({ ...before, ...part }));
+  const { addressName, addresses } = dmxProtocols[draft.protocol];
   const setRoutes = (list: readonly DmxRoute[]) => applyDmxSetting('/routes', list);
 
   return (
@@ -40,17 +42,19 @@ export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { rea
         <Select
           label="Protocol"
           value={draft.protocol}
-          onChange={({ target }) => {
-            const protocol = target.value === 'artnet' ? 'artnet' : 'sacn';
-            change({ protocol, address: routeAddressRanges[protocol].min });
-          }}
+          onChange={({ target: { value: protocol } }) =>
+            isDmxProtocol(protocol) && change({ protocol, address: dmxProtocols[protocol].addresses.min })
+          }
         >
-          <option value="sacn">sACN</option>
-          <option value="artnet">Art-Net</option>
+          {Object.entries(dmxProtocols).map(([protocol, { name }]) => (
+            <option key={protocol} value={protocol}>
+              {name}
+            </option>
+          ))}
         </Select>
         <NumberField
-          label={draft.protocol === 'artnet' ? 'Art-Net address (zero-based)' : 'sACN universe (one-based)'}
-          {...routeAddressRanges[draft.protocol]}
+          label={`${addressName} (${addresses.min === 0 ? 'zero' : 'one'}-based)`}
+          {...addresses}
           value={draft.address}
           onValue={(address) => change({ address })}
         />

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import {
+  firstUsbDriver,
   type UsbDmxDevice,
   type UsbDmxStatus,
   type UsbDriver,
@@ -20,7 +21,7 @@ const universes = Array.from({ length: UNIVERSES }, (_, index) => index + 1);
 
 const olderDrivers: readonly UsbDriver[] = [
   {
-    id: 'usb-pro',
+    id: firstUsbDriver,
     name: 'Buffered USB DMX / Pro protocol',
     description: 'Update companion for additional USB drivers',
   },
