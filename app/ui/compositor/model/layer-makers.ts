@@ -2,9 +2,10 @@ import type { GraphicElementPreset } from '../../library/model/graphic-elements.
 import { type MotionBackgroundPreset, motionBackgroundPresets } from '../../library/model/motion-backgrounds.ts';
 import { type ProceduralBackgroundPreset, proceduralShaderParams } from '../../library/model/procedural-backgrounds.ts';
 import { compareKeyframes, type Keyframe, type KeyframeParameter } from '../../program/model/keyframe.ts';
-import type { CompositeLayer, CompositeLayerKind } from '../../program/model/layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
-import { liveStateExtras } from '../../program/model/new-layer.ts';
+import type { CompositeLayerKind } from '../../program/model/layer-kinds.ts';
+import type { Motion } from '../../program/model/motion.ts';
 
 /** A layer that stands in no list yet. */
 export type NewLayer = Omit<CompositeLayer, 'id'>;
@@ -12,7 +13,7 @@ export type NewLayer = Omit<CompositeLayer, 'id'>;
 export type NewId = (prefix: string) => string;
 
 export function newLayerOfKind(kind: CompositeLayerKind): NewLayer {
-  return { ...layerKindDefaults[kind], ...liveStateExtras(kind), kind, enabled: true };
+  return { ...layerKindDefaults[kind], kind, enabled: true };
 }
 
 export function keyframesOf(
@@ -147,6 +148,9 @@ export type GeneratedElementId = keyof typeof generatedElements;
 const tiltsX = [-12, -8, -5, 4, 8, 11];
 const tiltsY = [-14, -9, -4, 5, 10, 14];
 
+/** The scale of a scene that moves into the depth. */
+const nearing: Readonly<Partial<Record<Motion, number>>> = { 'ken-burns': 114, zoom: 110 };
+
 /** Neighbours in the catalogue lean and breathe differently: their place there decides how. */
 export function generatorLayer(preset: MotionBackgroundPreset, length: number, newId: NewId): NewLayer {
   const { id: look, name, content, color, effect, motion } = preset;
@@ -155,7 +159,7 @@ export function generatorLayer(preset: MotionBackgroundPreset, length: number, n
     motionBackgroundPresets.findIndex((one) => one.name === name),
   );
   const rotateY = tiltsY[(place + 2) % 6] ?? 0;
-  const scale = { 'ken-burns': 114, zoom: 110 }[motion] ?? 106 + (place % 4);
+  const scale = nearing[motion] ?? 106 + (place % 4);
   return {
     ...plain,
     kind: 'background',

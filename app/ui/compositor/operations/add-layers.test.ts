@@ -4,8 +4,8 @@ import { motionBackgroundPresets } from '../../library/model/motion-backgrounds.
 import { proceduralBackgroundPresets } from '../../library/model/procedural-backgrounds.ts';
 import { titleTemplates } from '../../library/model/title-templates.ts';
 import { changeRequest } from '../../library/operations/change-request.ts';
-import { layerKinds } from '../../program/model/layer.ts';
 import { isLayer } from '../../program/model/layer-check.ts';
+import { layerKinds } from '../../program/model/layer-kinds.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';

@@ -4,8 +4,9 @@ import type { MotionBackgroundPreset } from '../../library/model/motion-backgrou
 import type { ProceduralBackgroundPreset } from '../../library/model/procedural-backgrounds.ts';
 import type { TitleTemplate } from '../../library/model/title-templates.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
-import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../program/model/layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
+import { type CompositeLayerKind, layerKindLabel } from '../../program/model/layer-kinds.ts';
 import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
 import { withCompositor } from '../../program/operations/composition.ts';
 import { publishContent } from '../../project/operations/publish.ts';

@@ -4,7 +4,8 @@ import { Choice, ColorField, NumberField, Select } from '../../kit/index.ts';
 import { effectLabel, layerEffectCategories } from '../../library/model/layer-effects.ts';
 import type { KeyframeParameter } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
-import { motions, titleLayouts, titleShapes } from '../../program/model/layer-choices.ts';
+import { motionLabels } from '../../program/model/motion.ts';
+import { titleLayouts, titleShapes } from '../../program/model/title-looks.ts';
 import type { NewLayer } from '../model/layer-makers.ts';
 import { hundredths } from '../model/timeline.ts';
 import css from './compositor.module.css';
@@ -65,7 +66,9 @@ function ParameterLabel({ layer, label, of }: Omit<Labelled, 'onChange'> & { rea
 }
 
 export function MotionSelect({ layer, onChange, ...names }: Labelled) {
-  return <Choice<string> {...names} of={motions} value={layer.motion} onValue={(motion) => onChange({ motion })} />;
+  return (
+    <Choice<string> {...names} of={motionLabels} value={layer.motion} onValue={(motion) => onChange({ motion })} />
+  );
 }
 
 /** Made once: there are some two hundred, and the field is drawn with each step of a drag. */

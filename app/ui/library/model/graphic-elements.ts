@@ -1,13 +1,15 @@
+import type { Motion } from '../../program/model/motion.ts';
+
 /** A symbol, ready to stand on the picture. */
 export type GraphicElementPreset = {
   readonly name: string;
   readonly content: string;
   readonly color: string;
   readonly effect: string;
-  readonly motion: string;
+  readonly motion: Motion;
 };
 
-const preset = (name: string, color: string, effect: string, motion: string): GraphicElementPreset => ({
+const preset = (name: string, color: string, effect: string, motion: Motion): GraphicElementPreset => ({
   name,
   content: name,
   color,

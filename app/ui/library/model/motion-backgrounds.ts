@@ -1,19 +1,22 @@
+import type { BackgroundStyle } from '../../program/model/background-styles.ts';
+import type { Motion } from '../../program/model/motion.ts';
+
 /** A scene made of one of six looks. Its place in the list gives a layer its depth and tilt, so the order stays. */
 export type MotionBackgroundPreset = {
   /** The look; several scenes share one. */
-  readonly id: 'light-beams' | 'stained-glass' | 'particles' | 'prism' | 'aurora' | 'mesh';
+  readonly id: BackgroundStyle;
   readonly name: string;
   readonly content: string;
   readonly color: string;
   readonly effect: string;
-  readonly motion: string;
+  readonly motion: Motion;
 };
 
 type Scene = readonly [
   name: string,
   id: MotionBackgroundPreset['id'],
   color: string,
-  motion: string,
+  motion: Motion,
   effect: string,
   content: string,
 ];

@@ -1,8 +1,8 @@
 import { shiftHue } from '../../../shared/hex-color.ts';
 import { slugify } from '../../../shared/slug.ts';
-import { titleShapes } from '../../program/model/layer-choices.ts';
-
-type TitleKind = 'lower-third' | 'animated-title';
+import type { TitleKind } from '../../program/model/layer-kinds.ts';
+import type { Motion } from '../../program/model/motion.ts';
+import { everyTitleLayout, type TitleLayout, type TitleShape, titleShapes } from '../../program/model/title-looks.ts';
 
 export type TemplateCategory = {
   readonly category: string;
@@ -164,27 +164,9 @@ const themes: readonly (readonly [name: string, color1: string, color2: string])
   ['Pastel', '#f8d7e6', '#8fb8ff'],
 ];
 
-const layouts = [
-  'Clean Broadcast',
-  'Modern Corporate',
-  'Elegant Wedding',
-  'Church Worship',
-  'Minimal',
-  'News',
-  'Sports',
-  'Cinematic',
-  'Luxury Gold',
-  'Glass',
-  'Neon',
-  'Gradient',
-  'Dark Theme',
-  'Light Theme',
-  'Technology',
-  'Podcast',
-  'Livestream',
-  'Gaming',
-];
-const animations = [
+/** The first ones, so that a template keeps its layout and its shape when there are more of them. */
+const [layouts, shapes] = [everyTitleLayout.slice(0, 18), titleShapes.slice(0, 18)];
+const animations: readonly Motion[] = [
   'fade',
   'slide',
   'zoom',
@@ -221,10 +203,10 @@ export type TitleTemplate = {
   readonly category: string;
   readonly recommendedUse: string;
   readonly theme: string;
-  readonly layout: string;
-  readonly shape: string;
+  readonly layout: TitleLayout;
+  readonly shape: TitleShape;
   /** The layer's motion. */
-  readonly animation: string;
+  readonly animation: Motion;
   readonly effect: string;
   readonly color1: string;
   readonly color2: string;
@@ -261,7 +243,7 @@ function templatesOf({ category, count, kind, uses }: TemplateCategory): TitleTe
     const [theme, color1, color2] = inTurn(themes, place + offset);
     const use = inTurn(uses, place);
     const layout = inTurn(layouts, place);
-    const shape = inTurn(titleShapes, 3 * place + offset);
+    const shape = inTurn(shapes, 3 * place + offset);
     const variation = place + 1;
     return {
       id: `${slugify(category)}-${slugify(use)}-${variation}`,

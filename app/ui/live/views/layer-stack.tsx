@@ -1,6 +1,7 @@
 import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { Badge, Button, Column, EmptyState, List, Switch } from '../../kit/index.ts';
-import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerKindLabel } from '../../program/model/layer-kinds.ts';
 import { updateEditedLayer } from '../../program/operations/edited-layer.ts';
 import { beginLiveLayers, quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
 import { toggleStageDisplay, toggleStreamClean } from '../../program/operations/overrides.ts';

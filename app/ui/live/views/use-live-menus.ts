@@ -3,7 +3,8 @@ import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts'
 import { deleteCompositeLayer, selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { runAfterDeleteConfirmation } from '../../kit/index.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
-import { type CompositeLayer, layerKindLabel } from '../../program/model/layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerKindLabel } from '../../program/model/layer-kinds.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { quickEditPreviewLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';

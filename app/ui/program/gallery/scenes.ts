@@ -3,16 +3,19 @@ import { proceduralBackgroundPresets, proceduralShaderParams } from '../../libra
 import type { Cue } from '../../queue/model/cue.ts';
 import { songPage } from '../../queue/model/song-lines.ts';
 import { starterPsalm, starterSong } from '../../queue/model/starter.ts';
+import { backgroundStyleLabels } from '../model/background-styles.ts';
 import type { CompositionTransport } from '../model/composition.ts';
-import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
-import { layerKindLabel } from '../model/layer.ts';
-import { backgroundStyles, imageMasks, motions, titleLayouts, titleShapes } from '../model/layer-choices.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { imageMasks } from '../model/layer-choices.ts';
 import { layerKindDefaults } from '../model/layer-defaults.ts';
+import { type CompositeLayerKind, layerKindLabel } from '../model/layer-kinds.ts';
+import { motionLabels } from '../model/motion.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { normalizeQuiz } from '../model/quiz.ts';
 import { defaultScoreboard } from '../model/scoreboard.ts';
 import { starterCompositeLayers } from '../model/starter.ts';
 import { defaultTimer } from '../model/timer.ts';
+import { titleLayouts, titleShapes } from '../model/title-looks.ts';
 
 export type Shown = { readonly name: string; readonly program: ProgramState };
 export type Group = { readonly title: string; readonly scenes: readonly Shown[] };
@@ -134,7 +137,7 @@ export const groups: readonly Group[] = [
   },
   {
     title: 'Backgrounds',
-    scenes: Object.entries(backgroundStyles).map(([backgroundStyle, name]) => ({
+    scenes: Object.entries(backgroundStyleLabels).map(([backgroundStyle, name]) => ({
       name,
       program: composed([ground({ backgroundStyle })]),
     })),
@@ -175,7 +178,7 @@ export const groups: readonly Group[] = [
   },
   {
     title: 'Motions',
-    scenes: Object.entries(motions).map(([motion, name]) => ({
+    scenes: Object.entries(motionLabels).map(([motion, name]) => ({
       name,
       program: composed(over(title({ motion })), running),
     })),

@@ -1,4 +1,4 @@
-import { type Filter, filterText } from '../scene/filter.ts';
+import { type Filter, filterText } from '../model/filter.ts';
 import { begin, drawSheet, newCanvas, type Sheet } from './sheet.ts';
 
 type Shadow = Extract<Filter, readonly ['drop-shadow', ...unknown[]]>;

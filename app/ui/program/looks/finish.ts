@@ -1,5 +1,5 @@
+import { type Filter, filterReach, filterText } from '../model/filter.ts';
 import { grownBy } from '../model/layer-media.ts';
-import { type Filter, filterReach, filterText } from '../scene/filter.ts';
 import type { Finish } from '../scene/scene-layer.ts';
 import type { Brush } from './brush.ts';
 import type { Shown } from './fading.ts';

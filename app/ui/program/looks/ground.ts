@@ -1,4 +1,5 @@
 import { withOpacity } from '../../../shared/hex-color.ts';
+import type { BackgroundStyle } from '../model/background-styles.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { GroundLook } from '../scene/look.ts';
 import { type Brush, paintGlow, shade, tint } from './brush.ts';
@@ -57,7 +58,7 @@ function points(brush: Brush, { width, height }: Size, grid: number, radius: num
   }
 }
 
-const styles: Readonly<Record<string, PaintStyle>> = {
+const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
   gradient: (brush, color, size) => diagonal(brush, size, shade(color, 0.28), shade(color, 0.68), night),
   solid: (brush, color, { width, height }) => {
     brush.fillStyle = shade(color, 0.45);
@@ -147,7 +148,7 @@ const styles: Readonly<Record<string, PaintStyle>> = {
 };
 
 export function paintGround(brush: Brush, { style, color, strength }: GroundLook, size: Size): void {
-  styles[Object.hasOwn(styles, style) ? style : 'gradient']?.(brush, color, size);
+  styles[style](brush, color, size);
   brush.fillStyle = withOpacity(night, 1 - strength);
   brush.fillRect(0, 0, size.width, size.height);
 }

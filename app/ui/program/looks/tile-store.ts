@@ -1,6 +1,6 @@
 import type { Size } from '../model/layer-media.ts';
+import { type Fade, fadeOpacities } from '../model/motion.ts';
 import { wordsOf } from '../scene/look-words.ts';
-import { type Fade, fadeOpacities } from '../scene/motion.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import { facesLoaded } from './faces.ts';
 import { type Fading, faded, type Shown } from './fading.ts';

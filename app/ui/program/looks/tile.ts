@@ -1,5 +1,5 @@
+import { filterReach } from '../model/filter.ts';
 import { grownBy, type Rect, type Size } from '../model/layer-media.ts';
-import { filterReach } from '../scene/filter.ts';
 import type { Look } from '../scene/look.ts';
 import type { Matrix } from '../scene/matrix.ts';
 import type { Painted } from '../scene/scene-layer.ts';

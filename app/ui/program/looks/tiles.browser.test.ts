@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { type Filter, filterText } from '../model/filter.ts';
 import { effectFilters } from '../scene/effects.ts';
-import { type Filter, filterText } from '../scene/filter.ts';
 import type { Painted } from '../scene/scene-layer.ts';
 import { drawFiltered } from './filtered.ts';
 import { imageCache } from './images.ts';

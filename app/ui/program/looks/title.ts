@@ -1,5 +1,6 @@
 import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
+import type { TitleShape } from '../model/title-looks.ts';
 import { fontStack } from '../scene/cue-text.ts';
 import type { TitleLook } from '../scene/look.ts';
 import type { TextFace } from '../scene/scene.ts';
@@ -8,13 +9,9 @@ import type { Pane } from './glass.ts';
 import { outlines } from './symbol.ts';
 import { type Block, blockHeight, fittedBlock, paintBlock } from './words.ts';
 
-const serifLayouts = ['luxury-gold', 'elegant-wedding'];
-const capitalLayouts = ['news', 'sports', 'technology'];
-const panelLayouts = ['glass', 'modern-corporate', 'clean-broadcast'];
-const shapedPanels = ['rounded-rectangle', 'glass'];
-/** Shapes that stand before the words. */
-const leadingShapes = ['diamond', 'hexagon'];
+/** Of a shape that stands before the words. */
 const LEADING_SIDE = 110;
+const leads = ({ shape }: TitleLook): boolean => shape === 'Diamond' || shape === 'Hexagon';
 
 type Area = { readonly left: number; readonly top: number; readonly width: number; readonly height: number };
 
@@ -31,7 +28,7 @@ type SetTitle = {
 export function paintTitle(brush: Brush, look: TitleLook, size: Size): void {
   const set = setTitle(look, size);
   if (look.form === 'strap') paintStrap(brush, look, set.area);
-  else if (panelLayouts.includes(look.layout)) paintGlassPanel(brush, cardPanel(set.area));
+  else if (look.layout.panel) paintGlassPanel(brush, cardPanel(set.area));
   paintShape(brush, look, set);
   paintText(brush, look, set);
 }
@@ -40,17 +37,16 @@ export function paintTitle(brush: Brush, look: TitleLook, size: Size): void {
 export function titlePane(look: TitleLook, size: Size): Pane {
   const { area } = setTitle(look, size);
   if (look.form === 'strap') return { ...strapPlate(area), width: area.left + area.width + strapPadding };
-  return shapedPanels.includes(look.shape) && !panelLayouts.includes(look.layout) ? shapePanel(area) : cardPanel(area);
+  return look.shape === 'Rounded Rectangle' && !look.layout.panel ? shapePanel(area) : cardPanel(area);
 }
 
 const setTitle = (look: TitleLook, size: Size): SetTitle => (look.form === 'card' ? setCard : setStrap)(look, size);
 
 function setWords(look: TitleLook, width: number, height: number) {
-  const capital = capitalLayouts.includes(look.layout);
-  const family = serifLayouts.includes(look.layout) ? fontStack('Serif') : look.family;
+  const family = look.layout.serif ? fontStack('Serif') : look.family;
   const face: TextFace = { family, weight: look.form === 'card' ? 800 : 750, italic: false };
   const small: TextFace = { family: fontStack('Inter'), weight: 700, italic: false };
-  const text = capital ? look.text.toUpperCase() : look.text;
+  const text = look.layout.capitals ? look.text.toUpperCase() : look.text;
   const title = fittedBlock(text, face, look.size, { width, height, pitch: 1.12, smallest: 20 });
   const secondary = look.secondary
     ? fittedBlock(look.secondary.toUpperCase(), small, Math.max(24, 0.36 * title.size), {
@@ -83,7 +79,7 @@ function setStrap(look: TitleLook, { width, height }: Size): SetTitle {
   return {
     ...words,
     area: {
-      left: strapPadding + (leadingShapes.includes(look.shape) ? LEADING_SIDE + 20 : 0),
+      left: strapPadding + (leads(look) ? LEADING_SIDE + 20 : 0),
       top,
       width: Math.max(words.title.width, words.secondary?.width ?? 0),
       height: words.height,
@@ -130,62 +126,75 @@ function paintStrap(brush: Brush, { accent }: TitleLook, area: Area): void {
   paintPanel(brush, accent, [0, top, 8, height]);
 }
 
-function paintShape(brush: Brush, { shape, accent }: TitleLook, { area, title, titleTop }: SetTitle): void {
-  const right = area.left + area.width;
+type PaintShape = (brush: Brush, accent: string, set: SetTitle) => void;
+
+/** A drawing on a square of 100 x 100. */
+function fillOutline(brush: Brush, path: string, side: number, x: number, y: number): void {
+  brush.translate(x, y);
+  brush.scale(side / 100, side / 100);
+  brush.fill(new Path2D(path));
+}
+
+const leading =
+  (path: string): PaintShape =>
+  (brush, _, { area }) => {
+    const top = area.top + (area.height - LEADING_SIDE) / 2;
+    fillOutline(brush, path, LEADING_SIDE, area.left - LEADING_SIDE - 20, top);
+  };
+
+/** Over the end of the words. */
+const crowning =
+  (path: string): PaintShape =>
+  (brush, _, { area }) =>
+    fillOutline(brush, path, 86, area.left + area.width - 30, area.top - 66);
+
+/** `null`: no more than a name, by which templates are found. */
+const shapes: Readonly<Record<TitleShape, PaintShape | null>> = {
+  Line: (brush, accent, { area, title, titleTop }) =>
+    paintPanel(brush, accent, [area.left, titleTop + blockHeight(title) + 0.07 * title.size, area.width, 3], 1.5),
+  Circle: (brush, _, { area }) => {
+    brush.beginPath();
+    brush.arc(area.left + area.width + 22, area.top - 32, 46, 0, 2 * Math.PI);
+    brush.fill();
+  },
+  'Rounded Rectangle': (brush, accent, { area }) => {
+    const { x, y, width, height, corner } = shapePanel(area);
+    paintPanel(brush, withOpacity(accent, 0.2), [x, y, width, height], corner);
+  },
+  Diamond: leading('M50 0L100 50L50 100L0 50Z'),
+  Hexagon: leading('M50 0L93 25V75L50 100L7 75V25Z'),
+  Arrow: null,
+  Wave: (brush, accent, { area }) => {
+    brush.strokeStyle = accent;
+    brush.lineWidth = 10;
+    brush.lineCap = 'round';
+    brush.setLineDash([12, 24]);
+    brush.beginPath();
+    brush.moveTo(area.left + 5, area.top + area.height + 14);
+    brush.lineTo(area.left + area.width - 5, area.top + area.height + 14);
+    brush.stroke();
+  },
+  Cross: crowning(outlines.cross.fill),
+  Crown: null,
+  Dove: null,
+  'Music Note': null,
+  Microphone: null,
+  Camera: null,
+  'Play Icon': null,
+  Star: crowning(outlines.star.fill),
+  Heart: crowning('M50 92C8 60 2 40 8 24C16 4 40 6 50 26C60 6 84 4 92 24C98 40 92 60 50 92Z'),
+  Leaf: null,
+  Laurel: null,
+};
+
+function paintShape(brush: Brush, { shape, accent }: TitleLook, set: SetTitle): void {
+  const paint = shape && shapes[shape];
+  if (!paint) return;
   brush.save();
   brush.globalAlpha = 0.82;
   throwShadow(brush, accent, 28);
   brush.fillStyle = accent;
-  const outline = (path: string, side: number, x: number, y: number): void => {
-    brush.translate(x, y);
-    brush.scale(side / 100, side / 100);
-    brush.fill(new Path2D(path));
-  };
-  const leading = [LEADING_SIDE, area.left - LEADING_SIDE - 20, area.top + (area.height - LEADING_SIDE) / 2] as const;
-  switch (shape) {
-    case 'line':
-      paintPanel(brush, accent, [area.left, titleTop + blockHeight(title) + 0.07 * title.size, area.width, 3], 1.5);
-      break;
-    case 'rounded-rectangle':
-    case 'glass': {
-      const { x, y, width, height, corner } = shapePanel(area);
-      paintPanel(brush, withOpacity(accent, 0.2), [x, y, width, height], corner);
-      break;
-    }
-    case 'circle':
-      brush.beginPath();
-      brush.arc(right + 22, area.top - 32, 46, 0, 2 * Math.PI);
-      brush.fill();
-      break;
-    case 'diamond':
-      outline('M50 0L100 50L50 100L0 50Z', ...leading);
-      break;
-    case 'hexagon':
-      outline('M50 0L93 25V75L50 100L7 75V25Z', ...leading);
-      break;
-    case 'wave':
-      brush.strokeStyle = accent;
-      brush.lineWidth = 10;
-      brush.lineCap = 'round';
-      brush.setLineDash([12, 24]);
-      brush.beginPath();
-      brush.moveTo(area.left + 5, area.top + area.height + 14);
-      brush.lineTo(right - 5, area.top + area.height + 14);
-      brush.stroke();
-      break;
-    case 'cross':
-    case 'star':
-      outline(outlines[shape].fill, 86, right - 30, area.top - 66);
-      break;
-    case 'heart':
-      outline(
-        'M50 92C8 60 2 40 8 24C16 4 40 6 50 26C60 6 84 4 92 24C98 40 92 60 50 92Z',
-        86,
-        right - 30,
-        area.top - 66,
-      );
-      break;
-  }
+  paint(brush, accent, set);
   brush.restore();
 }
 

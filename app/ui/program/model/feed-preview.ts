@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { Cue } from '../../queue/model/cue.ts';
-import type { CompositeLayer, CompositeLayerKind } from './layer.ts';
+import type { CompositeLayer } from './layer.ts';
+import { hasClock, layerTraits } from './layer-kinds.ts';
 import { hasImportedImage, hasImportedVideo } from './layer-media.ts';
 import type { ProgramState } from './program-state.ts';
 
@@ -23,13 +24,13 @@ export function compositionPreviewNote(backgroundOnly: boolean, hasStaticFrame: 
 }
 
 const MOST_LAYERS = 128;
-const stillKinds: readonly CompositeLayerKind[] = ['animated-title', 'lower-third', 'element', 'image', 'background'];
 
 const isStill = (layer: CompositeLayer, isSafe: (url: string) => boolean): boolean => {
   const { kind, importedSource } = layer;
   const media = importedSource ? hasImportedImage(layer) && isSafe(importedSource) : kind !== 'image';
   const moves = layer.motion !== 'none' || layer.effect !== 'none' || Boolean(layer.keyframes?.length);
-  return stillKinds.includes(kind) && media && !moves && !layer.deviceId && !layer.proceduralParams;
+  const runs = hasClock(layer) || layerTraits[kind].picture === 'moving';
+  return !runs && media && !moves && !layer.deviceId && !layer.proceduralParams;
 };
 
 /** The layers of a composition that can be shown without playing anything; nothing when one of them can't. */

@@ -13,7 +13,8 @@ import { isBackgroundRemoval } from '../../video/model/background-removal.ts';
 import { isGradeFrame } from '../../video/model/color-grade.ts';
 import { isLut } from '../../video/model/lut.ts';
 import { type Keyframe, keyframeParameters } from './keyframe.ts';
-import { type CompositeLayer, layerKinds } from './layer.ts';
+import type { CompositeLayer } from './layer.ts';
+import { layerKinds } from './layer-kinds.ts';
 import { textFonts } from './text-format.ts';
 import { isTimer } from './timer.ts';
 

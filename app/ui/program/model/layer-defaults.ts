@@ -1,4 +1,10 @@
-import type { CompositeLayer, CompositeLayerKind } from './layer.ts';
+import type { BackgroundStyle } from './background-styles.ts';
+import type { CompositeLayer } from './layer.ts';
+import type { CompositeLayerKind } from './layer-kinds.ts';
+import type { Motion } from './motion.ts';
+import { normalizeQuiz } from './quiz.ts';
+import { defaultScoreboard } from './scoreboard.ts';
+import { waitingCountdown } from './timer.ts';
 
 /** Media fills the picture, untouched. */
 export const layerPlacementDefaults = {
@@ -18,7 +24,10 @@ export const layerPlacementDefaults = {
   effect: 'none',
 } as const satisfies Partial<CompositeLayer>;
 
-export type LayerDefaults = Omit<CompositeLayer, 'id' | 'kind' | 'enabled'>;
+export type LayerDefaults = Omit<CompositeLayer, 'id' | 'kind' | 'enabled'> & {
+  readonly motion: Motion;
+  readonly backgroundStyle: BackgroundStyle;
+};
 
 const plain = {
   start: 0,
@@ -54,6 +63,8 @@ export const layerKindDefaults: Readonly<Record<CompositeLayerKind, LayerDefault
     backgroundStyle: 'solid',
     color: '#ffffff',
     fontSize: 42,
+    quiz: normalizeQuiz(undefined),
+    timer: { ...waitingCountdown, widthPercent: 80, heightPercent: 70 },
   },
   scoreboard: {
     ...plain,
@@ -63,6 +74,8 @@ export const layerKindDefaults: Readonly<Record<CompositeLayerKind, LayerDefault
     backgroundStyle: 'solid',
     color: '#ffffff',
     fontSize: 42,
+    scoreboard: defaultScoreboard,
+    timer: waitingCountdown,
   },
   countdown: {
     ...plain,

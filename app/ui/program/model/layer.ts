@@ -2,34 +2,12 @@ import type { BackgroundRemovalSettings } from '../../video/model/background-rem
 import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { Lut3D } from '../../video/model/lut.ts';
 import type { Keyframe } from './keyframe.ts';
+import type { CompositeLayerKind } from './layer-kinds.ts';
 import type { ProceduralParams } from './procedural.ts';
 import type { QuizState } from './quiz.ts';
 import type { ScoreboardState } from './scoreboard.ts';
 import type { TextFont } from './text-format.ts';
 import type { TimerState } from './timer.ts';
-
-const kindLabels = {
-  'web-link': 'Web Link',
-  quiz: 'Q&A',
-  scoreboard: 'Scoreboard',
-  countdown: 'Countdown',
-  timer: 'Timer / Clock',
-  'animated-title': 'Animated Title',
-  background: 'Background',
-  element: 'Element',
-  image: 'Image',
-  'lower-third': 'Lower Third',
-  video: 'Video',
-  'video-feed': 'Video Feed',
-} as const;
-
-export type CompositeLayerKind = keyof typeof kindLabels;
-
-export const layerKinds = Object.keys(kindLabels) as readonly CompositeLayerKind[];
-
-export function layerKindLabel(kind: CompositeLayerKind): string {
-  return kindLabels[kind];
-}
 
 /**
  * One layer of a composition, of the live layer stacks or of the program background. A layer is a value: an edit

@@ -1,8 +1,9 @@
 import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import type { CompositeLayer } from './layer.ts';
+import { hasClock, layerTimer } from './layer-kinds.ts';
 import { normalizeQuiz, startQuiz } from './quiz.ts';
-import { startTimer, timerOrDefault } from './timer.ts';
+import { startTimer } from './timer.ts';
 
 /** Starts a quiz or a clock that waits for its TAKE. Every other layer stays as it is. */
 export function startLayerOnTake(layer: CompositeLayer, now: number): CompositeLayer {
@@ -10,10 +11,8 @@ export function startLayerOnTake(layer: CompositeLayer, now: number): CompositeL
     const quiz = normalizeQuiz(layer.quiz);
     return quiz.startOnTake && quiz.startedAt === null ? { ...layer, quiz: startQuiz(quiz, now) } : layer;
   }
-  const hasClock =
-    layer.kind === 'countdown' || layer.kind === 'timer' || (layer.kind === 'scoreboard' && layer.timer !== undefined);
-  if (!hasClock) return layer;
-  const timer = timerOrDefault(layer.timer, layer.kind !== 'timer');
+  if (!hasClock(layer) || (layer.kind === 'scoreboard' && !layer.timer)) return layer;
+  const timer = layerTimer(layer);
   const counts = timer.mode === 'countdown' || timer.mode === 'stopwatch';
   return timer.startOnTake && counts && timer.startedAt === null ? { ...layer, timer: startTimer(timer, now) } : layer;
 }

@@ -1,6 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from './layer.ts';
-import { motions } from './layer-choices.ts';
 import { defaultLiveBackground } from './live-background.ts';
 import type { ProceduralParams } from './procedural.ts';
 import { textFonts } from './text-format.ts';
@@ -42,7 +41,6 @@ export function soundLayer(layer: CompositeLayer): CompositeLayer {
     if (value >= least && value <= most) continue;
     sound = { ...sound, [name]: Number.isNaN(value) ? otherwise : Math.min(most, Math.max(least, value)) };
   }
-  if (!Object.hasOwn(motions, layer.motion)) sound = { ...sound, motion: 'none' };
   if (!textFonts.includes(layer.fontFamily)) sound = { ...sound, fontFamily: 'Inter' };
   return layer.proceduralParams ? { ...sound, proceduralParams: soundParams(layer.proceduralParams) } : sound;
 }

@@ -69,6 +69,9 @@ export function defaultTimer(countdown = true): TimerState {
   };
 }
 
+/** The clock of a game waits for the referee, not for TAKE. */
+export const waitingCountdown: TimerState = { ...defaultTimer(), startOnTake: false };
+
 export function timerOrDefault(value: unknown, countdown = true): TimerState {
   return isTimer(value) ? value : defaultTimer(countdown);
 }

@@ -1,10 +1,10 @@
 import type { Operation, Outcome } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
-import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
-import { waitingCountdown } from '../model/new-layer.ts';
+import type { CompositeLayer } from '../model/layer.ts';
+import { type CompositeLayerKind, layerTimer } from '../model/layer-kinds.ts';
 import { normalizeQuiz, type QuizState } from '../model/quiz.ts';
 import { normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
-import { applyTimerAction, type ClockAction, timerOrDefault } from '../model/timer.ts';
+import { applyTimerAction, type ClockAction, timerOrDefault, waitingCountdown } from '../model/timer.ts';
 import { updateEditedLayer } from './edited-layer.ts';
 import { type LayerChange, withLayersOnAir, withPreparedLayers } from './layer-places.ts';
 
@@ -60,9 +60,7 @@ export const applyTimerActionEverywhere: ClockOperation<[update?: typeof updateE
   action,
   update = updateEditedLayer,
 ) => {
-  const patch: Patch = ({ timer, kind }) => ({
-    timer: applyTimerAction(timerOrDefault(timer, kind === 'countdown'), action, moment.now),
-  });
+  const patch: Patch = (one) => ({ timer: applyTimerAction(layerTimer(one), action, moment.now) });
   const edited = update(state, moment, layer.id, patch(layer)).state ?? state;
   return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)) };
 };

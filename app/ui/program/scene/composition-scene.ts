@@ -2,18 +2,19 @@ import { withOpacity } from '../../../shared/hex-color.ts';
 import { GUEST_MISSING, parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import { isColorGradeActive } from '../../video/model/color-grade.ts';
 import { type Composition, type CompositionTransport, compositionLength, mediaPosition } from '../model/composition.ts';
+import type { Filter } from '../model/filter.ts';
 import type { KeyframeParameter } from '../model/keyframe.ts';
-import type { CompositeLayer, CompositeLayerKind } from '../model/layer.ts';
+import type { CompositeLayer } from '../model/layer.ts';
 import { isLayerBlend, type LayerBlend } from '../model/layer-choices.ts';
+import { layerTraits } from '../model/layer-kinds.ts';
 import type { Size } from '../model/layer-media.ts';
 import { applyKeyframes, changingAt } from '../model/layer-parameters.ts';
+import { type Fade, fadeFilters, motionOf, steppedFade } from '../model/motion.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
-import type { Filter } from './filter.ts';
 import { glassRadius, hasDetail } from './glass.ts';
 import { type LayerMoment, layerColor, layerContent, layerTreatment, placeholderLook } from './layer-content.ts';
 import type { Lean } from './matrix.ts';
-import { type Fade, fadeFilters, motionAt, steppedFade } from './motion.ts';
 import { liesFlat, type Placed, placeLayer } from './placement.ts';
 import type { LayerPart, Live, LiveSource, Painted, SceneLayer } from './scene-layer.ts';
 
@@ -60,7 +61,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
   };
   const scene: SceneLayer[] = [];
   for (const [index, layer] of composition.layers.entries()) {
-    if (!layer.enabled || (clean && !staysOnCleanFeed(layer))) continue;
+    if (!layer.enabled || (clean && !layerTraits[layer.kind].footage)) continue;
     const pinned = editing?.pinned?.layerId === layer.id ? editing.pinned.time : time;
     const shown = soundLayer(applyKeyframes(layer, pinned));
     const active = shown.start <= time && time <= shown.start + shown.duration;
@@ -97,9 +98,6 @@ function onTheDark(placed: SceneLayer, { keyframes = [] }: CompositeLayer): Scen
   return { ...placed, parts: [{ ...part, content, opacity: 1 }, ...placed.parts.slice(1)] };
 }
 
-const staysOnCleanFeed = ({ kind }: CompositeLayer): boolean =>
-  kind === 'background' || kind === 'video' || kind === 'video-feed';
-
 type Changing = readonly KeyframeParameter[];
 
 type Standing = {
@@ -119,7 +117,7 @@ function sceneLayer(
 ): SceneLayer {
   const { id, effect } = layer;
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
-  const moved = isHeld || seconds === null ? {} : motionAt(layer.motion, seconds);
+  const moved = isHeld || seconds === null ? {} : motionOf(layer.motion).at(seconds);
   const { box, matrix, lean } = placeLayer(layer, index, moved);
   const opacity = (layer.opacity / 100) * (layer.proceduralParams?.opacity ?? 1) * strength;
   const content = layerContent(layer, box, at, moved.typed ?? null);
@@ -148,15 +146,12 @@ function withEffect(
   seconds: number | null,
 ): readonly LayerPart[] {
   const lit = { color: layerColor(layer), size, opacity };
-  const isPicture = pictureKinds.includes(layer.kind);
+  const isPicture = layerTraits[layer.kind].picture !== undefined;
   const light = effectLight(effect, lit, seconds, isPicture);
   const particles = seconds === null ? [] : effectParticles(effect, lit, seconds);
   // Light adds nothing to bright letters, and a particle on one would look like dirt.
   return isPicture ? [...picture, ...light, ...particles] : [...light, ...particles, ...picture];
 }
-
-/** Kinds whose box is filled to its edges. */
-const pictureKinds: readonly CompositeLayerKind[] = ['background', 'image', 'video', 'video-feed', 'web-link'];
 
 /** The effect that shows at a time. */
 function effectAt(

@@ -1,8 +1,8 @@
 import { mixHexColors, withOpacity } from '../../../shared/hex-color.ts';
 import { effectCategorySlug } from '../../library/model/layer-effects.ts';
+import type { Filter } from '../model/filter.ts';
 import type { Size } from '../model/layer-media.ts';
-import type { Filter } from './filter.ts';
-import { between, eased, restarting, swinging } from './motion.ts';
+import { between, eased, restarting, swinging } from '../model/motion.ts';
 import type { LayerPart, Painted } from './scene-layer.ts';
 
 /** What some effects do to the picture of the layer itself. */

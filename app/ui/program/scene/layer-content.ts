@@ -1,17 +1,18 @@
-import { slugify } from '../../../shared/slug.ts';
 import { isGifSource } from '../../video/model/gif.ts';
 import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
+import { backgroundStyleOf } from '../model/background-styles.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { layerTimer, layerTraits } from '../model/layer-kinds.ts';
 import { hasImportedImage, hasImportedVideo, type Size } from '../model/layer-media.ts';
 import { isCapture } from '../model/new-layer.ts';
 import { behindWords } from '../model/procedural.ts';
 import { normalizeQuiz, quizStatusAt } from '../model/quiz.ts';
 import { normalizeScoreboard } from '../model/scoreboard.ts';
 import { timerDisplay } from '../model/timer-display.ts';
+import { titleLayoutTraits, titleShapeOf } from '../model/title-looks.ts';
 import { colorOr, fontStack } from './cue-text.ts';
 import type { GroundLook, ImageLook, Look, PlaceholderLook, QuizLook, TimerLook, TitleLook } from './look.ts';
 import { symbolNames } from './look.ts';
-import { layerTimer } from './placement.ts';
 import type { LiveSource } from './scene-layer.ts';
 
 /** When a layer is looked at. */
@@ -92,22 +93,23 @@ export function elementIcon(content: string): (typeof symbolNames)[number] {
 const LONGEST_TITLE = 3000;
 
 function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
-  const strap = layer.kind === 'lower-third';
+  const { title: form = 'card' } = layerTraits[layer.kind];
+  const strap = form === 'strap';
   const color = layerColor(layer);
-  const layout = slugify(layer.titleLayout ?? 'custom');
+  const layout = titleLayoutTraits(layer.titleLayout);
   return {
     kind: 'title',
-    form: strap ? 'strap' : 'card',
+    form,
     text: layer.content.slice(0, LONGEST_TITLE),
     secondary: layer.titleSecondary || (strap ? layer.name : ''),
     layout,
-    shape: slugify(layer.titleShape ?? 'line'),
+    shape: titleShapeOf(layer.titleShape),
     color,
     accent: colorOr(layer.titleAccent, color),
     family: fontStack(layer.fontFamily),
     size: Math.min(strap ? 60 : 150, Math.max(34, 1.4 * layer.fontSize)),
     outlined: layer.effect === 'outline',
-    neon: layout === 'neon' || layer.effect === 'neon',
+    neon: layout.neon === true || layer.effect === 'neon',
     typed,
   };
 }
@@ -189,7 +191,7 @@ function background(layer: CompositeLayer, box: Size, moment: LayerMoment): Laye
   if (hasImportedImage(layer)) return image({ ...imageLook(layer), fit: 'cover' }, box);
   return {
     kind: 'ground',
-    style: slugify(layer.backgroundStyle),
+    style: backgroundStyleOf(layer.backgroundStyle),
     color: layerColor(layer),
     strength: 1,
   } satisfies GroundLook;

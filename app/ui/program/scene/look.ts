@@ -1,5 +1,7 @@
+import type { BackgroundStyle } from '../model/background-styles.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { ScoreboardState } from '../model/scoreboard.ts';
+import type { TitleLayoutTraits, TitleShape } from '../model/title-looks.ts';
 
 /**
  * What is painted into the box of a layer, with all decisions made: the words that a clock reads now, not the clock.
@@ -11,7 +13,7 @@ export type Look =
 /** A generated background. It lets nothing through: what is weak of it sinks into the dark. */
 export type GroundLook = {
   readonly kind: 'ground';
-  readonly style: string;
+  readonly style: BackgroundStyle;
   readonly color: string;
   /** 0 to 1. */
   readonly strength: number;
@@ -27,8 +29,9 @@ export type TitleLook = {
   readonly form: 'card' | 'strap';
   readonly text: string;
   readonly secondary: string;
-  readonly layout: string;
-  readonly shape: string;
+  readonly layout: TitleLayoutTraits;
+  /** `null`: none that is known. */
+  readonly shape: TitleShape | null;
   readonly color: string;
   readonly accent: string;
   readonly family: string;

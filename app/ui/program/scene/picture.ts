@@ -2,11 +2,11 @@ import type { Cue } from '../../queue/model/cue.ts';
 import type { Composition } from '../model/composition.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { hasClock } from '../model/layer-kinds.ts';
 import { hasImportedImage, hasImportedVideo } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
-import { hasClock } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
 import type { SceneLayer } from './scene-layer.ts';
 

@@ -1,9 +1,9 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { hasClock, layerTimer, layerTraits } from '../model/layer-kinds.ts';
 import { hasImportedVideo, type Rect, type Size } from '../model/layer-media.ts';
-import { type TimerState, timerOrDefault } from '../model/timer.ts';
+import { type Moved, motionOf } from '../model/motion.ts';
 import { coverScale, type Lean, type Matrix, matrixAround, type Pose, type Shift, seen, shifted } from './matrix.ts';
-import type { Moved } from './motion.ts';
 import type { LayerPart } from './scene-layer.ts';
 
 /** Every place and size of a scene is given on a picture of this size, whatever the size of the screen. */
@@ -17,15 +17,9 @@ const inset = (top: number, right: number, bottom: number, left: number): Rect =
   height: (1 - (top + bottom) / 100) * picture.height,
 });
 
-const whole = inset(0, 0, 0, 0);
-const square = 0.28 * picture.width;
-
-export const hasClock = ({ kind }: CompositeLayer): boolean =>
-  kind === 'timer' || kind === 'countdown' || kind === 'scoreboard' || kind === 'quiz';
-
-export function layerTimer(layer: CompositeLayer): TimerState {
-  return timerOrDefault(layer.timer, layer.kind !== 'timer');
-}
+/** The picture's own edges are the layer's. */
+export const fillsPicture = (layer: CompositeLayer): boolean =>
+  (layer.kind === 'image' && layer.mediaFrame === 'canvas') || (!layerTraits[layer.kind].box && !hasClock(layer));
 
 /** Where a layer stands before it is moved, turned and scaled. */
 function layerBox(layer: CompositeLayer): Rect {
@@ -33,44 +27,15 @@ function layerBox(layer: CompositeLayer): Rect {
     const { widthPercent = 64, heightPercent = 22 } = layerTimer(layer);
     return inset(50 - heightPercent / 2, 50 - widthPercent / 2, 50 - heightPercent / 2, 50 - widthPercent / 2);
   }
-  switch (layer.kind) {
-    case 'video-feed':
-      return inset(9, 9, 9, 9);
-    case 'animated-title':
-      return inset(34, 8, 34, 8);
-    case 'lower-third':
-      return inset(68, 8, 10, 8);
-    case 'element':
-      return inset(16, 16, 16, 16);
-    case 'image':
-      if (layer.mediaFrame === 'canvas') return whole;
-      return { x: 0.92 * picture.width - square, y: 0.12 * picture.height, width: square, height: square };
-    default:
-      return whole;
-  }
+  const { box } = layerTraits[layer.kind];
+  return box && !fillsPicture(layer) ? inset(...box) : inset(0, 0, 0, 0);
 }
 
 /** Pictures that only lie flat: neither tilt nor depth, and no light around them. */
 export function liesFlat(layer: CompositeLayer): boolean {
   if (layer.kind === 'background') return Boolean(layer.deviceId) || hasImportedVideo(layer);
-  return (
-    hasClock(layer) ||
-    layer.kind === 'video' ||
-    layer.kind === 'web-link' ||
-    (layer.kind === 'image' && layer.mediaFrame === 'canvas')
-  );
+  return hasClock(layer) || fillsPicture(layer);
 }
-
-/** How much larger a background is made, so that its motion never shows an edge. */
-const room: Readonly<Record<string, number>> = {
-  slide: 1.04,
-  orbit: 1.04,
-  'ken-burns': 1.02,
-  pulse: 1.05,
-  bounce: 1.08,
-  crawl: 1.28,
-  rotate: 2.04,
-};
 
 const tilt = (value: number): number => clamp(value, -18, 18);
 
@@ -103,7 +68,7 @@ export function placeLayer(layer: CompositeLayer, index: number, moved: Moved): 
   const size = { width: box.width, height: box.height };
   if (layer.kind !== 'background') return { box: size, matrix: shifted(matrix, box, shift), lean };
   // A background fills the picture however it is turned, and has no lines that would tell its tilt.
-  const scale = shift.scale * coverScale(layer.rotate, picture) * (room[layer.motion] ?? 1);
+  const scale = shift.scale * coverScale(layer.rotate, picture) * (motionOf(layer.motion).room ?? 1);
   return { box: size, matrix: inSteps(shifted(matrix, box, { ...shift, scale })), lean: null };
 }
 

@@ -1,13 +1,13 @@
 import type { ColorGrade } from '../../video/model/color-grade.ts';
 import type { Treatment } from '../../video/model/treatment.ts';
+import type { Filter } from '../model/filter.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { LayerBlend } from '../model/layer-choices.ts';
 import type { Size } from '../model/layer-media.ts';
+import type { Fade } from '../model/motion.ts';
 import type { ProceduralParams } from '../model/procedural.ts';
-import type { Filter } from './filter.ts';
 import type { ImageLook, Look } from './look.ts';
 import type { Lean, Matrix } from './matrix.ts';
-import type { Fade } from './motion.ts';
 
 /** One layer as it stands on the picture at one moment. Painters place its parts and ask nothing more. */
 export type SceneLayer = {

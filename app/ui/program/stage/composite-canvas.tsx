@@ -1,11 +1,11 @@
 import { useMemo, useRef, useState } from 'react';
 import type { Composition } from '../model/composition.ts';
 import type { CompositeLayer } from '../model/layer.ts';
+import { hasClock } from '../model/layer-kinds.ts';
 import type { LayerPatch } from '../model/layer-parameters.ts';
 import { compositionScene, compositionTime, type Editing } from '../scene/composition-scene.ts';
 import { shareOut } from '../scene/crowd.ts';
 import type { Picture } from '../scene/picture.ts';
-import { hasClock } from '../scene/placement.ts';
 import css from './composite-canvas.module.css';
 import { CrowdCanvas } from './crowd-canvas.tsx';
 import { LayerHandles } from './layer-handles.tsx';

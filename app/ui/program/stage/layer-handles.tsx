@@ -11,9 +11,10 @@ import {
   nudged,
   type Point,
 } from '../model/layer-drag.ts';
+import { hasClock, layerTimer } from '../model/layer-kinds.ts';
 import { applyKeyframes, applyLayerTransformDelta, type LayerPatch } from '../model/layer-parameters.ts';
 import type { Editing } from '../scene/composition-scene.ts';
-import { hasClock, layerTimer } from '../scene/placement.ts';
+import { fillsPicture } from '../scene/placement.ts';
 import type { SceneLayer } from '../scene/scene-layer.ts';
 import css from './layer-handles.module.css';
 import { SourceStatus } from './source-status.tsx';
@@ -182,11 +183,10 @@ type TransformBoxProps = {
 };
 
 function TransformBox({ layer, placed, size, onScale, onRotate }: TransformBoxProps) {
-  const whole = layer.kind === 'video' || layer.kind === 'web-link' || layer.mediaFrame === 'canvas';
   return (
     <div
       className={css.frame}
-      data-fills={layer.kind === 'background' ? 'beyond' : whole ? 'picture' : undefined}
+      data-fills={layer.kind === 'background' ? 'beyond' : fillsPicture(layer) ? 'picture' : undefined}
       style={{ '--screen-pixel': `${size}px` } as CSSProperties}
     >
       <button

@@ -1,10 +1,9 @@
 import { Column, NumberField } from '../../kit/index.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import type { CompositeLayer } from '../model/layer.ts';
-import { waitingCountdown } from '../model/new-layer.ts';
 import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';
 import { bumpScore, normalizeScoreboard, type ScoreboardSide, type ScoreboardState } from '../model/scoreboard.ts';
-import { type TimerState, timerOrDefault } from '../model/timer.ts';
+import { type TimerState, timerOrDefault, waitingCountdown } from '../model/timer.ts';
 import { updateEditedLayer } from '../operations/edited-layer.ts';
 import {
   applyScoreboardClockActionEverywhere,

@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { LONGEST_CUE_TEXT, type RemoteItem } from '../../../shared/remote-state.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerTimer } from '../../program/model/layer-kinds.ts';
 import type { ProgramSlice } from '../../program/model/program-state.ts';
 import { normalizeQuiz } from '../../program/model/quiz.ts';
 import { normalizeScoreboard } from '../../program/model/scoreboard.ts';
@@ -38,8 +39,9 @@ const layerItem = ({ id, name, opacity, enabled }: CompositeLayer): RemoteItem =
   muted: !enabled,
 });
 
-function timerItem({ id, name, kind, timer }: CompositeLayer): RemoteItem {
-  const { mode, startedAt } = timerOrDefault(timer, kind === 'countdown');
+function timerItem(layer: CompositeLayer): RemoteItem {
+  const { id, name } = layer;
+  const { mode, startedAt } = layerTimer(layer);
   return { id, name, kind: mode, live: startedAt !== null };
 }
 

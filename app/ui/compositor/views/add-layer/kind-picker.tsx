@@ -18,9 +18,9 @@ import {
 import { type ComponentProps, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { Button, Grid, Icon, Row, Tile } from '../../../kit/index.ts';
-import type { CompositeLayerKind } from '../../../program/model/layer.ts';
-import { motions } from '../../../program/model/layer-choices.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
+import { type CompositeLayerKind, isTitleKind } from '../../../program/model/layer-kinds.ts';
+import { motionLabels } from '../../../program/model/motion.ts';
 import { showPanel } from '../../../shell/views/show-panel.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { openUserUploads, pickerLabel, selectNewLayerKind } from '../../operations/add-layers.ts';
@@ -29,22 +29,29 @@ import shared from '../compositor.module.css';
 import css from './add-layer.module.css';
 import { BackgroundLibrary, ElementLibrary, TitleLibrary } from './libraries.tsx';
 
-const kinds: readonly (readonly [kind: CompositeLayerKind, icon: LucideIcon, line?: string])[] = [
-  ['quiz', CircleHelp],
-  ['scoreboard', Trophy],
-  ['countdown', Hourglass],
-  ['timer', Clock],
-  ['animated-title', Type],
-  ['video', Film],
-  ['video-feed', Video],
-  ['web-link', Globe],
-  ['background', Sparkles, 'Dynamic worship backgrounds'],
-  ['element', Shapes, 'Cross, Bible, dove and more'],
-  ['image', Image],
-  ['lower-third', PanelBottom],
-];
+type KindTile = {
+  readonly icon: LucideIcon;
+  /** Absent: how a new one moves. */
+  readonly line?: string;
+};
 
-const motionNames: Readonly<Record<string, string>> = motions;
+/** In the order in which they are offered. */
+const tiles: Readonly<Record<CompositeLayerKind, KindTile>> = {
+  quiz: { icon: CircleHelp },
+  scoreboard: { icon: Trophy },
+  countdown: { icon: Hourglass },
+  timer: { icon: Clock },
+  'animated-title': { icon: Type },
+  video: { icon: Film },
+  'video-feed': { icon: Video },
+  'web-link': { icon: Globe },
+  background: { icon: Sparkles, line: 'Dynamic worship backgrounds' },
+  element: { icon: Shapes, line: 'Cross, Bible, dove and more' },
+  image: { icon: Image },
+  'lower-third': { icon: PanelBottom },
+};
+
+const kinds = Object.keys(tiles) as readonly CompositeLayerKind[];
 
 /** The kinds of layers, and the catalogue of the chosen one. */
 export function KindPicker() {
@@ -64,12 +71,12 @@ export function KindPicker() {
       <section ref={section} aria-label="Layer type" className={shared.group}>
         {isOpen ? (
           <Grid least={104}>
-            {kinds.map(([kind, icon, line]) => (
+            {kinds.map((kind) => (
               <Kind
                 key={kind}
-                icon={icon}
+                icon={tiles[kind].icon}
                 title={pickerLabel(kind)}
-                detail={line ?? motionNames[layerKindDefaults[kind].motion]}
+                detail={tiles[kind].line ?? motionLabels[layerKindDefaults[kind].motion]}
                 chosen={kind === chosen}
                 onClick={turn(() => shell.run(selectNewLayerKind, kind))}
               />
@@ -99,7 +106,7 @@ export function KindPicker() {
         )}
       </section>
       {chosen === 'background' && <BackgroundLibrary />}
-      {(chosen === 'animated-title' || chosen === 'lower-third') && <TitleLibrary kind={chosen} />}
+      {isTitleKind(chosen) && <TitleLibrary kind={chosen} />}
       {chosen === 'element' && <ElementLibrary />}
     </>
   );

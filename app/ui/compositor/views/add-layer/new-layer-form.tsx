@@ -1,12 +1,14 @@
 import { Button, Select, TextField } from '../../../kit/index.ts';
-import { type CompositeLayer, type CompositeLayerKind, layerKindLabel } from '../../../program/model/layer.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { type CompositeLayerKind, layerKindLabel, layerKinds } from '../../../program/model/layer-kinds.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { addLayerFromForm, selectNewLayerKind } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
 import css from '../compositor.module.css';
 import { LayerColor, LayerNumber, MotionSelect } from '../layer-fields.tsx';
 
-const kinds: readonly CompositeLayerKind[] = [
+/** The order of the field; newer kinds follow. */
+const first: readonly CompositeLayerKind[] = [
   'quiz',
   'scoreboard',
   'countdown',
@@ -19,6 +21,7 @@ const kinds: readonly CompositeLayerKind[] = [
   'element',
   'lower-third',
 ];
+const kinds = [...new Set([...first, ...layerKinds])];
 
 export function NewLayerForm() {
   const shell = useShell();
@@ -28,7 +31,7 @@ export function NewLayerForm() {
     shell.run(changeCompositor, { newLayer: { ...layer, ...fields } });
   const form = { layer, onChange };
   // A web link comes from the picker only; the field must not name another kind then.
-  const offered = kinds.includes(layer.kind) ? kinds : [...kinds, layer.kind];
+  const offered = kinds.filter((kind) => kind !== 'web-link' || kind === layer.kind);
   return (
     <section aria-label="New layer" className={css.group}>
       <TextField

@@ -1,6 +1,6 @@
 import { Choice, ColorField, Column, TextArea, TextField } from '../../../kit/index.ts';
-import { layerKindLabel } from '../../../program/model/layer.ts';
-import { backgroundStyles } from '../../../program/model/layer-choices.ts';
+import { backgroundStyleLabels } from '../../../program/model/background-styles.ts';
+import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { textFonts } from '../../../program/model/text-format.ts';
 import css from '../compositor.module.css';
 import {
@@ -70,7 +70,7 @@ export function LookFields(fields: LayerFieldsProps) {
       </div>
       <Choice<string>
         label="Background style"
-        of={backgroundStyles}
+        of={backgroundStyleLabels}
         value={layer.backgroundStyle}
         onValue={(backgroundStyle) => onChange({ backgroundStyle })}
       />

@@ -2,30 +2,21 @@ import type { ReactNode } from 'react';
 import { steady } from '../../../../shared/keep.ts';
 import { Badge, Column, Disclosure, Notice } from '../../../kit/index.ts';
 import { useSparingList } from '../../../kit/use-sparing-list.ts';
-import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { isTitleKind, layerKindLabel, layerTraits } from '../../../program/model/layer-kinds.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { updateCompositeLayer } from '../../../program/operations/composition.ts';
-import { QuizLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import type { State } from '../../../state.ts';
 import { selectedLayer } from '../../model/timeline.ts';
-import { ScoreboardWithLogos } from '../uploads/scoreboard-with-logos.tsx';
+import { layerControls } from '../layer-controls.ts';
 import { KeyframeEditor } from './keyframe-editor.tsx';
 import { LookFields, TitleFields, WordFields } from './look-fields.tsx';
 import { TimingFields, TransformFields } from './placement-fields.tsx';
 import { ProceduralFields } from './procedural-fields.tsx';
 import { ImageTools, SourceFields, VideoTrim } from './source-fields.tsx';
-
-const ownControls = {
-  quiz: QuizLayerPanel,
-  scoreboard: ScoreboardWithLogos,
-  countdown: TimerLayerPanel,
-  timer: TimerLayerPanel,
-} as const;
-
-const hasOwnControls = (kind: string): kind is keyof typeof ownControls => kind in ownControls;
 
 /**
  * The layer without what a drag on the stage changes, so that a hundred fields aren't drawn with each step. Those that
@@ -43,7 +34,7 @@ export function SelectedLayerPanel() {
   const isEmpty = useSelected((state) => state.compositor.layers.length === 0);
   const { id, kind } = layer;
   const fields = { layer, onChange: (patch: Partial<CompositeLayer>) => shell.run(updateCompositeLayer, id, patch) };
-  const OwnControls = hasOwnControls(kind) ? ownControls[kind] : undefined;
+  const Controls = layerControls[kind];
   return (
     <WindowPanel
       id="compositor-selected"
@@ -56,20 +47,20 @@ export function SelectedLayerPanel() {
       <Sections isEmpty={isEmpty}>
         <Slot name="selected-layer-source" />
         <Slot name="selected-layer-color" />
-        {OwnControls && (
+        {Controls && (
           <Disclosure open title={layerKindLabel(kind)}>
-            <OwnControls key={id} layer={layer} />
+            <Controls key={id} layer={layer} />
           </Disclosure>
         )}
         <WordFields {...fields} />
-        {(kind === 'animated-title' || kind === 'lower-third') && <TitleFields {...fields} />}
+        {isTitleKind(kind) && <TitleFields {...fields} />}
         <LookFields {...fields} />
         <TransformFields onChange={fields.onChange} />
         <TimingFields {...fields} />
         <SourceFields {...fields} />
         {layer.proceduralParams && <ProceduralFields {...fields} params={layer.proceduralParams} />}
         {kind === 'image' && <ImageTools {...fields} />}
-        {['video', 'video-feed', 'background'].includes(kind) && hasImportedVideo(layer) && <VideoTrim {...fields} />}
+        {layerTraits[kind].footage && hasImportedVideo(layer) && <VideoTrim {...fields} />}
         <KeyframeEditor />
       </Sections>
     </WindowPanel>

@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import type { CSSProperties, KeyboardEvent } from 'react';
 import { Icon, runAfterDeleteConfirmation, withDeleteConfirmation } from '../../../kit/index.ts';
 import { formatParameterValue, keyframeParameterLabel, keyframePercent } from '../../../program/model/keyframe.ts';
-import { layerKindLabel } from '../../../program/model/layer.ts';
+import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { useRun, useShell } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
 import { endOf, snapStep } from '../../model/timeline.ts';

@@ -1,3 +1,4 @@
+import { layerControls } from '../../../compositor/views/layer-controls.ts';
 import {
   EffectSelect,
   LayerColor,
@@ -5,19 +6,16 @@ import {
   LayerNumber,
   MotionSelect,
 } from '../../../compositor/views/layer-fields.tsx';
-import { ScoreboardWithLogos } from '../../../compositor/views/uploads/scoreboard-with-logos.tsx';
 import { CheckBox, Column, Grid, Row, TextArea, TextField } from '../../../kit/index.ts';
-import type { CompositeLayer, CompositeLayerKind } from '../../../program/model/layer.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { isTitleKind, layerTraits } from '../../../program/model/layer-kinds.ts';
 import { isScreenCapture } from '../../../program/model/new-layer.ts';
 import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
-import { QuizLayerPanel, TimerLayerPanel } from '../../../program/views/layer-panels.tsx';
 import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
-import { LayerSource } from './layer-source.tsx';
+import { layerSources } from './layer-source.tsx';
 import { TitleChooser } from './title-chooser.tsx';
-
-const pictureKinds: readonly CompositeLayerKind[] = ['video', 'image', 'video-feed', 'background'];
 
 /** What a layer says stands first, then where its picture comes from, then how it is placed. */
 export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
@@ -26,7 +24,7 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
   const isDraft = useSelected(({ program }) => program.liveLayerDraftLayers.includes(layer));
   const { id, kind } = layer;
   const onChange = (patch: Partial<CompositeLayer>) => shell.run(updateEditedLayer, id, patch);
-  const isTitle = kind === 'animated-title' || kind === 'lower-third';
+  const [Controls, Source] = [layerControls[kind], layerSources[kind]];
   return (
     <Column gap={10}>
       <Row gap={12}>
@@ -43,10 +41,10 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
           onChange={({ target }) => onChange({ enabled: target.checked })}
         />
       </Row>
-      {kind === 'quiz' && <QuizLayerPanel layer={layer} />}
-      {kind === 'scoreboard' && <ScoreboardWithLogos layer={layer} />}
-      {(kind === 'countdown' || kind === 'timer') && <TimerLayerPanel layer={layer} />}
-      {!pictureKinds.includes(kind) && (
+      {Controls && <Controls layer={layer} />}
+      {Source ? (
+        <Source layer={layer} onChange={onChange} />
+      ) : (
         <TextArea
           label="Content"
           aria-label="Composition layer content"
@@ -55,9 +53,8 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
           onChange={({ target }) => onChange({ content: target.value })}
         />
       )}
-      <LayerSource layer={layer} onChange={onChange} />
-      {isTitle && inLayerMode && <TitleChooser layer={layer} kind={kind} onChange={onChange} />}
-      <Placement layer={layer} onChange={onChange} hasTimes={!isDraft} hasFont={isTitle || kind === 'element'} />
+      {isTitleKind(kind) && inLayerMode && <TitleChooser layer={layer} kind={kind} onChange={onChange} />}
+      <Placement layer={layer} onChange={onChange} hasTimes={!isDraft} hasFont={layerTraits[kind].sized === true} />
       <Slot name="quick-edit-layer" />
     </Column>
   );

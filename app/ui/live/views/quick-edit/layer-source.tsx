@@ -1,10 +1,13 @@
+import type { ComponentType } from 'react';
 import { withSource, withSourceIn, withSourceOut } from '../../../compositor/model/clip.ts';
 import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
 import { Button, Choice, Grid, NumberField, Row, TextField } from '../../../kit/index.ts';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
+import { backgroundStyleLabels } from '../../../program/model/background-styles.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
-import { backgroundStyles, imageFits } from '../../../program/model/layer-choices.ts';
+import { imageFits } from '../../../program/model/layer-choices.ts';
 import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts';
+import type { CompositeLayerKind } from '../../../program/model/layer-kinds.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
@@ -14,21 +17,21 @@ import { LayerUpload, SavedMedia } from './layer-media.tsx';
 
 type SourceProps = LayerFieldsProps<CompositeLayer>;
 
-/** Where a layer's picture comes from. */
-export function LayerSource(fields: SourceProps) {
-  const { layer } = fields;
-  switch (layer.kind) {
-    case 'video':
-    case 'image':
-      return <Media {...fields} />;
-    case 'background':
-      return <Background {...fields} />;
-    case 'video-feed':
-      return isScreenCapture(layer) ? <Screen {...fields} /> : <Camera {...fields} />;
-    default:
-      return null;
-  }
-}
+/** Where the picture of each kind comes from. `null`: its words are what counts. */
+export const layerSources: Readonly<Record<CompositeLayerKind, ComponentType<SourceProps> | null>> = {
+  'web-link': null,
+  quiz: null,
+  scoreboard: null,
+  countdown: null,
+  timer: null,
+  'animated-title': null,
+  background: Background,
+  element: null,
+  image: Media,
+  'lower-third': null,
+  video: Media,
+  'video-feed': Feed,
+};
 
 function Address({ layer, onChange, label }: SourceProps & { readonly label: string }) {
   return (
@@ -84,7 +87,7 @@ function Background(fields: SourceProps) {
     <>
       <Choice<string>
         label="Background style"
-        of={backgroundStyles}
+        of={backgroundStyleLabels}
         value={layer.backgroundStyle}
         onValue={(backgroundStyle) => onChange({ backgroundStyle })}
       />
@@ -102,6 +105,10 @@ function Background(fields: SourceProps) {
       )}
     </>
   );
+}
+
+function Feed(fields: SourceProps) {
+  return isScreenCapture(fields.layer) ? <Screen {...fields} /> : <Camera {...fields} />;
 }
 
 function Camera({ layer, onChange }: SourceProps) {

@@ -5,7 +5,8 @@ import { type LayerFieldsProps, TitleLayoutSelect, TitleShapeSelect } from '../.
 import { TitleCard } from '../../../compositor/views/title-card.tsx';
 import { Badge, Column, Disclosure, Grid, Select, TextField } from '../../../kit/index.ts';
 import { type TitleTemplate, titleTemplateCategories } from '../../../library/model/title-templates.ts';
-import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { applyTitleTemplate } from '../../../program/operations/edited-layer.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import parts from '../parts.module.css';

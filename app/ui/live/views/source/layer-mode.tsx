@@ -10,7 +10,8 @@ import {
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
 import { useInSight } from '../../../kit/use-in-sight.ts';
-import { type CompositeLayer, layerKindLabel } from '../../../program/model/layer.ts';
+import type { CompositeLayer } from '../../../program/model/layer.ts';
+import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import {
   quickEditPreviewLayer,
   removeLiveLayer,

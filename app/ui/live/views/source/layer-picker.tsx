@@ -1,7 +1,7 @@
 import { Grid, Tile } from '../../../kit/index.ts';
 import { useInSight } from '../../../kit/use-in-sight.ts';
-import { layerKindLabel, layerKinds } from '../../../program/model/layer.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
+import { layerKindLabel, layerKinds } from '../../../program/model/layer-kinds.ts';
 import { addLiveLayerOfKind } from '../../../program/operations/live-layers.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { screenCaptures } from '../../../video/engine/screen-captures.ts';
