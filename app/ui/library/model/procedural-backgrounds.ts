@@ -1,14 +1,13 @@
 import { shiftHue } from '../../../shared/hex-color.ts';
 import { slugify } from '../../../shared/slug.ts';
-import type { ProceduralParams } from '../../program/model/procedural.ts';
+import type { PatternStyle, ProceduralParams } from '../../program/model/procedural.ts';
 
 export type BackgroundCategory = {
   readonly category: string;
   /** How many backgrounds are made from it. */
   readonly count: number;
   readonly colors: readonly [string, string, string];
-  /** The shader that draws them. */
-  readonly style: number;
+  readonly style: PatternStyle;
   readonly motifs: readonly string[];
 };
 
@@ -235,7 +234,7 @@ export type ProceduralBackgroundPreset = {
   readonly color1: string;
   readonly color2: string;
   readonly color3: string;
-  readonly shaderStyle: number;
+  readonly shaderStyle: PatternStyle;
   /** Its place in its category, from 1. */
   readonly variation: number;
 };

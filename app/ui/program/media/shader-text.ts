@@ -1,3 +1,5 @@
+import type { PatternStyle } from '../model/procedural.ts';
+
 /** The corners of the picture, as they are. */
 export const vertexShader = `#version 300 es
 in vec2 place;
@@ -19,6 +21,23 @@ export const plainInputs = [
   'particleCount',
   'turbulence',
 ] as const;
+
+/** The colour of each moving background. `n` and `m` are clouds, large and small; `near` is 1 in the middle. */
+const patterns: Readonly<Record<PatternStyle, string>> = {
+  0: 'base + color3 * (0.65 * rays + pow(near, 3.0))',
+  1: 'mix(vec3(0.02, 0.025, 0.04), base, 1.3 * n) + stars(uv + 0.05 * flow) * glow',
+  2: 'mix(0.25 * color1, color2, n) + 1.8 * color3 * stars(uv + n) + color2 * pow(near, 5.0)',
+  3: 'mix(color1, color2, 0.5 + 0.5 * sin(18.0 * (p.y + n) + time)) + 0.28 * color3 * (1.0 - ring)',
+  4: 'mix(vec3(0.06, 0.01, 0.0), color1, smoothstep(0.2, 1.0, n + p.y + 0.45)) + color2 * m * m * m',
+  5: 'mix(0.45 * color1, color2, n) + color3 * smoothstep(0.2, 0.92, p.y + 0.6 * n)',
+  6: 'mix(color1, color2, 0.5 + 0.5 * sin(8.0 * n + 4.0 * p.x + time)) + 0.35 * color3 * m',
+  7: 'mix(0.18 * color1, color2, lineGrid + smoothstep(0.9, 1.0, ring)) + 0.42 * color3 * rays',
+  8: 'mix(vec3(0.0, 0.06, 0.06), color1, lineGrid + smoothstep(0.96, 1.0, sin(80.0 * (uv.y - 0.22 * time)))) + color2 * stars(uv + vec2(0.0, 0.1 * time))',
+  9: 'mix(color1, color2, n) + 1.8 * (color3 + vec3(0.4, 0.28, 0.08)) * stars(uv + 0.4 * flow)',
+  10: 'mix(vec3(0.02, 0.08, 0.06), color2, 0.8 * n) + 1.2 * stars(uv + vec2(0.0, 0.04 * time))',
+  11: 'mix(vec3(0.08, 0.06, 0.04), color1, pow(near, 2.2)) + 0.8 * color3 * rays',
+  12: 'mix(color1, color2, 0.5 + 0.5 * sin(8.0 * p.x + 4.0 * n + time)) + 0.9 * color3 * stars(uv)',
+};
 
 /** All moving backgrounds in one program, so that changing from one to another links nothing. */
 export const proceduralFragmentShader = (): string => `#version 300 es
@@ -74,22 +93,10 @@ void main() {
   vec3 base = mix(color1, color2, smoothstep(0.05, 0.95, n));
   vec3 color;
   switch (style) {
-    case 0: color = base + color3 * (0.65 * rays + pow(near, 3.0)); break;
-    case 1: color = mix(vec3(0.02, 0.025, 0.04), base, 1.3 * n) + stars(uv + 0.05 * flow) * glow; break;
-    case 2: color = mix(0.25 * color1, color2, n) + 1.8 * color3 * stars(uv + n) + color2 * pow(near, 5.0); break;
-    case 3: color = mix(color1, color2, 0.5 + 0.5 * sin(18.0 * (p.y + n) + time)) + 0.28 * color3 * (1.0 - ring); break;
-    case 4: color = mix(vec3(0.06, 0.01, 0.0), color1, smoothstep(0.2, 1.0, n + p.y + 0.45)) + color2 * m * m * m; break;
-    case 5: color = mix(0.45 * color1, color2, n) + color3 * smoothstep(0.2, 0.92, p.y + 0.6 * n); break;
-    case 6: color = mix(color1, color2, 0.5 + 0.5 * sin(8.0 * n + 4.0 * p.x + time)) + 0.35 * color3 * m; break;
-    case 7: color = mix(0.18 * color1, color2, lineGrid + smoothstep(0.9, 1.0, ring)) + 0.42 * color3 * rays; break;
-    case 8:
-      float scan = smoothstep(0.96, 1.0, sin(80.0 * (uv.y - 0.22 * time)));
-      color = mix(vec3(0.0, 0.06, 0.06), color1, lineGrid + scan) + color2 * stars(uv + vec2(0.0, 0.1 * time));
-      break;
-    case 9: color = mix(color1, color2, n) + 1.8 * (color3 + vec3(0.4, 0.28, 0.08)) * stars(uv + 0.4 * flow); break;
-    case 10: color = mix(vec3(0.02, 0.08, 0.06), color2, 0.8 * n) + 1.2 * stars(uv + vec2(0.0, 0.04 * time)); break;
-    case 11: color = mix(vec3(0.08, 0.06, 0.04), color1, pow(near, 2.2)) + 0.8 * color3 * rays; break;
-    default: color = mix(color1, color2, 0.5 + 0.5 * sin(8.0 * p.x + 4.0 * n + time)) + 0.9 * color3 * stars(uv);
+    ${Object.entries(patterns)
+      .map(([style, color]) => `case ${style}: color = ${color}; break;`)
+      .join('\n    ')}
+    default: color = ${patterns[12]};
   }
   color += m * noise * 0.12;
   color = (color - 0.5) * contrast + 0.5;

@@ -1,3 +1,6 @@
+/** The patterns that the shader draws. Layers are stored with their numbers. */
+export type PatternStyle = 0 | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12;
+
 /** What a generated background looks like. */
 export type ProceduralParams = {
   readonly speed: number;
