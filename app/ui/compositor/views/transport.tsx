@@ -1,6 +1,6 @@
 import { FastForward, type LucideIcon, Pause, Play, Repeat, Rewind, Square } from 'lucide-react';
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { Button, type ButtonProps, Icon, Row, Slider, Tooltip } from '../../kit/index.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { inSeconds, timelineExtent } from '../model/timeline.ts';
 import { nudgePlayhead, seekPlayhead, stopPlayback, toggleLooping, togglePlayback } from '../operations/playhead.ts';

@@ -8,8 +8,7 @@ import { stepCue } from '../../queue/operations/select-cue.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { type KeyPress, shortcutKeyName } from '../../shell/model/key-name.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { CommandId } from '../model/commands.ts';
-import { defaultKeyName } from '../model/default-keys.ts';
+import { defaultKeyName, defaultKeyShortcuts, type OwnKey } from '../model/default-keys.ts';
 import { applyKeyCommand } from '../operations/apply-command.ts';
 import { changeControl } from '../operations/change-control.ts';
 import { cancelLearn, learnKey } from '../operations/learn.ts';
@@ -72,48 +71,32 @@ function learnedKey(press: Press, shell: Shell): Key | undefined {
   return binding && commandKey(shell, binding.command, binding.label);
 }
 
+type Doing = Omit<Key, 'status'> & Partial<Key>;
+
+/** What the keys do that run no command. */
+const ownKeys: Readonly<Record<OwnKey, (shell: Shell, engines: Engines) => Doing>> = {
+  Space: (shell) => ({
+    run() {
+      shell.run(togglePlayback);
+      shell.say('Keyboard toggled composition playback');
+    },
+  }),
+  J: (shell) => ({ repeats: true, run: () => shell.run(nudgePlayhead, -1) }),
+  L: (shell) => ({ repeats: true, run: () => shell.run(nudgePlayhead, 1) }),
+  Home: (shell) => ({ run: () => shell.run(jumpPlayhead, 'start') }),
+  End: (shell) => ({ run: () => shell.run(jumpPlayhead, 'end') }),
+  ArrowRight: (shell, engines) => previewStep(1, shell, engines),
+  ArrowLeft: (shell, engines) => previewStep(-1, shell, engines),
+};
+
+const isOwnKey = (name: string): name is OwnKey => Object.hasOwn(ownKeys, name);
+
 function defaultKey(name: string, shell: Shell, engines: Engines): Key | undefined {
-  const command = (id: CommandId<'button'>, status: string) => commandKey(shell, id, status);
-  switch (name) {
-    case 'Space':
-      return {
-        status: 'Space -> Play / pause composition',
-        run() {
-          shell.run(togglePlayback);
-          shell.say('Keyboard toggled composition playback');
-        },
-      };
-    case 'J':
-      return { status: 'J -> Rewind playhead', repeats: true, run: () => shell.run(nudgePlayhead, -1) };
-    case 'L':
-      return { status: 'L -> Forward playhead', repeats: true, run: () => shell.run(nudgePlayhead, 1) };
-    case 'Home':
-      return { status: 'Home -> Playhead to start', run: () => shell.run(jumpPlayhead, 'start') };
-    case 'End':
-      return { status: 'End -> Playhead to end', run: () => shell.run(jumpPlayhead, 'end') };
-    case 'Enter':
-      return command('take-live', 'Enter -> Take selected cue live');
-    case 'ArrowRight':
-      return previewStep(1, shell, engines);
-    case 'ArrowLeft':
-      return previewStep(-1, shell, engines);
-    case 'ArrowDown':
-      return command('next-cue', 'Arrow Down -> Next cue');
-    case 'ArrowUp':
-      return command('previous-cue', 'Arrow Up -> Previous cue');
-    case 'PageDown':
-      return command('next-lines', 'Page Down -> Next lyric lines');
-    case 'PageUp':
-      return command('previous-lines', 'Page Up -> Previous lyric lines');
-    case 'B':
-      return command('blackout', 'B -> Fade to black');
-    case 'C':
-      return command('clear-graphics', 'C -> Clear graphics');
-    case 'S':
-      return command('stream-clean', 'S -> Toggle clean stream');
-    default:
-      return undefined;
-  }
+  const shortcut = defaultKeyShortcuts.find((one) => one.name === name);
+  if (!shortcut) return undefined;
+  const status = `${shortcut.key} -> ${shortcut.label}`;
+  if (shortcut.command) return commandKey(shell, shortcut.command, status);
+  return isOwnKey(name) ? { status, ...ownKeys[name](shell, engines) } : undefined;
 }
 
 /** Through a passage verse by verse, through a song page by page, and otherwise from cue to cue. */

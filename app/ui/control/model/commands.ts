@@ -44,15 +44,19 @@ const singleCommands = [
   { id: 'selected-layer-y', label: 'Selected layer Y position', kind: 'fader', workspace: 'compositor' },
 ] as const satisfies readonly WorkspaceMidiCommand[];
 
-/** The commands of one kind that every console has, whatever its mixer. */
-export type CommandId<Kind extends WorkspaceMidiCommand['kind']> = Extract<
+/** The commands that every console has, whatever its mixer; of one kind, where one is named. */
+export type CommandId<Kind extends WorkspaceMidiCommand['kind'] = WorkspaceMidiCommand['kind']> = Extract<
   (typeof singleCommands)[number],
   { kind: Kind }
 >['id'];
 
+const stripParts = ['fader', 'mute', 'select'] as const;
+export type StripPart = (typeof stripParts)[number];
+export type StripCommandId = `audio.${'channel' | 'slot'}-${number}.${StripPart}`;
+
 function stripCommands(strip: string, name: string, count: number): readonly WorkspaceMidiCommand[] {
   return Array.from({ length: count }, (_, index) => index + 1).flatMap((n) =>
-    ['fader', 'mute', 'select'].map((part) => ({
+    stripParts.map((part) => ({
       id: `audio.${strip}-${n}.${part}`,
       label: `Audio ${name} ${n} ${part}`,
       kind: part === 'fader' ? 'fader' : 'button',
@@ -70,12 +74,15 @@ export function workspaceMidiCommands(channels = 48): readonly WorkspaceMidiComm
   ];
 }
 
+export const singleCommandLabel = (id: CommandId): string =>
+  singleCommands.find((command) => command.id === id)?.label ?? id;
+
 export const findCommand = (id: string, channels: number): WorkspaceMidiCommand | undefined =>
   workspaceMidiCommands(channels).find((command) => command.id === id);
 
 export const commandLabel = (id: string, channels: number): string => findCommand(id, channels)?.label ?? id;
 
-export type AudioMidiTarget = { readonly index: number; readonly action: 'fader' | 'mute' | 'select' };
+export type AudioMidiTarget = { readonly index: number; readonly action: StripPart };
 
 /** The channel that a strip's command means now. A slot is a strip of the controller, and follows the bank. */
 export function audioMidiTarget(

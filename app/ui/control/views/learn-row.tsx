@@ -10,8 +10,10 @@ const ways = {
   key: { field: 'keyCommand', list: 'Keyboard command to learn', button: 'Learn Key' },
 } as const;
 
-/** The few that run a service stand before the mixer's many. */
-const groups = ['live', 'streaming', 'compositor', 'audio'] as const;
+/** Of all commands. The few that run a service stand before the mixer's many. */
+const groups = [...new Set(workspaceMidiCommands().map(({ workspace }) => workspace))].sort(
+  (a, b) => Number(a === 'audio') - Number(b === 'audio'),
+);
 
 type LearnRowProps = { readonly by: keyof typeof ways; readonly onLearn: (command: string) => void };
 

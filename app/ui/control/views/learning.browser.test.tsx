@@ -8,11 +8,11 @@ import { Button, CheckBox, Choice, NumberField, Slider } from '../../kit/index.t
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { restorePanel } from '../../shell/operations/panels.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
 import { control } from '../index.ts';
+import { controlMappingProps } from '../model/control-mapping.ts';
 
 beforeEach(() => page.viewport(1200, 800));
 

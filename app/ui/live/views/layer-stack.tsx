@@ -1,4 +1,5 @@
 import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { Badge, Button, Column, EmptyState, List, Switch } from '../../kit/index.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindLabel } from '../../program/model/layer-kinds.ts';
@@ -9,7 +10,6 @@ import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { toggleLayerStackEntry } from '../../queue/operations/layer-stack.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useRun, useSelected } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { LayerRow } from './layer-row.tsx';

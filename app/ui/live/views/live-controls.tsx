@@ -1,9 +1,10 @@
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
+import { keySign } from '../../control/model/default-keys.ts';
 import { Button } from '../../kit/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { savePlaylists } from '../../queue/engine/save-playlists.ts';
 import { undoCueSelection } from '../../queue/operations/select-cue.ts';
 import { openFloatingConsole } from '../../shell/engine/floating-console.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { useRun, useShell } from '../../shell/views/use-shell.ts';
 
@@ -31,7 +32,7 @@ export function LiveControls() {
         Pop Out
       </Button>
       <Button
-        {...controlMappingProps('take-live', 'Put Preview on Program  Enter')}
+        {...controlMappingProps('take-live', `Put Preview on Program  ${keySign('take-live')}`)}
         tone="air"
         onClick={useRun(takeSelected)}
       >

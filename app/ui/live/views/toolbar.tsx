@@ -1,4 +1,7 @@
 import type { ReactNode } from 'react';
+import type { CommandId } from '../../control/model/commands.ts';
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
+import { keySign } from '../../control/model/default-keys.ts';
 import { Button, Row } from '../../kit/index.ts';
 import { scripture } from '../../library/engine/scripture.ts';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
@@ -14,7 +17,6 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import { pageLyrics } from '../../queue/operations/lyrics.ts';
 import { stepCue } from '../../queue/operations/select-cue.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { PreviewMonitor } from './preview-monitor.tsx';
@@ -53,7 +55,7 @@ function CleanStreamSign() {
   const end = useRun(toggleStreamClean);
   if (!clean) return null;
   return (
-    <Button tone="mute" pressed title="Show the words again  S" onClick={end}>
+    <Button tone="mute" pressed title={`Show the words again  ${keySign('stream-clean')}`} onClick={end}>
       Clean stream: words hidden
     </Button>
   );
@@ -112,18 +114,18 @@ function Transport() {
         </Press>
       </Steps>
       <Row gap={12}>
-        <Press name="Go previous cue" command="previous-cue" keys="↑" onClick={useRun(stepCue, -1)}>
+        <Press name="Go previous cue" command="previous-cue" onClick={useRun(stepCue, -1)}>
           PREV
         </Press>
         <Button
-          {...controlMappingProps('take-live', 'Put Preview on Program  Enter')}
+          {...controlMappingProps('take-live', `Put Preview on Program  ${keySign('take-live')}`)}
           tone="take"
           size="large"
           onClick={useRun(takeSelected)}
         >
           TAKE
         </Button>
-        <Press name="Go next cue" command="next-cue" keys="↓" onClick={useRun(stepCue, 1)}>
+        <Press name="Go next cue" command="next-cue" onClick={useRun(stepCue, 1)}>
           NEXT
         </Press>
       </Row>
@@ -141,34 +143,18 @@ function Transport() {
             </>
           }
         >
-          <Press
-            name="Previous live lyric lines"
-            command="previous-lines"
-            keys="Page Up"
-            onClick={useRun(pageLyrics, -1, 'live')}
-          >
+          <Press name="Previous live lyric lines" command="previous-lines" onClick={useRun(pageLyrics, -1, 'live')}>
             LIVE -
           </Press>
-          <Press
-            name="Next live lyric lines"
-            command="next-lines"
-            keys="Page Down"
-            onClick={useRun(pageLyrics, 1, 'live')}
-          >
+          <Press name="Next live lyric lines" command="next-lines" onClick={useRun(pageLyrics, 1, 'live')}>
             LIVE +
           </Press>
         </Steps>
         <Row>
-          <Press name="Fade to black" command="blackout" keys="B" pressed={blackout} onClick={useRun(toggleBlackout)}>
+          <Press name="Fade to black" command="blackout" pressed={blackout} onClick={useRun(toggleBlackout)}>
             FTB
           </Press>
-          <Press
-            name="Clear screen"
-            command="clear-graphics"
-            keys="C"
-            pressed={cleared}
-            onClick={useRun(toggleGraphicsCleared)}
-          >
+          <Press name="Clear screen" command="clear-graphics" pressed={cleared} onClick={useRun(toggleGraphicsCleared)}>
             CLR
           </Press>
         </Row>
@@ -189,8 +175,8 @@ type PressProps = {
   /** What its short word means. */
   readonly name: string;
   /** The workspace command that does the same. */
-  readonly command?: string;
-  /** The key that does the same. */
+  readonly command?: CommandId<'button'>;
+  /** The key that does the same. Absent: that of the command. */
   readonly keys?: string;
   /** Given for what keeps the picture from the audience while it is on. */
   readonly pressed?: boolean;
@@ -198,7 +184,7 @@ type PressProps = {
   readonly children: ReactNode;
 };
 
-function Press({ name, command, keys = '', pressed, onClick, children }: PressProps) {
+function Press({ name, command, keys = command ? keySign(command) : '', pressed, onClick, children }: PressProps) {
   const title = `${name}  ${keys}`.trim();
   return (
     <Button

@@ -1,8 +1,8 @@
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { vst3Library } from '../../effects/engine/vst3-library.ts';
 import { Vst3LibraryPanel } from '../../effects/views/vst3-library-panel.tsx';
 import { Button, Column, Row, Select } from '../../kit/index.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { selectedTracks } from '../model/mixer-state.ts';

@@ -1,3 +1,4 @@
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import {
   Button,
   CheckBox,
@@ -11,7 +12,6 @@ import {
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';

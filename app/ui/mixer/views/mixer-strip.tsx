@@ -1,7 +1,8 @@
 import { type CSSProperties, type MouseEvent, memo } from 'react';
+import type { StripPart } from '../../control/model/commands.ts';
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { Button, CheckBox, Fader, Meter, MeterReading, ParameterKnob, Slider, TextField } from '../../kit/index.ts';
 import { controlAround, elementOf } from '../../shell/engine/controls.ts';
-import { controlMappingProps } from '../../shell/views/control-mapping.ts';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
@@ -47,7 +48,7 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
   const expanded = useSelected(({ mixer }) => mixer.viewMode === 'expanded');
   const update = (fields: Parameters<typeof updateAudioChannel>[3]) => void shell.run(updateAudioChannel, id, fields);
   const peak = ({ channels }: MixerMeters) => channels.get(id);
-  const learnt = (part: string, hint?: string) => controlMappingProps(`audio.channel-${index + 1}.${part}`, hint);
+  const learnt = (part: StripPart, hint?: string) => controlMappingProps(`audio.channel-${index + 1}.${part}`, hint);
 
   const choose = (click: MouseEvent) => {
     const element = ownTarget(click);

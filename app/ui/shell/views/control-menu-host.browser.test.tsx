@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
+import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import {
   Button,
   CheckBox,
@@ -13,7 +14,6 @@ import {
   withDeleteConfirmation,
 } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
-import { controlMappingProps } from './control-mapping.ts';
 import { ControlMenuRegion } from './control-menu-host.tsx';
 
 beforeEach(() => page.viewport(1200, 800));

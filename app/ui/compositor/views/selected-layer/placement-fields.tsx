@@ -1,6 +1,6 @@
+import { controlMappingProps } from '../../../control/model/control-mapping.ts';
 import { Button, Choice, NumberField } from '../../../kit/index.ts';
 import { layerBlends } from '../../../program/model/layer-choices.ts';
-import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
 import { hundredths, selectedLayer } from '../../model/timeline.ts';
@@ -9,7 +9,7 @@ import css from '../compositor.module.css';
 import { type LayerFieldsProps, LayerNumber } from '../layer-fields.tsx';
 import { Section } from './section.tsx';
 
-const mapped = (name: string) => controlMappingProps(`selected-layer-${name}`);
+const mapped = (name: 'opacity' | 'scale' | 'rotate' | 'x' | 'y') => controlMappingProps(`selected-layer-${name}`);
 
 export function TransformFields({ onChange }: Pick<LayerFieldsProps, 'onChange'>) {
   const layer = useSelected((state) => selectedLayer(state.compositor));

@@ -1,12 +1,12 @@
 import { ChevronDown, ChevronUp, Eye, EyeOff } from 'lucide-react';
 import { memo } from 'react';
+import { controlMappingProps } from '../../../control/model/control-mapping.ts';
 import { Button, Icon, Slider } from '../../../kit/index.ts';
 import { useInSight } from '../../../kit/use-in-sight.ts';
 import type { KeyframeParameter } from '../../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { updateCompositeLayer } from '../../../program/operations/composition.ts';
-import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { useContextMenu } from '../../../shell/views/use-context-menu.ts';
 import { useRun, useShell } from '../../../shell/views/use-shell.ts';
 import {

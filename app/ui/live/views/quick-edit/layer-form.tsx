@@ -6,12 +6,12 @@ import {
   LayerNumber,
   MotionSelect,
 } from '../../../compositor/views/layer-fields.tsx';
+import { controlMappingProps } from '../../../control/model/control-mapping.ts';
 import { CheckBox, Column, Grid, Row, TextArea, TextField } from '../../../kit/index.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { isTitleKind, layerTraits } from '../../../program/model/layer-kinds.ts';
 import { isScreenCapture } from '../../../program/model/new-layer.ts';
 import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
-import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { layerSources } from './layer-source.tsx';
@@ -66,7 +66,7 @@ type PlacementProps = LayerFieldsProps<CompositeLayer> & {
   readonly hasFont: boolean;
 };
 
-const mapped = (name: string) => controlMappingProps(`selected-layer-${name}`);
+const mapped = (name: 'opacity' | 'scale' | 'rotate' | 'x' | 'y') => controlMappingProps(`selected-layer-${name}`);
 
 function Placement({ hasTimes, hasFont, ...fields }: PlacementProps) {
   const hasLook = !isScreenCapture(fields.layer);

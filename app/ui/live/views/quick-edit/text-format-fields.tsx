@@ -1,7 +1,7 @@
+import { controlMappingProps } from '../../../control/model/control-mapping.ts';
 import { Button, ColorField, Column, Row, Select, Slider } from '../../../kit/index.ts';
 import { textFonts } from '../../../program/model/text-format.ts';
 import { setTextFormat } from '../../../program/operations/text-format.ts';
-import { controlMappingProps } from '../../../shell/views/control-mapping.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import css from '../parts.module.css';
 
