@@ -1,3 +1,6 @@
+import { keep } from '../../shared/keep.ts';
+import type { Loose } from '../../shared/record.ts';
+
 /** A value outside the store: what ticks, or lives only as long as a gesture. Only those who show it hear of it. */
 export class Signal<T> {
   #value: T;
@@ -13,6 +16,12 @@ export class Signal<T> {
     if (Object.is(value, this.#value)) return;
     this.#value = value;
     for (const listener of [...this.#listeners]) listener();
+  }
+
+  /** Of a record: its other fields stay. What equals the old keeps its identity, and draws nothing anew. */
+  change<R extends Loose>(this: Signal<R>, part: Partial<R>): void {
+    const before = this.get();
+    this.set(keep(before, { ...before, ...part }));
   }
 
   /** Ends with the returned function. */

@@ -43,11 +43,7 @@ export class LibraryPublisher {
 
   constructor(client: typeof fetch) {
     this.#fetch = client;
-    this.#load().catch((problem) => this.change({ status: messageOf(problem, FAILED) }));
-  }
-
-  change(change: Partial<Publishing>): void {
-    this.state.set({ ...this.state.get(), ...change });
+    this.#load().catch((problem) => this.state.change({ status: messageOf(problem, FAILED) }));
   }
 
   async publish(): Promise<void> {
@@ -63,12 +59,12 @@ export class LibraryPublisher {
       return id;
     };
     let count = 0;
-    this.change({ busy: true });
+    this.state.change({ busy: true });
     try {
       refuseUnless(files.length <= 128, 'Select up to 128 files at a time');
       for (const file of files) {
         refuseUnless(file.size <= 32 * MIB, 'Files must be 32 MB or smaller');
-        this.change({ status: `Publishing ${count + 1} of ${files.length}: ${file.name}` });
+        this.state.change({ status: `Publishing ${count + 1} of ${files.length}: ${file.name}` });
         const poster =
           kind === 'background' ? await upload('poster', 'poster.jpg', await makeVideoPoster(file)) : undefined;
         const id = await upload(kind === 'lut' ? 'lut' : 'video', file.name, file);
@@ -77,11 +73,11 @@ export class LibraryPublisher {
         count += 1;
       }
       const status = `${count} published for everyone. Installed apps can download these assets without reinstalling.`;
-      this.change({ status, files: [], name: '' });
+      this.state.change({ status, files: [], name: '' });
       await this.#load();
       for (const news of [LUTS_UPDATED, 'corvellan-backgrounds-updated']) dispatchEvent(new Event(news));
     } catch (problem) {
-      this.change({
+      this.state.change({
         status: `${count} published. ${messageOf(problem, 'Publication failed')}`,
         files: files.slice(count),
       });
@@ -89,18 +85,18 @@ export class LibraryPublisher {
     } finally {
       // The service keeps those that a listing has taken.
       if (uploads.length > 0) await this.#sharedLibraryRequest({ method: 'DELETE', body: { uploads } }).catch(() => {});
-      this.change({ busy: false });
+      this.state.change({ busy: false });
     }
   }
 
   async remove(id: string): Promise<void> {
-    this.change({ busy: true });
+    this.state.change({ busy: true });
     try {
       await this.#sharedLibraryRequest({ method: 'DELETE', body: { id } });
       await this.#load();
-      this.change({ busy: false, status: 'Removed from the shared listing.' });
+      this.state.change({ busy: false, status: 'Removed from the shared listing.' });
     } catch (problem) {
-      this.change({ busy: false, status: messageOf(problem, FAILED) });
+      this.state.change({ busy: false, status: messageOf(problem, FAILED) });
     }
   }
 
@@ -109,7 +105,7 @@ export class LibraryPublisher {
   async #load(): Promise<void> {
     const { items, bundledLuts, bundledBackgrounds } = await this.#sharedLibraryRequest();
     refuseUnless(Array.isArray(items), FAILED);
-    this.change({ items, summary: `${bundledLuts} bundled LUTs · ${bundledBackgrounds} bundled backgrounds` });
+    this.state.change({ items, summary: `${bundledLuts} bundled LUTs · ${bundledBackgrounds} bundled backgrounds` });
   }
 
   async #sharedLibraryRequest(asking?: Parameters<typeof askAdministration>[3], query = '') {

@@ -62,7 +62,7 @@ export function AdminRecoveryPanel() {
           autoComplete={autoComplete}
           disabled={isBusy}
           value={form[field]}
-          onChange={({ target }) => backup.form.set({ ...form, [field]: target.value })}
+          onChange={({ target }) => backup.form.change({ [field]: target.value })}
         />
       ))}
       <Row>

@@ -26,7 +26,7 @@ export function AdminSharedLibraryPanel() {
           disabled={busy}
           value={kind}
           onChange={({ target }) =>
-            publisher.change({ kind: target.value === 'lut' ? 'lut' : 'background', files: [] })
+            publisher.state.change({ kind: target.value === 'lut' ? 'lut' : 'background', files: [] })
           }
         >
           <option value="lut">LUTs (.cube)</option>
@@ -35,7 +35,7 @@ export function AdminSharedLibraryPanel() {
         <FileButton
           disabled={busy}
           accept={kind === 'lut' ? '.cube' : '.mp4,video/mp4'}
-          onFiles={(files) => publisher.change({ files })}
+          onFiles={(files) => publisher.state.change({ files })}
         >
           Files
         </FileButton>
@@ -52,7 +52,7 @@ export function AdminSharedLibraryPanel() {
           maxLength={120}
           disabled={busy}
           value={name}
-          onChange={({ target }) => publisher.change({ name: target.value })}
+          onChange={({ target }) => publisher.state.change({ name: target.value })}
         />
         <TextField
           grow
@@ -60,7 +60,7 @@ export function AdminSharedLibraryPanel() {
           maxLength={100}
           disabled={busy}
           value={collection}
-          onChange={({ target }) => publisher.change({ collection: target.value })}
+          onChange={({ target }) => publisher.state.change({ collection: target.value })}
         />
       </Row>
       <Row>

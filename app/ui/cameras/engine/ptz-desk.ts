@@ -1,4 +1,3 @@
-import { keep } from '../../../shared/keep.ts';
 import type { PtzCameraInfo, PtzCameraList, PtzMove, PtzRequest, PtzVelocity } from '../../../shared/ptz.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
@@ -6,7 +5,7 @@ import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { PTZ_SOURCES, ptzBridge } from '../../video/engine/ptz-devices.ts';
 import { answerAsDemo, demoCamera } from '../model/demo-camera.ts';
-import { firstDialogState, isEmpty, type PtzDialogState, selectedCamera, shownList } from '../model/ptz-dialog.ts';
+import { firstDialogState, isEmpty, selectedCamera, shownList } from '../model/ptz-dialog.ts';
 import { startPtzMove } from './ptz-hold.ts';
 
 const REFRESH_MS = 2000;
@@ -20,11 +19,6 @@ export class PtzDesk {
   readonly state = new Signal(firstDialogState);
   #endHold: (() => void) | undefined;
   #hasSearched = false;
-
-  set(fields: Partial<PtzDialogState>): void {
-    const before = this.state.get();
-    this.state.set(keep(before, { ...before, ...fields }));
-  }
 
   /** For as long as the dialog is open: keeps its list fresh, and ends a hold whose release might go unseen. */
   attend(): () => void {
@@ -43,25 +37,25 @@ export class PtzDesk {
   /** Nothing after a refusal, which the status line tells. */
   async runPtzAction(request: PtzRequest): Promise<PtzCameraList | undefined> {
     this.stopPtzMove();
-    this.set({ running: [...this.state.get().running, request.op], status: '' });
+    this.state.change({ running: [...this.state.get().running, request.op], status: '' });
     try {
       const list = await this.#ptzRequest(request);
       if (this.state.get().demo) return list;
-      this.set({ list });
+      this.state.change({ list });
       window.dispatchEvent(new Event(PTZ_SOURCES));
       return list;
     } catch (problem) {
-      this.set({ status: wordsOf(problem) });
+      this.state.change({ status: wordsOf(problem) });
     } finally {
       const { running } = this.state.get();
-      this.set({ running: running.toSpliced(running.indexOf(request.op), 1) });
+      this.state.change({ running: running.toSpliced(running.indexOf(request.op), 1) });
     }
   }
 
   async search(): Promise<void> {
     this.#hasSearched = true;
     const list = await this.runPtzAction({ op: 'scan' });
-    if (list && isEmpty(list)) this.set({ status: NONE_FOUND });
+    if (list && isEmpty(list)) this.state.change({ status: NONE_FOUND });
   }
 
   async findAtAddress(): Promise<void> {
@@ -72,12 +66,12 @@ export class PtzDesk {
   /** With empty fields: one camera's login is not sent to another. */
   add(selectedId: string): void {
     this.stopPtzMove();
-    this.set({ selectedId, isAdding: true, username: '', password: '' });
+    this.state.change({ selectedId, isAdding: true, username: '', password: '' });
   }
 
   choose({ id, connected, remembered }: PtzCameraInfo): void {
     this.stopPtzMove();
-    this.set({ selectedId: id, isAdding: false });
+    this.state.change({ selectedId: id, isAdding: false });
     if (!connected && remembered) void this.connect('saved');
   }
 
@@ -85,16 +79,16 @@ export class PtzDesk {
     const { selectedId: id, username, password, remember } = this.state.get();
     const fields = login === 'typed' ? { username, password, remember } : { remember: true };
     const list = await this.runPtzAction({ op: 'connect', id, ...fields });
-    if (list && this.state.get().selectedId === id) this.set({ isAdding: false, password: '' });
+    if (list && this.state.get().selectedId === id) this.state.change({ isAdding: false, password: '' });
   }
 
   async saveShot(): Promise<void> {
     const { selectedId: id, shotName: name } = this.state.get();
-    if (await this.runPtzAction({ op: 'preset-save', id, name })) this.set({ shotName: '' });
+    if (await this.runPtzAction({ op: 'preset-save', id, name })) this.state.change({ shotName: '' });
   }
 
   async remove(id: string): Promise<void> {
-    if (await this.runPtzAction({ op: 'remove', id })) this.set({ selectedId: '' });
+    if (await this.runPtzAction({ op: 'remove', id })) this.state.change({ selectedId: '' });
   }
 
   /** The returned function ends this hold, and no later one. */
@@ -108,7 +102,7 @@ export class PtzDesk {
       { pan: pan * speed, tilt: tilt * speed, zoom: zoom * speed },
       {
         send: (request) => this.#ptzRequest(request),
-        onRefusal: (problem) => this.set({ status: wordsOf(problem, 'Camera stopped.') }),
+        onRefusal: (problem) => this.state.change({ status: wordsOf(problem, 'Camera stopped.') }),
       },
     );
     return this.#endHold;
@@ -119,12 +113,12 @@ export class PtzDesk {
   startDemoCamera(): void {
     this.add(demoCamera.id);
     const status = 'Try the controls. This demo never sends commands to a camera.';
-    this.set({ demo: demoCamera, isAdding: false, status });
+    this.state.change({ demo: demoCamera, isAdding: false, status });
   }
 
   exitDemoCamera(): void {
     this.stopPtzMove();
-    this.set({ demo: null, selectedId: '', status: '' });
+    this.state.change({ demo: null, selectedId: '', status: '' });
     void this.#refresh();
   }
 
@@ -137,10 +131,10 @@ export class PtzDesk {
     if (!ptz || this.state.get().demo) return;
     try {
       const list = await ptz({ op: 'list' });
-      this.set({ list });
+      this.state.change({ list });
       if (isEmpty(list) && !this.#hasSearched && !this.state.get().demo) await this.search();
     } catch (problem) {
-      this.set({ status: wordsOf(problem) });
+      this.state.change({ status: wordsOf(problem) });
     }
   }
 
@@ -150,7 +144,7 @@ export class PtzDesk {
     const { demo, status: before } = this.state.get();
     if (demo) {
       const { camera, status = before } = answerAsDemo(demo, request, randomUuid);
-      this.set({ demo: camera, status });
+      this.state.change({ demo: camera, status });
       return shownList(this.state.get());
     }
     const ptz = ptzBridge();

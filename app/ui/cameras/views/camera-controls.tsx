@@ -93,7 +93,7 @@ function SavedShots({ camera: { id, presets } }: CameraProps) {
             placeholder="Wide shot, pulpit, choir…"
             maxLength={60}
             value={shotName}
-            onChange={({ target }) => desk.set({ shotName: target.value })}
+            onChange={({ target }) => desk.state.change({ shotName: target.value })}
           />
           <Button type="submit" disabled={busy || !shotName.trim()}>
             Save current position

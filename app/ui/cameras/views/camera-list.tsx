@@ -70,7 +70,7 @@ function TypedAddress() {
             placeholder="Camera address or ONVIF URL"
             maxLength={1024}
             value={address}
-            onChange={({ target }) => desk.set({ address: target.value })}
+            onChange={({ target }) => desk.state.change({ address: target.value })}
           />
           <Button type="submit" disabled={busy || !address.trim()}>
             Find this camera

@@ -19,7 +19,8 @@ export function LinkedInput({ camera: { id, videoDeviceId }, onLoad }: LinkProps
     ({ deviceId }) => deviceId === videoDeviceId && isNoNetworkCamera(deviceId),
   );
   const detect = async () => {
-    if (!(await devices.detectVideoDevices(false))) desk.set({ status: 'Video inputs could not be refreshed.' });
+    if (!(await devices.detectVideoDevices(false)))
+      desk.state.change({ status: 'Video inputs could not be refreshed.' });
   };
   return (
     <Disclosure title="Use USB or HDMI instead (optional)" state={linked?.label}>

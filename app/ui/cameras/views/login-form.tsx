@@ -19,7 +19,7 @@ export function LoginForm() {
             autoComplete="off"
             maxLength={160}
             value={username}
-            onChange={({ target }) => desk.set({ username: target.value })}
+            onChange={({ target }) => desk.state.change({ username: target.value })}
           />
           <TextField
             label="Camera password"
@@ -27,13 +27,13 @@ export function LoginForm() {
             autoComplete="off"
             maxLength={1024}
             value={password}
-            onChange={({ target }) => desk.set({ password: target.value })}
+            onChange={({ target }) => desk.state.change({ password: target.value })}
           />
           <CheckBox
             label="Remember login securely on this computer"
             checked={remember && list.secureStorage}
             disabled={!list.secureStorage}
-            onChange={({ target }) => desk.set({ remember: target.checked })}
+            onChange={({ target }) => desk.state.change({ remember: target.checked })}
           />
           {!list.secureStorage && (
             <p className={css.note}>Secure storage is unavailable. Camera login will be kept only for this session.</p>

@@ -53,7 +53,7 @@ export function MovePad({ camera: { id, capabilities } }: { readonly camera: Ptz
         reading={`${Math.round(speed * 100)}%`}
         onChange={({ target }) => {
           desk.stopPtzMove();
-          desk.set({ speed: target.valueAsNumber });
+          desk.state.change({ speed: target.valueAsNumber });
         }}
       />
     </Column>

@@ -73,7 +73,7 @@ export class CompanionLink {
     if (client || busy || this.#userDisconnected) return;
     const isCurrent = this.#pairings.watch();
     clearTimeout(this.#nextSearch);
-    this.#change({ busy: true, message: 'Finding local DMX interfaces…' });
+    this.state.change({ busy: true, message: 'Finding local DMX interfaces…' });
     try {
       const address = await askHelperAddress(this.#services.fetch, 'lighting');
       const pairing = await discoverCompanion(this.#savedPairing(), address, this.#services.fetch);
@@ -88,7 +88,7 @@ export class CompanionLink {
     if (this.state.get().client) this.#desk.stopEngine();
     this.drop();
     const isCurrent = this.#pairings.watch();
-    this.#change({ busy: true, message: 'Connecting to local lighting companion…' });
+    this.state.change({ busy: true, message: 'Connecting to local lighting companion…' });
     const client = new CompanionClient(
       pairing,
       (status) => isCurrent() && this.#hear(status),
@@ -113,7 +113,7 @@ export class CompanionLink {
         () => REMEMBERED,
         () => NOT_REMEMBERED,
       );
-      if (isCurrent()) this.#change({ message });
+      if (isCurrent()) this.state.change({ message });
     } catch (problem) {
       client.disconnect(true);
       if (!isCurrent()) return;
@@ -129,7 +129,7 @@ export class CompanionLink {
     clearPairingSession(this.#services.storage, this.#account).catch(() => {});
     this.#desk.stopEngine();
     this.drop();
-    this.#change({ message: 'Companion disconnected and saved tab pairing forgotten.' });
+    this.state.change({ message: 'Companion disconnected and saved tab pairing forgotten.' });
   };
 
   readonly reconnect = (): void => {
@@ -174,7 +174,7 @@ export class CompanionLink {
     this.#pending?.disconnect(stayLit);
     this.state.get().client?.disconnect(stayLit);
     this.#arming = this.#pending = undefined;
-    this.#change({ client: undefined, busy: false });
+    this.state.change({ client: undefined, busy: false });
     this.status.set(undefined);
   }
 
@@ -191,7 +191,7 @@ export class CompanionLink {
     this.#searchesLeft = 0;
     this.#arming = new CompanionArmController(client, (text) => this.#desk.report(text));
     this.status.set(status);
-    this.#change({ client, busy: false });
+    this.state.change({ client, busy: false });
   }
 
   #hear(status: CompanionStatus): void {
@@ -211,17 +211,13 @@ export class CompanionLink {
   }
 
   #failed(problem: unknown): void {
-    this.#change({ busy: false, message: describeCompanionError(problem) });
+    this.state.change({ busy: false, message: describeCompanionError(problem) });
     this.#searchesLeft -= 1;
     if (this.#searchesLeft > 0) this.#searchSoon();
   }
 
   #searchSoon(): void {
     this.#nextSearch = setTimeout(() => void this.connectCompanion(), SEARCH_PAUSE_MS);
-  }
-
-  #change(change: Partial<LinkState>): void {
-    this.state.set(keep(this.state.get(), { ...this.state.get(), ...change }));
   }
 }
 

@@ -1,4 +1,3 @@
-import { keep } from '../../../shared/keep.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Turns } from '../../shell/engine/turns.ts';
@@ -128,9 +127,9 @@ export class OutputMonitor implements Engine {
   }
 
   async playMonitorTestTone(): Promise<void> {
-    this.#set({ testing: true });
+    this.state.change({ testing: true });
     try {
-      const onSound = () => this.#set({ status: TESTING });
+      const onSound = () => this.state.change({ status: TESTING });
       await playTestTone(this.#testSink, this.#now.deviceId, this.#level || FIRST_LEVEL, onSound);
       const { status, phase } = this.#now;
       if (status === TESTING)
@@ -138,7 +137,7 @@ export class OutputMonitor implements Engine {
     } catch (problem) {
       this.#warn(sentenceOf(problem, 'Output test failed.'));
     }
-    this.#set({ testing: false });
+    this.state.change({ testing: false });
   }
 
   captureAudioOutputSection(): AudioOutputSection {
@@ -196,7 +195,7 @@ export class OutputMonitor implements Engine {
         : this.#sink.route(stream, deviceId, this.#level));
       if (!isNewest()) return;
       this.#playing = stream;
-      this.#set({ phase: 'on', status });
+      this.state.change({ phase: 'on', status });
       this.#prefer({ enabled: true });
       // Fader, feed or sources may have changed while the output opened.
       this.#sink.level(this.#level);
@@ -246,11 +245,11 @@ export class OutputMonitor implements Engine {
     this.#requests.take();
     this.#sink.stop();
     this.#direct.stop();
-    this.#set({ phase: 'off', status });
+    this.state.change({ phase: 'off', status });
   }
 
   #prefer(change: Partial<AudioOutputSettings>): void {
-    this.#set(change);
+    this.state.change(change);
     const { deviceId, feed, enabled, mode } = this.#now;
     this.#storage.set(this.#key, { deviceId, feed, enabled, mode }).catch(() => {
       this.#warn('Output selected for this session; preferences could not be saved.');

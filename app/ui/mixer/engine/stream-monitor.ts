@@ -52,19 +52,19 @@ export class StreamMonitor implements Engine {
 
   async start(choice: Partial<Pick<StreamMonitorState, 'source' | 'output'>> = {}): Promise<void> {
     this.stop();
-    this.#set(choice);
+    this.state.change(choice);
     const { source, output } = this.state.get();
     if (!output) return;
     const isNewest = this.#requests.watch();
     this.#wanted = true;
-    this.#set({ phase: 'connecting' });
+    this.state.change({ phase: 'connecting' });
     try {
       const stream = await this.#feeds.prepare(source);
       if (!isNewest() || !(await this.#router.route(stream, output, this.state.get().level))) return;
       this.#playing = stream;
-      this.#set({ phase: 'on', status: 'Monitoring on' });
+      this.state.change({ phase: 'on', status: 'Monitoring on' });
     } catch (problem) {
-      if (isNewest()) this.#set({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
+      if (isNewest()) this.state.change({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
     }
   }
 
@@ -75,16 +75,16 @@ export class StreamMonitor implements Engine {
 
   listenTo(source: StreamMonitorSource): void {
     if (this.#wanted) void this.start({ source });
-    else this.#set({ source });
+    else this.state.change({ source });
   }
 
   setLevel(level: number): void {
-    this.#set({ level });
+    this.state.change({ level });
     this.#router.level(level);
   }
 
   async refreshOutputs(): Promise<void> {
-    await this.#devices.list().catch(() => this.#set({ status: 'Audio outputs unavailable' }));
+    await this.#devices.list().catch(() => this.state.change({ status: 'Audio outputs unavailable' }));
   }
 
   close(): void {
@@ -106,7 +106,7 @@ export class StreamMonitor implements Engine {
     const { output, level } = this.state.get();
     this.#playing = stream;
     try {
-      if (await this.#router.route(stream, output, level)) this.#set({ phase: 'on', status: 'Monitoring on' });
+      if (await this.#router.route(stream, output, level)) this.state.change({ phase: 'on', status: 'Monitoring on' });
     } catch (problem) {
       this.#silence(sentenceOf(problem, 'Monitoring unavailable'));
     }
@@ -116,10 +116,6 @@ export class StreamMonitor implements Engine {
     this.#requests.take();
     this.#playing = undefined;
     this.#router.stop();
-    this.#set({ phase: 'off', status });
-  }
-
-  #set(change: Partial<StreamMonitorState>): void {
-    this.state.set({ ...this.state.get(), ...change });
+    this.state.change({ phase: 'off', status });
   }
 }

@@ -65,13 +65,9 @@ export class RecorderPanel {
     return !this.recorder.captureRange && !this.song.get()?.playing.get();
   }
 
-  change(fields: Partial<RecorderForm>): void {
-    this.form.set({ ...this.form.get(), ...fields });
-  }
-
   arm(id: string, isArmed: boolean): void {
     const others = this.armed.filter((one) => one !== id);
-    this.change({ selected: isArmed ? [...others, id].slice(0, MOST_TAKE_TRACKS) : others });
+    this.form.change({ selected: isArmed ? [...others, id].slice(0, MOST_TAKE_TRACKS) : others });
   }
 
   chooseFolder(): Promise<void> {
@@ -83,7 +79,7 @@ export class RecorderPanel {
       const take = await this.recorder.playback.load(true);
       if (!take) return;
       this.recorder.timeline = TakeWaveform.of(take);
-      this.change({ playbackSource: ALL_TRACKS });
+      this.form.change({ playbackSource: ALL_TRACKS });
     });
   }
 
@@ -95,9 +91,9 @@ export class RecorderPanel {
       const range = loop ? { tempo, start, end } : undefined;
       const song = range && this.song.get();
       recorder.captureRange = range && song ? await song.cue(range) : range;
-      this.change({ tempo: recorder.captureRange?.tempo ?? tempo });
+      this.form.change({ tempo: recorder.captureRange?.tempo ?? tempo });
       await recorder.start(context, tracks, name, tap, song !== undefined);
-      this.change({ removed: [] });
+      this.form.change({ removed: [] });
       if (song) await this.#accompany(song);
     });
   }
@@ -145,7 +141,7 @@ export class RecorderPanel {
       playback.range = { start, end: Math.min((loopEnd * 60) / tempo, duration) };
     }
     playback.stop(false);
-    this.change({ loop });
+    this.form.change({ loop });
   }
 
   /** Beats, of the ruler's tempo. */
@@ -155,13 +151,13 @@ export class RecorderPanel {
     const end = Math.min(loopEnd * beat, playback.duration());
     const start = Math.min(loopStart * beat, Math.max(0, end - beat));
     if (end > start) playback.setRange(start, end);
-    this.change({ loop: true, loopStart, loopEnd });
+    this.form.change({ loop: true, loopStart, loopEnd });
   }
 
   loopWholeTake(): void {
     const { playback } = this.recorder;
     playback.setRange(0, playback.duration());
-    this.change({ loop: true });
+    this.form.change({ loop: true });
   }
 
   /** The track goes on with its last pass that is left, or falls silent. No file is touched. */
@@ -170,7 +166,7 @@ export class RecorderPanel {
     const removed = [...this.form.get().removed, passKey(id, index)];
     const left = playback.passes.findLast((pass) => !removed.includes(passKey(id, pass.index)));
     playback.edit(id, left ? { take: left.index } : { muted: true });
-    this.change({ removed });
+    this.form.change({ removed });
   }
 
   /** For the host, before it ends. */
@@ -210,7 +206,7 @@ export class RecorderPanel {
     if (!take) return;
     const { loopCapture: loop, tracks } = take;
     const { playbackSource } = this.form.get();
-    this.change({
+    this.form.change({
       removed: [],
       playbackSource: tracks.some(({ id }) => id === playbackSource) ? playbackSource : ALL_TRACKS,
       loop: loop !== undefined,

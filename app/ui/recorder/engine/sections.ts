@@ -28,7 +28,7 @@ export const settingsSection = (panel: RecorderPanel): SnapshotParticipant<Multi
     if (panel.recorder.status.state !== 'idle') {
       return ['Recording continues with its existing tracks and capture point'];
     }
-    panel.change({ selected, name, tap });
+    panel.form.change({ selected, name, tap });
     return [];
   },
 });
@@ -59,10 +59,10 @@ export const recordingSection = (panel: RecorderPanel): SnapshotParticipant<Reco
     );
     // Afterwards: a take that opens sets the form by its own loop.
     const { zoom, follow, playbackSource } = section;
-    panel.change({ zoom, follow, playbackSource });
+    panel.form.change({ zoom, follow, playbackSource });
     if (section.loop !== undefined) {
       const { loop, loopStart, loopEnd, tempo, removed } = section;
-      panel.change({ loop, loopStart, loopEnd, tempo, removed });
+      panel.form.change({ loop, loopStart, loopEnd, tempo, removed });
     }
     return warnings;
   },

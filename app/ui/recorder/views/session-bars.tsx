@@ -45,14 +45,14 @@ export function SessionBar({ session: { panel, recorder, form, recording, busy }
           maxLength={LONGEST_TAKE_NAME}
           disabled={recording}
           value={form.name}
-          onChange={({ target }) => panel.change({ name: target.value })}
+          onChange={({ target }) => panel.form.change({ name: target.value })}
         />
         <span className={css.word}>Capture</span>
         <Select
           aria-label="Recording capture point"
           disabled={recording}
           value={form.tap}
-          onChange={({ target }) => panel.change({ tap: target.value === 'processed' ? 'processed' : 'raw' })}
+          onChange={({ target }) => panel.form.change({ tap: target.value === 'processed' ? 'processed' : 'raw' })}
         >
           <option value="raw">Clean input / before mixer effects</option>
           <option value="processed">Processed / post-fader</option>
@@ -66,7 +66,7 @@ const barOf = (beat: number): number => Number((beat / 4 + 1).toFixed(2));
 
 export function SessionTools({ session: { panel, playback, form, recording, busy }, channels }: Props) {
   const isRunning = recording || playback.state !== 'stopped';
-  const armAll = () => panel.change({ selected: channels.slice(0, MOST_TAKE_TRACKS).map(({ id }) => id) });
+  const armAll = () => panel.form.change({ selected: channels.slice(0, MOST_TAKE_TRACKS).map(({ id }) => id) });
   return (
     <>
       <Row>
@@ -76,7 +76,7 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
           style={{ width: 214 }}
           disabled={isRunning || busy}
           value={form.playbackSource}
-          onChange={({ target }) => panel.change({ playbackSource: target.value })}
+          onChange={({ target }) => panel.form.change({ playbackSource: target.value })}
         >
           <option value={ALL_TRACKS}>Source tracks through mixer</option>
           {playback.take?.tracks.map(({ id, name }) => (
@@ -90,7 +90,7 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
         <Button disabled={recording} onClick={armAll}>
           Arm all (up to 128)
         </Button>
-        <Button disabled={recording} onClick={() => panel.change({ selected: [] })}>
+        <Button disabled={recording} onClick={() => panel.form.change({ selected: [] })}>
           Disarm all
         </Button>
       </Row>
@@ -102,13 +102,13 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
           {...ZOOM}
           step={5}
           value={form.zoom}
-          onChange={({ target }) => panel.change({ zoom: target.valueAsNumber })}
+          onChange={({ target }) => panel.form.change({ zoom: target.valueAsNumber })}
         />
       </Row>
       <CheckBox
         label="Follow recording"
         checked={form.follow}
-        onChange={({ target }) => panel.change({ follow: target.checked })}
+        onChange={({ target }) => panel.form.change({ follow: target.checked })}
       />
       <Row>
         <CheckBox
@@ -127,7 +127,7 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
           max={300}
           disabled={isRunning}
           value={form.tempo}
-          onValue={(tempo) => isTakeTempo(tempo) && panel.change({ tempo })}
+          onValue={(tempo) => isTakeTempo(tempo) && panel.form.change({ tempo })}
         />
         <span className={css.word}>
           Drag ruler to select bars · {barOf(form.loopStart)}–{barOf(form.loopEnd)}

@@ -165,13 +165,13 @@ export class RemoteHost implements Engine {
 
   async #sendAway(credentials: RemoteCredentials, device: string): Promise<void> {
     await remoteControlRequest(this.#services.fetch, { action: 'revoke', ...credentials, device });
-    this.#change({ devices: this.state.get().devices.filter(({ id }) => id !== device) });
+    this.state.change({ devices: this.state.get().devices.filter(({ id }) => id !== device) });
   }
 
   #endSession(): void {
     this.#loops.abort();
     this.#keep(undefined);
-    this.#change(apart);
+    this.state.change(apart);
   }
 
   /** What a button does, and the sentence that it ends with. */
@@ -194,14 +194,9 @@ export class RemoteHost implements Engine {
 
   #keep(session: KeptSession | undefined): void {
     const { storage } = this.#services;
-    this.#change({ session });
+    this.state.change({ session });
     // On a full disk the session lasts until the next start.
     (session ? storage.set(this.#key, JSON.stringify(session)) : storage.delete(this.#key)).catch(() => {});
-  }
-
-  #change(part: Partial<RemoteHostState>): void {
-    const before = this.state.get();
-    this.state.set(keep(before, { ...before, ...part }));
   }
 }
 

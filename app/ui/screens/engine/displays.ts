@@ -51,10 +51,6 @@ export class Displays {
     this.#message = message;
   }
 
-  change(change: Partial<DisplayState>): void {
-    this.state.set({ ...this.state.get(), ...change });
-  }
-
   async chooseMode(mode: DisplayMode): Promise<void> {
     if (mode === 'virtual') {
       if (!(await this.#windows.closeAll())) {
@@ -62,17 +58,17 @@ export class Displays {
       }
       this.#message.set(null);
     }
-    this.change({ mode });
+    this.state.change({ mode });
   }
 
   async detect(): Promise<void> {
     this.forget();
     const { signal } = this.#detection;
-    this.change({ detecting: true });
+    this.state.change({ detecting: true });
     try {
       const detected = await this.#look(signal);
       if (signal.aborted) return;
-      this.change({ detected, detecting: false });
+      this.state.change({ detected, detecting: false });
       this.#message.say('Displays detected. No output windows opened.');
     } catch (problem) {
       if (signal.aborted) return;
@@ -119,7 +115,7 @@ export class Displays {
   forget(): void {
     this.#detection.abort();
     this.#detection = new AbortController();
-    this.change({ detected: null, detecting: false });
+    this.state.change({ detected: null, detecting: false });
   }
 
   async #look(signal: AbortSignal): Promise<readonly PhysicalDisplay[]> {

@@ -30,7 +30,7 @@ export function screensSection(
     async restore(section) {
       const { collection, selectedId, preset, displayMode, rehearsing, rehearsalId, timer } =
         readScreensSection(section);
-      displays.change({ mode: displayMode });
+      displays.state.change({ mode: displayMode });
       rehearsal.rehearsing.set(rehearsing);
       rehearsal.cueId.set(rehearsalId);
       rehearsal.clock.set({ start: null, elapsed: timer.elapsedMilliseconds });

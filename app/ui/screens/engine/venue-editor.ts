@@ -52,18 +52,12 @@ export class VenueEditor {
     );
   }
 
-  /** Screens that stay as they were keep their identity, and their tiles aren't drawn again. */
-  change(change: Partial<Layouts>): void {
-    const layouts = this.layouts.get();
-    this.layouts.set(keep(layouts, { ...layouts, ...change }));
-  }
-
   edit<A extends readonly unknown[]>(edit: LayoutEdit<A>, ...args: A): void {
     const layouts = this.layouts.get();
     if (layouts.storageError) return;
     try {
       const edited = edit(layouts, this.#setting(), ...args);
-      this.change(this.guides.get() ? { ...edited, before: layouts.before } : edited);
+      this.layouts.change(this.guides.get() ? { ...edited, before: layouts.before } : edited);
       this.#message.set(null);
     } catch (problem) {
       this.#message.fail(problem, 'Screen edit refused');
@@ -82,7 +76,7 @@ export class VenueEditor {
       move: (offset, reach) => {
         const { box, guides } = alignGesture(screen, gesture, offset, others, reach);
         // Not before it moves: a click that only selects leaves the last change to be undone.
-        this.change({ before: venue });
+        this.layouts.change({ before: venue });
         this.edit(editScreen, screen.id, box);
         this.guides.set(keep(this.guides.get(), guides));
       },
@@ -105,7 +99,7 @@ export class VenueEditor {
     const own = this.savedVenues.filter((venue) => !this.#borrowed.some((other) => sameContent(venue, other)));
     const venues = [...collection.venues, ...own.filter(lackingIn(collection.venues))];
     const fits = venues.length <= MOST_VENUES;
-    this.change({ ...recalled, collection: fits ? { ...collection, venues } : collection, dirty: true });
+    this.layouts.change({ ...recalled, collection: fits ? { ...collection, venues } : collection, dirty: true });
     if (!fits) return NO_ROOM;
     const saving = await this.store();
     if (saving.ok) this.#borrowed = collection.venues.filter(lackingIn(own));

@@ -37,12 +37,12 @@ function VirtualDisplays() {
       <CheckBox
         label="Identify in preview"
         checked={numbered}
-        onChange={({ target }) => displays.change({ numbered: target.checked })}
+        onChange={({ target }) => displays.state.change({ numbered: target.checked })}
       />
       <CheckBox
         label="Simulate display 5 missing"
         checked={oneMissing}
-        onChange={({ target }) => displays.change({ oneMissing: target.checked })}
+        onChange={({ target }) => displays.state.change({ oneMissing: target.checked })}
       />
       <p className={css.note}>No physical windows opened. Cameras are not acquired.</p>
     </>

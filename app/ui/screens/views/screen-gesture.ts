@@ -17,7 +17,7 @@ export function screenGestureProps(
   gesture: ScreenGesture,
   editable: boolean,
 ) {
-  const select = () => venues.change({ selectedId: screen.id });
+  const select = () => venues.layouts.change({ selectedId: screen.id });
   return {
     onClick: select,
 

@@ -56,7 +56,7 @@ export function VenuePanel() {
         label="Layout preset"
         value={preset}
         disabled={!editable}
-        onChange={({ target }) => venues.change({ preset: presetChoices[target.selectedIndex] ?? preset })}
+        onChange={({ target }) => venues.layouts.change({ preset: presetChoices[target.selectedIndex] ?? preset })}
       >
         {presetChoices.map((choice) => (
           <option key={choice} value={choice}>

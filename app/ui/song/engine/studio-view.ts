@@ -54,10 +54,6 @@ export class StudioView extends Signal<StudioViewState> implements Engine {
     });
   }
 
-  change(fields: Partial<StudioViewState>): void {
-    this.set({ ...this.get(), ...fields });
-  }
-
   /** The studio is locked meanwhile, and shows the failure. */
   async runStudioTask(task: () => unknown): Promise<void> {
     this.change({ tasks: this.get().tasks + 1, error: '' });

@@ -54,7 +54,7 @@ async function connected(request?: (system: ReturnType<typeof virtualMidi>) => S
 test('learn takes one control and fires nothing; plugged in again, the controller is heard once', async () => {
   const { midi, controls, desk, pads, sent } = await connected();
   midi.learnLightingMidiBinding({ ...fader, type: 'note', number: 40 });
-  controls.change({ actionValue: 'scene:dawn' });
+  controls.forms.change({ actionValue: 'scene:dawn' });
   midi.toggleLearn();
   pads.play(0x80, 40, 0);
   pads.play(0x90, 36, 100);
@@ -108,7 +108,7 @@ test('machine control needs a yes to system messages, moves only the composition
     return system.request(options);
   });
   midi.learnLightingMidiBinding(fader);
-  controls.change({ requestSysex: true });
+  controls.forms.change({ requestSysex: true });
   await midi.connectLightingMidi();
   expect(midi.state.get()).toMatchObject({ connected: true, status: 'SysEx permission was not granted' });
   allows = true;
@@ -144,7 +144,7 @@ test('the chase plays the markers to timecode, and releases when that is lost', 
 
 test('markers follow the composition forwards and back, until the engine stops', () => {
   const { shell, desk, controls, sent } = open(undefined);
-  controls.change({ timelineOn: true });
+  controls.forms.change({ timelineOn: true });
   for (const time of [5, 12, 15, 25, 8]) shell.run(seekPlayhead, time);
   expect(sent()).toEqual(['release', 'sermon', 'dawn', 'release']);
   desk.stopEngine();

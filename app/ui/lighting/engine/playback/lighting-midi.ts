@@ -1,5 +1,4 @@
 import { isText } from '../../../../shared/check.ts';
-import { keep } from '../../../../shared/keep.ts';
 import { asRecord, type Loose } from '../../../../shared/record.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
 import { type FaderPull, faderPull } from '../../../control/engine/fader-pull.ts';
@@ -80,31 +79,31 @@ export class LightingMidi implements Engine {
   resume(): void {
     const { store, key, controls, ports } = this.#parts;
     const { connected, wanted, device } = readPreferences(store.get(key));
-    if (isText(device)) controls.change({ device });
-    this.#change({ wanted: wanted === true });
+    if (isText(device)) controls.forms.change({ device });
+    this.state.change({ wanted: wanted === true });
     if (connected === false) return;
-    if (ports.wasDeclined) this.#change({ status: NOT_GRANTED });
+    if (ports.wasDeclined) this.state.change({ status: NOT_GRANTED });
     else void this.connectLightingMidi(true);
   }
 
   /** A no to system messages leaves it connected without them. */
   async connectLightingMidi(automatic = false): Promise<void> {
     const { ports, controls, monitors } = this.#parts;
-    if (!ports.isSupported) return this.#change({ status: NO_WEB_MIDI, learning: false });
+    if (!ports.isSupported) return this.state.change({ status: NO_WEB_MIDI, learning: false });
     this.#connection ??= this.#open();
     const connection = this.#connection;
     try {
       await connection.opened;
       if (this.#connection !== connection) return;
       monitors.set({ mmc: false });
-      this.#change({ connected: true });
+      this.state.change({ connected: true });
       this.#remember();
       if (!automatic && controls.forms.get().requestSysex) await ports.allowSystemMessages();
       if (this.#connection === connection) this.#list(this.state.get().inputs);
     } catch (problem) {
       if (this.#connection !== connection) return;
       if (!this.state.get().connected) this.rest();
-      this.#change({ status: messageOf(problem, 'MIDI access failed') });
+      this.state.change({ status: messageOf(problem, 'MIDI access failed') });
     }
   }
 
@@ -118,17 +117,17 @@ export class LightingMidi implements Engine {
     this.#connection?.hub.disconnect();
     this.#connection = undefined;
     this.#parts.monitors.switchOff();
-    this.#change(disconnected);
+    this.state.change(disconnected);
   }
 
   wantCommands(wanted: boolean): void {
-    this.#change({ wanted });
+    this.state.change({ wanted });
     this.#remember();
   }
 
   /** Empty for all. */
   chooseInput(device: string): void {
-    this.#parts.controls.change({ device });
+    this.#parts.controls.forms.change({ device });
     this.#remember();
   }
 
@@ -136,7 +135,7 @@ export class LightingMidi implements Engine {
   toggleLearn(): void {
     const { learning, connected } = this.state.get();
     if (learning) {
-      this.#change({ learning: false });
+      this.state.change({ learning: false });
       return;
     }
     this.#endCapture = this.#parts.chain.captureMidi(
@@ -147,9 +146,9 @@ export class LightingMidi implements Engine {
         if (message && isActionableMidi(message)) this.learnLightingMidiBinding(message);
         return true;
       },
-      () => this.#change({ learning: false }),
+      () => this.state.change({ learning: false }),
     );
-    this.#change({ learning: true });
+    this.state.change({ learning: true });
     if (!connected) void this.connectLightingMidi();
   }
 
@@ -161,9 +160,9 @@ export class LightingMidi implements Engine {
     const mapped = control ?? { deviceId: device, deviceName, channel, type: messageType, number };
     try {
       desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
-      this.#change({ learning: false, status: 'Mapping saved; playback edits release active cues' });
+      this.state.change({ learning: false, status: 'Mapping saved; playback edits release active cues' });
     } catch (problem) {
-      this.#change({ learning: false, status: messageOf(problem, 'Invalid MIDI mapping') });
+      this.state.change({ learning: false, status: messageOf(problem, 'Invalid MIDI mapping') });
     }
   }
 
@@ -185,7 +184,7 @@ export class LightingMidi implements Engine {
     const sysexGranted = this.#parts.ports.hasSystemMessages;
     const status = sysexGranted ? 'MIDI connected with SysEx monitoring permission' : 'MIDI connected';
     this.#router.reset();
-    this.#change({ inputs, sysexGranted, status: inputs.length > 0 ? status : 'No connected MIDI inputs' });
+    this.state.change({ inputs, sysexGranted, status: inputs.length > 0 ? status : 'No connected MIDI inputs' });
   }
 
   #isChosen(inputId: string): boolean {
@@ -221,11 +220,7 @@ export class LightingMidi implements Engine {
     if (routed.some((part, place) => part !== this.#routed[place])) this.#router.reset();
     this.#routed = routed;
     if (!learning) this.#endCapture?.();
-    else if (!engineEnabled) this.#change({ learning: false });
-  }
-
-  #change(part: Partial<MidiState>): void {
-    this.state.set(keep(this.state.get(), { ...this.state.get(), ...part }));
+    else if (!engineEnabled) this.state.change({ learning: false });
   }
 
   /** If it can't be kept, the next start connects as the first did. */

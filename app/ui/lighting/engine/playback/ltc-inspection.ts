@@ -18,7 +18,7 @@ export class LtcInspection implements Engine {
 
   chooseRate(ltcRate: number): void {
     this.#forget('Analyze the WAV again for the selected rate');
-    this.#controls.change({ ltcRate });
+    this.#controls.forms.change({ ltcRate });
   }
 
   analyzeLtcFile(file: File): void {
@@ -34,7 +34,7 @@ export class LtcInspection implements Engine {
       if ('error' in data) return this.#forget(data.error || FAILED);
       this.close();
       const [first = 0, last = 0] = [data.frames[0]?.position, data.frames.at(-1)?.position];
-      this.#controls.change({ ltcRange: { first, last } });
+      this.#controls.forms.change({ ltcRange: { first, last } });
       this.text.set(ltcReading(file.name, data));
     };
     this.#worker.postMessage({ file, rateCode: this.#controls.forms.get().ltcRate });
@@ -47,7 +47,7 @@ export class LtcInspection implements Engine {
 
   #forget(why: string): void {
     this.close();
-    this.#controls.change({ ltcRange: null, ltcPreview: false });
+    this.#controls.forms.change({ ltcRange: null, ltcPreview: false });
     this.text.set(why);
   }
 }

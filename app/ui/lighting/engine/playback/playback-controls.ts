@@ -1,4 +1,3 @@
-import { keep } from '../../../../shared/keep.ts';
 import { timelineMarkerAt } from '../../../../shared/lighting/cue-timeline.ts';
 import { compositionClock } from '../../../compositor/engine/composition-clock.ts';
 import type { Area } from '../../../shell/area.ts';
@@ -44,11 +43,6 @@ export class PlaybackControls implements Engine {
     ];
   }
 
-  readonly change = (part: Partial<Forms>): void => {
-    const forms = this.forms.get();
-    this.forms.set(keep(forms, { ...forms, ...part }));
-  };
-
   restore(section: unknown): void {
     this.#fit(readPlaybackForms(section));
   }
@@ -79,13 +73,16 @@ export class PlaybackControls implements Engine {
   #tap(): void {
     const tempo = this.#taps.tap(performance.now());
     if (tempo === undefined) return;
-    this.change({ bpm: Math.round(tempo) });
+    this.forms.change({ bpm: Math.round(tempo) });
     this.#desk.sendPlayback({ type: 'tempo', value: tempo });
   }
 
   #fit(forms: Forms): void {
     const { show, workspace, engineEnabled } = this.#desk.state.get();
-    this.change({ ...fittedForms(forms, show, workspace.selected), timelineOn: forms.timelineOn && engineEnabled });
+    this.forms.change({
+      ...fittedForms(forms, show, workspace.selected),
+      timelineOn: forms.timelineOn && engineEnabled,
+    });
   }
 
   #followDesk(): void {

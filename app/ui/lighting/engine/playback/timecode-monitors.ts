@@ -97,7 +97,7 @@ export class TimecodeMonitors implements Engine {
       this.#policy = new TimecodeLockPolicy();
       this.frame.set(undefined);
       this.lock.set('idle');
-      this.#controls.change({ mtcPreview: false });
+      this.#controls.forms.change({ mtcPreview: false });
     }
     if (!transport) {
       this.#follower = new MidiClockFollower();

@@ -67,7 +67,7 @@ function Transport() {
         label="Cue list"
         aria-label="Lighting cue list"
         value={list?.id ?? ''}
-        onChange={({ target }) => controls.change({ listId: target.value })}
+        onChange={({ target }) => controls.forms.change({ listId: target.value })}
       >
         <option value="">No cue list</option>
         {lists.map(({ id, name }) => (
@@ -102,7 +102,7 @@ function NewList() {
   const controls = useControls();
   const create = () => {
     const list = { id: newLightId(), name: controls.forms.get().newName, tracking: true, cues: [] };
-    if (desk.commitShow(withCueList(desk.show, list))) controls.change({ listId: list.id });
+    if (desk.commitShow(withCueList(desk.show, list))) controls.forms.change({ listId: list.id });
   };
   return (
     <Column data-context-actions>
@@ -146,7 +146,7 @@ function Cues({ list, active }: { readonly list: LightingCueList; readonly activ
           aria-label="Cue scene"
           value={sceneId}
           style={{ width: 240 }}
-          onChange={({ target }) => controls.change({ sceneId: target.value })}
+          onChange={({ target }) => controls.forms.change({ sceneId: target.value })}
         />
         <Button
           disabled={!scene}

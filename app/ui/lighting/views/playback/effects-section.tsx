@@ -107,7 +107,7 @@ function Tempo() {
 
 function NewEffect() {
   const desk = useConsole();
-  const { forms, change } = useControls();
+  const { forms } = useControls();
   const lights = useSelectedLights();
   const attributes = useMemo(() => commonAttributes(lights), [lights]);
   const waveforms = availableWaveforms(attributes);
@@ -124,7 +124,7 @@ function NewEffect() {
       <Select
         label="Attribute"
         value={useForm('effectAttr')}
-        onChange={({ target }) => isFixtureAttribute(target.value) && change({ effectAttr: target.value })}
+        onChange={({ target }) => isFixtureAttribute(target.value) && forms.change({ effectAttr: target.value })}
       >
         {attributes.map((attribute) => (
           <option key={attribute}>{attribute}</option>
@@ -135,7 +135,7 @@ function NewEffect() {
           grow
           label="Waveform"
           value={useForm('waveform')}
-          onChange={({ target }) => change({ waveform: waveforms[target.selectedIndex] ?? 'sine' })}
+          onChange={({ target }) => forms.change({ waveform: waveforms[target.selectedIndex] ?? 'sine' })}
         >
           {waveforms.map((waveform) => (
             <option key={waveform}>{waveform}</option>
@@ -147,7 +147,7 @@ function NewEffect() {
           max={240}
           value={useForm('bpm')}
           style={{ width: 72 }}
-          onValue={(bpm) => change({ bpm })}
+          onValue={(bpm) => forms.change({ bpm })}
         />
       </Row>
       <Button disabled={attributes.length === 0} onClick={create}>

@@ -34,7 +34,7 @@ const commitMarkers = (desk: LightingConsole, markers: readonly MediaTimelineMar
 const timeLimits = { min: 0, max: DAY, step: 0.001 };
 
 export function MediaTimelineSection() {
-  const { change } = useControls();
+  const { forms } = useControls();
   const markers = useDesk(({ show }) => show.timeline);
   return (
     <div className={css.formAndList}>
@@ -43,7 +43,7 @@ export function MediaTimelineSection() {
           label="Follow Corvellan composition clock"
           checked={useForm('timelineOn')}
           disabled={!useEngineEnabled() || markers.length === 0}
-          onChange={({ target }) => change({ timelineOn: target.checked })}
+          onChange={({ target }) => forms.change({ timelineOn: target.checked })}
         />
         <MediaClock />
         <p className={common.note}>
@@ -73,7 +73,7 @@ function MediaClock() {
 
 function NewMarker() {
   const desk = useConsole();
-  const { change } = useControls();
+  const { forms } = useControls();
   const { playhead } = useEngine(compositionClock);
   const [sceneId, time] = [useForm('timelineScene'), useForm('timelineTime')];
   const scene = useDesk(({ show }) => show.scenes.find(({ id }) => id === sceneId));
@@ -85,7 +85,7 @@ function NewMarker() {
         label="Scene"
         invitation="Choose scene"
         value={sceneId}
-        onChange={({ target }) => change({ timelineScene: target.value })}
+        onChange={({ target }) => forms.change({ timelineScene: target.value })}
       />
       <Row style={{ alignItems: 'end' }}>
         <NumberField
@@ -93,9 +93,9 @@ function NewMarker() {
           grow
           label="Time (seconds)"
           value={time}
-          onValue={(timelineTime) => change({ timelineTime })}
+          onValue={(timelineTime) => forms.change({ timelineTime })}
         />
-        <Button disabled={!scene} onClick={() => change({ timelineTime: Number(playhead.get().toFixed(3)) })}>
+        <Button disabled={!scene} onClick={() => forms.change({ timelineTime: Number(playhead.get().toFixed(3)) })}>
           Use playhead time
         </Button>
       </Row>

@@ -37,7 +37,7 @@ export function MidiPanel() {
 
 function Connection() {
   const midi = useEngine(lightingMidi);
-  const { change } = useControls();
+  const { forms } = useControls();
   const { connected, wanted, sysexGranted, status } = useSignal(midi.state);
   const isLive = useEngineEnabled() && connected;
   return (
@@ -61,7 +61,7 @@ function Connection() {
           label="Request SysEx monitoring permission"
           checked={useForm('requestSysex')}
           disabled={connected}
-          onChange={({ target }) => change({ requestSysex: target.checked })}
+          onChange={({ target }) => forms.change({ requestSysex: target.checked })}
         />
       </Grid>
       <Row wrap style={{ gap: '0 16px' }}>
@@ -83,10 +83,10 @@ function LastMessage() {
 
 function NewMapping() {
   const midi = useEngine(lightingMidi);
-  const { change } = useControls();
+  const { forms } = useControls();
   const { inputs, learning } = useSignal(midi.state);
   const device = useForm('device');
-  const whole = (field: 'channel' | 'number') => (typed: number) => change({ [field]: Math.round(typed) });
+  const whole = (field: 'channel' | 'number') => (typed: number) => forms.change({ [field]: Math.round(typed) });
   return (
     <Column data-context-actions>
       <Row style={{ alignItems: 'end' }}>
@@ -112,7 +112,7 @@ function NewMapping() {
           label="Action"
           aria-label="Lighting MIDI action"
           value={useForm('actionValue')}
-          onChange={({ target }) => change({ actionValue: target.value })}
+          onChange={({ target }) => forms.change({ actionValue: target.value })}
         >
           {actionChoices(useShow()).map(({ value, label }) => (
             <option key={value} value={value}>
@@ -143,7 +143,7 @@ function NewMapping() {
           grow
           label="Message"
           value={useForm('messageType')}
-          onChange={({ target }) => change({ messageType: target.value === 'note' ? 'note' : 'cc' })}
+          onChange={({ target }) => forms.change({ messageType: target.value === 'note' ? 'note' : 'cc' })}
         >
           <option value="cc">CC</option>
           <option value="note">Note</option>

@@ -50,13 +50,13 @@ export function SceneSelect({
 type NewNameFieldProps = { readonly label: string; readonly field: 'newName' | 'effectName' | 'paletteName' };
 
 export function NewNameField({ label, field }: NewNameFieldProps) {
-  const { change } = useControls();
+  const { forms } = useControls();
   return (
     <TextField
       label={label}
       maxLength={LONGEST_NAME}
       value={useForm(field)}
-      onChange={({ target }) => change({ [field]: target.value })}
+      onChange={({ target }) => forms.change({ [field]: target.value })}
     />
   );
 }

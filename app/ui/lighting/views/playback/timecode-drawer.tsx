@@ -99,7 +99,7 @@ function MachineControl() {
 type PreviewRowProps = { readonly source: 'mtc' | 'ltc'; readonly label: string; readonly possible: boolean };
 
 function PreviewRow({ source, label, possible }: PreviewRowProps) {
-  const { change } = useControls();
+  const { forms } = useControls();
   return (
     <Row data-context-actions style={{ alignItems: 'end' }}>
       <CheckBox
@@ -107,7 +107,7 @@ function PreviewRow({ source, label, possible }: PreviewRowProps) {
         label={label}
         checked={useForm(`${source}Preview`)}
         disabled={!possible}
-        onChange={({ target }) => change({ [`${source}Preview`]: target.checked })}
+        onChange={({ target }) => forms.change({ [`${source}Preview`]: target.checked })}
       />
       <NumberField
         label="Offset (seconds)"
@@ -116,8 +116,8 @@ function PreviewRow({ source, label, possible }: PreviewRowProps) {
         step={0.001}
         value={useForm(`${source}Offset`)}
         style={{ width: 120 }}
-        onValue={(offset) => change({ [`${source}Offset`]: offset })}
-        onClear={() => change({ [`${source}Offset`]: 0 })}
+        onValue={(offset) => forms.change({ [`${source}Offset`]: offset })}
+        onClear={() => forms.change({ [`${source}Offset`]: 0 })}
       />
     </Row>
   );

@@ -1,4 +1,3 @@
-import { keep } from '../../../../shared/keep.ts';
 import type { RemoteCommand, RemoteScope } from '../../../../shared/remote-command.ts';
 import {
   COMMAND_EXPIRED,
@@ -97,7 +96,7 @@ export class PhoneLink {
 
   /** After a sleep, what stands on the screen is old until the next answer. */
   wake(): void {
-    if (!this.isClosed && Date.now() - this.#heardAt > SILENCE_MS) this.#see({ standing: 'connecting' });
+    if (!this.isClosed && Date.now() - this.#heardAt > SILENCE_MS) this.sight.change({ standing: 'connecting' });
   }
 
   close(): void {
@@ -126,9 +125,9 @@ export class PhoneLink {
       if (problem instanceof RelayRefusal && problem.ended) {
         this.close();
         this.refusal.set(problem.message);
-        this.#see({ standing: 'ended' });
+        this.sight.change({ standing: 'ended' });
       } else if (Date.now() - this.#heardAt > SILENCE_MS) {
-        this.#see({ standing: 'unreachable' });
+        this.sight.change({ standing: 'unreachable' });
       }
     }
   }
@@ -140,17 +139,12 @@ export class PhoneLink {
     // While the computer is away, the page stays as it was, with whatever is being typed there.
     if (connected) this.#known = stateTag;
     const standing = scopes.length === 0 ? 'waiting' : connected ? 'connected' : 'away';
-    this.#see({ standing, scopes, ...(connected && state && { state }) });
+    this.sight.change({ standing, scopes, ...(connected && state && { state }) });
     for (const [id, { ticket, sentAt, settle }] of this.#underWay) {
       const result = this.resultOf(id);
       const isForgotten = queueOf(ticket) !== queueOf(reply.ticket) || this.#heardAt - sentAt > LONGEST_WAIT_MS;
       if (result) settle(result.ok ? '' : result.message);
       else if (isForgotten) settle(COMMAND_UNKNOWN);
     }
-  }
-
-  #see(part: Partial<Sight>): void {
-    const before = this.sight.get();
-    this.sight.set(keep(before, { ...before, ...part }));
   }
 }

@@ -1,5 +1,4 @@
 import type { GuestMember } from '../../../../shared/guest-room.ts';
-import { keep } from '../../../../shared/keep.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
@@ -15,7 +14,7 @@ import { changeStreaming } from '../../operations/change-streaming.ts';
 import { streamAudio } from '../stream-audio.ts';
 import { GuestCalls, type GuestOutlets } from './guest-calls.ts';
 import { type GuestRoom, guestInviteUrl, guestRoomRequest } from './guest-room.ts';
-import { callOf, type GuestRoomSight, noGuestRoom } from './guest-room-sight.ts';
+import { callOf, noGuestRoom } from './guest-room-sight.ts';
 import { pollGuestRoom } from './room-poll.ts';
 
 const LOST_AFTER_FAILURES = 3;
@@ -39,7 +38,7 @@ export class GuestHost implements Engine {
       ask: (action, fields) => this.#ask(action, fields),
       tell: (sentence) => this.status.say(sentence),
       report: (sentence) => this.#report(sentence),
-      changed: () => this.#show({ calls: this.calls.all.map(callOf) }),
+      changed: () => this.sight.change({ calls: this.calls.all.map(callOf) }),
     });
   }
 
@@ -122,7 +121,7 @@ export class GuestHost implements Engine {
     return this.#act(async () => {
       await this.#ask('state', { guest: id, state: 'removed' });
       this.calls.disconnectGuest(id);
-      this.#show({ members: this.sight.get().members.filter((member) => member.id !== id) });
+      this.sight.change({ members: this.sight.get().members.filter((member) => member.id !== id) });
       return `${name} was disconnected.`;
     });
   }
@@ -134,7 +133,7 @@ export class GuestHost implements Engine {
   }
 
   setLayout(layout: GuestLayout): void {
-    this.#show({ layout });
+    this.sight.change({ layout });
   }
 
   /** The service isn't told: the room ends there when its host has been silent for long. */
@@ -152,18 +151,16 @@ export class GuestHost implements Engine {
     return guestRoomRequest(this.#fetch, { action, room: this.sight.get().room?.id, ...fields });
   }
 
-  #show(change: Partial<GuestRoomSight>): void {
-    this.sight.set(keep(this.sight.get(), { ...this.sight.get(), ...change }));
-  }
-
   #showRoom(room: GuestRoom): void {
-    this.#show({ room: { ...room, link: guestInviteUrl(room.reach.origin, { room: room.id, invite: room.invite }) } });
+    this.sight.change({
+      room: { ...room, link: guestInviteUrl(room.reach.origin, { room: room.id, invite: room.invite }) },
+    });
   }
 
   #leaveRoom(): void {
     this.#stopPolling?.();
     this.calls.disconnectAllGuests();
-    this.#show({ room: undefined, members: [], service: 'answering' });
+    this.sight.change({ room: undefined, members: [], service: 'answering' });
     this.#shell.run(changeStreaming, { guestRoomOpen: false });
   }
 
