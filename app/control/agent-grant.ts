@@ -1,4 +1,3 @@
-import { within } from '../lifecycle/within.ts';
 import {
   AGENT_TIMED_OUT,
   type AgentCommandResult,
@@ -10,6 +9,7 @@ import { isOneOf, isTextLike } from '../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { RemoteScope } from '../shared/remote-command.ts';
+import { within } from '../shared/waiting.ts';
 import { failureText } from './agent-port.ts';
 
 /** The workspace, as an agent reaches it. */

@@ -1,7 +1,7 @@
+import { within } from '../shared/waiting.ts';
 import type { MultitrackRecorder } from '../sound/multitrack-recorder.ts';
 import type { ConsolePage } from '../windows/console-page.ts';
 import type { MessageBoxes } from '../windows/message-boxes.ts';
-import { within } from './within.ts';
 
 type QuitOptions = {
   readonly page: Pick<ConsolePage, 'ask' | 'show'>;

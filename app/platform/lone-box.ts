@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { findChromium } from '../../scripts/find-chromium.mjs';
-import { within } from '../lifecycle/within.ts';
 import type { MessageBox } from '../shared/host-dialogs.ts';
+import { within } from '../shared/waiting.ts';
 import { boxSwitches, chromiumEnvironment } from './switches.ts';
 
 const LAST_WORD_MS = 3000;

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { within } from '../lifecycle/within.ts';
+import { within } from '../shared/waiting.ts';
 
 const LAST_WORD_MS = 4000;
 const LOOK_MS = 100;

@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
+import { until, wait } from '../shared/waiting.ts';
 import { chosenRoute } from './desktop/model/route.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
 import { openKeyValueStore } from './shell/engine/storage.ts';
@@ -25,8 +26,8 @@ async function loadAgain(problem: unknown): Promise<never> {
       ({ ok }) => ok,
       () => false,
     );
-  do await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-  while (!(await isServed()));
+  await wait(RETRY_MS);
+  await until({ restMs: RETRY_MS }, isServed);
   window.location.reload();
   throw problem;
 }

@@ -1,5 +1,5 @@
-import { within } from '../lifecycle/within.ts';
 import type { MessageBox } from '../shared/host-dialogs.ts';
+import { within } from '../shared/waiting.ts';
 import type { ConsolePage } from './console-page.ts';
 
 /** A page that is silent for so long shows no box either. */

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { closeSync } from 'node:fs';
 import type { Writable } from 'node:stream';
-import { within } from '../../app/lifecycle/within.ts';
 import { type EncoderOutputStatus, encoderFailureMessage } from '../../app/shared/encoder-api.ts';
 import { Refusal } from '../../app/shared/refusal.ts';
+import { within } from '../../app/shared/waiting.ts';
 import { ffmpegArguments, hideKey, type VideoEncoder } from './ffmpeg.ts';
 import { namelessFile } from './nameless-file.ts';
 import type { Order } from './order.ts';

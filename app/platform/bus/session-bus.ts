@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { type BusMessage, createClient, type InterfaceDescription, type MessageBus } from '@homebridge/dbus-native';
-import { within } from '../../lifecycle/within.ts';
+import { within } from '../../shared/waiting.ts';
 import type { Ending } from '../platform.ts';
 
 /** A service of the desktop may have to be started first. */

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { findChromium } from '../../../scripts/find-chromium.mjs';
-import { within } from '../../lifecycle/within.ts';
+import { within } from '../../shared/waiting.ts';
 import { Connection, Session } from '../protocol.ts';
 import { offscreenEnvironment, offscreenSwitches } from '../switches.ts';
 

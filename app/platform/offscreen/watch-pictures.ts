@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { within } from '../../lifecycle/within.ts';
+import { within } from '../../shared/waiting.ts';
 import type { Session } from '../protocol.ts';
 
 const FRAME_MS = 1000 / 15;

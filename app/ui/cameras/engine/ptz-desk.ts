@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import type { PtzCameraInfo, PtzCameraList, PtzMove, PtzRequest, PtzVelocity } from '../../../shared/ptz.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
@@ -25,11 +26,10 @@ export class PtzDesk {
     const stop = new AbortController();
     window.addEventListener('blur', this.stopPtzMove, stop);
     document.addEventListener('visibilitychange', this.stopPtzMove, stop);
-    const refreshing = setInterval(() => void this.#refresh(), REFRESH_MS);
-    void this.#refresh();
+    const stopRefreshing = poll(REFRESH_MS, () => void this.#refresh());
     return () => {
       stop.abort();
-      clearInterval(refreshing);
+      stopRefreshing();
       this.stopPtzMove();
     };
   }

@@ -4,6 +4,7 @@ import { sameContent } from '../../../shared/keep.ts';
 import { refusalCodeOf, refuseUnless } from '../../../shared/refusal.ts';
 import { type Vst3Insert, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import type { Vst3Bridge } from '../../../shared/vst3-request.ts';
+import { until } from '../../../shared/waiting.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Vst3Path } from './vst3-path.ts';
@@ -182,10 +183,9 @@ export class HostedChain {
   /** The plug-ins aren't to blame: the next host starts them with their stored settings. */
   async #comeBack(): Promise<void> {
     const { loaded } = this;
-    while (this.isNeeded && this.loaded === loaded) {
-      const isHostThere = await this.#bridge({ op: 'status' }).then(Boolean, () => false);
-      if (isHostThere) return this.follow({ retry: true });
-      await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
-    }
+    const isWaiting = (): boolean => this.isNeeded && this.loaded === loaded;
+    const isHostThere = () => this.#bridge({ op: 'status' }).then(Boolean, () => false);
+    await until({ restMs: LOOK_MS }, () => !isWaiting() || isHostThere());
+    if (isWaiting()) await this.follow({ retry: true });
   }
 }

@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Troubles } from '../../shell/engine/troubles.ts';
@@ -74,17 +75,16 @@ export function autoReconnectDevices(
     }
   }
 
-  const checks = setInterval(check, CHECK_MS);
+  const stopChecking = poll(CHECK_MS, check);
   const stopWatching = shell.watch(audioServiceNeeded, check);
   const stopWatchingStops = shell.watch(
     (state) => [state.mixer.running, state.mixer.stereoActive].filter(Boolean).length,
     (count, before) => count < before && tellOfLost(),
   );
   platform.addEventListener('devicechange', check);
-  void check();
   return () => {
     ended = true;
-    clearInterval(checks);
+    stopChecking();
     stopWatching();
     stopWatchingStops();
     platform.removeEventListener('devicechange', check);

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/native-capture.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { repeat } from '../../../shared/waiting.ts';
 import { BANK, type WindowsInputOptions } from '../../audio/windows-input.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
@@ -136,17 +137,17 @@ async function poll({ ask, token, node, ended, fail }: Feeding): Promise<void> {
   /** How often the sound had broken by the last block. Nothing: that block was thrown away. */
   let breaks: number | undefined = 0;
   node.port.onmessage = () => unacknowledged--;
-  try {
-    while (!ended.aborted) {
-      const { pcm, dropped, discontinuities } = await ask({ op: 'read', token });
-      const isTaken = node.context.state === 'running' && unacknowledged < MOST_UNACKNOWLEDGED;
-      if (isTaken) {
-        unacknowledged++;
-        node.port.postMessage({ pcm, reset: breaks !== dropped + discontinuities }, [pcm.buffer]);
-      }
-      breaks = isTaken ? dropped + discontinuities : undefined;
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+  async function pass(): Promise<void> {
+    const { pcm, dropped, discontinuities } = await ask({ op: 'read', token });
+    const isTaken = node.context.state === 'running' && unacknowledged < MOST_UNACKNOWLEDGED;
+    if (isTaken) {
+      unacknowledged++;
+      node.port.postMessage({ pcm, reset: breaks !== dropped + discontinuities }, [pcm.buffer]);
     }
+    breaks = isTaken ? dropped + discontinuities : undefined;
+  }
+  try {
+    await repeat(POLL_MS, () => !ended.aborted, pass);
   } catch (problem) {
     fail(sentenceOf(problem, INPUT_GONE));
   }

@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import { tableStore } from '../../shell/engine/table-store.ts';
 import type { Services } from '../../shell/services.ts';
 import {
@@ -92,11 +93,8 @@ function pollRelay(
     (name) => fetchRelayTable(fetch, name, relay ?? '', code ?? ''),
     (reply) => take(readRelayReply(reply)),
   );
-  let asking = false;
 
-  const poll = async (): Promise<void> => {
-    if (asking) return;
-    asking = true;
+  const ask = async (): Promise<void> => {
     const patience = new AbortController();
     const timer = setTimeout(() => patience.abort(), PATIENCE_MS);
     try {
@@ -109,14 +107,12 @@ function pollRelay(
       // The picture stays, and the next poll tries again.
     } finally {
       clearTimeout(timer);
-      asking = false;
     }
   };
 
-  void poll();
-  const polling = setInterval(() => void poll(), POLL_MS);
+  const stop = poll(POLL_MS, ask);
   return () => {
-    clearInterval(polling);
+    stop();
     tables.close();
     closing.abort();
   };

@@ -1,5 +1,6 @@
 import { type Table, tableNamesIn, withTables } from '../../../shared/number-tables.ts';
 import { asRecord } from '../../../shared/record.ts';
+import { wait } from '../../../shared/waiting.ts';
 
 const RETRY_MS = 1000;
 
@@ -42,7 +43,7 @@ export class TableFollower {
     while (isWanted() && !this.#tables.has(name)) {
       const table = await this.#fetchTable(name).catch(() => undefined);
       if (table) this.#tables.set(name, table);
-      else await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      else await wait(RETRY_MS);
     }
     this.#asked.delete(name);
     if (isWanted()) this.hear(this.#newest);

@@ -39,7 +39,7 @@ export async function restoreOutputWindows(
   const wanted = layouts.filter(({ key }) => !gone.has(key));
   let result = await windows.arrange(wanted);
   for (let tries = 0; result.missing.length > 0 && tries < MOST_TRIES; tries += 1) {
-    await new Promise((resolve) => setTimeout(resolve, ARRANGE_AGAIN_MS));
+    await wait(ARRANGE_AGAIN_MS);
     result = await windows.arrange(wanted);
   }
   return [

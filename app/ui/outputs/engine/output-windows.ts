@@ -1,5 +1,6 @@
 import type { OutputWindowLayout, RestoreResult } from '../../../shared/bridge.ts';
 import { isScreenKey } from '../../../shared/output-windows.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { askSettings } from '../../shell/engine/ask-settings.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -197,8 +198,8 @@ export class OutputWindows {
     this.programLost.set(undefined);
     const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
     this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
-    for (const wait of PLACE_AGAIN_MS) {
-      await pause(wait);
+    for (const pause of PLACE_AGAIN_MS) {
+      await wait(pause);
       await place();
     }
   }
@@ -258,7 +259,7 @@ export class OutputWindows {
       );
     do {
       await this.pages.left(address);
-      await pause(CLOSING_MS);
+      await wait(CLOSING_MS);
       if (this.isClosed) return;
     } while (await isOpen());
     const channel = this.shell.state.outputs.channels.find(({ id }) => key === `channel:${id}`);

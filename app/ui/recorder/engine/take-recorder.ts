@@ -1,6 +1,7 @@
 import type { CaptureTap, Multitrack, MultitrackBlock } from '../../../shared/multitrack.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { isTrackList, type LoopCapture, type OpenTake } from '../../../shared/take-manifest.ts';
+import { wait, within } from '../../../shared/waiting.ts';
 import type { CaptureReport } from '../../audio/multitrack/block-cutter.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { Turns } from '../../shell/engine/turns.ts';
@@ -29,8 +30,6 @@ export type TakeRecorderStatus = {
 };
 
 type Capture = { readonly graph: CaptureGraph; readonly queue: BlockQueue; onStopped?: () => void };
-
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** Records takes through the host, and owns their playback: the two never run at once. */
 export class TakeRecorder {
@@ -219,7 +218,7 @@ export class TakeRecorder {
       capture.onStopped = resolve;
     });
     capture.graph.tell('stop');
-    await Promise.race([stopped, wait(LAST_BLOCK_MS)]);
+    await within(LAST_BLOCK_MS, stopped);
     capture.graph.close();
     await capture.queue.drained;
     const take = await this.#save(this.failure);

@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import { useContext, useEffect, useRef, useState } from 'react';
 import { Button, Row, Shown } from '../../kit/index.ts';
 import { HoldingPage } from '../../kit/own-document.ts';
@@ -52,11 +53,7 @@ function RecordingWorkspace() {
   useEffect(() => void root.current?.closest('section')?.scrollIntoView({ block: 'nearest' }), []);
 
   // Nobody tells the page when the host has been started anew.
-  useEffect(() => {
-    void recorder.askHost();
-    const checks = setInterval(() => recorder.askHost(), FOLDER_CHECK_MS);
-    return () => clearInterval(checks);
-  }, [recorder]);
+  useEffect(() => poll(FOLDER_CHECK_MS, () => recorder.askHost()), [recorder]);
 
   return (
     // The program's Edit menu looks for this class.

@@ -8,6 +8,7 @@ import {
   type RemoteCredentials,
   type RemoteDevice,
 } from '../../../shared/remote-relay.ts';
+import { repeat } from '../../../shared/waiting.ts';
 import { RelayRefusal } from '../../shell/engine/ask-relay.ts';
 import type { Engine, EngineMaker, Engines } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -19,7 +20,6 @@ import { importPhoneUpload } from './import-phone-upload.ts';
 import { phoneUploads } from './phone-uploads.ts';
 import { remoteAreas } from './registry.ts';
 import { remoteControlRequest } from './remote-control-request.ts';
-import { repeat } from './repeat.ts';
 
 const POLL_REST_MS = 500;
 const UPLOAD_REST_MS = 1500;
@@ -118,6 +118,7 @@ export class RemoteHost implements Engine {
   #startLoops(session: KeptSession): void {
     this.#loops = new AbortController();
     const { signal } = this.#loops;
+    const isWanted = (): boolean => !signal.aborted;
     const credentials = credentialsOf(session);
     const poll = new HostPoll({
       fetch: this.#services.fetch,
@@ -128,10 +129,10 @@ export class RemoteHost implements Engine {
       heard: (reply) => this.#hear(reply, credentials),
       say: (sentence) => this.status.say(sentence),
     });
-    void repeat(POLL_REST_MS, signal, () =>
+    void repeat(POLL_REST_MS, isWanted, () =>
       poll.round().catch((problem) => void (signal.aborted || this.#pollFailed(problem))),
     );
-    void repeat(UPLOAD_REST_MS, signal, () => this.#takeUpload(credentials, signal));
+    void repeat(UPLOAD_REST_MS, isWanted, () => this.#takeUpload(credentials, signal));
   }
 
   #hear({ devices, reach }: RemoteControlReply<'host-poll'>, credentials: RemoteCredentials): void {

@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import { lazy, Suspense, useEffect, useState } from 'react';
 import type { AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
@@ -39,10 +40,9 @@ function AgentControlPanel({ bridge }: { readonly bridge: DesktopBridge }) {
   const [open, setOpen] = useState(false);
   const [status, setStatus] = useState<AgentStatus>();
   useEffect(() => {
-    const look = () => void bridge.agents({ op: 'status' }).then(setStatus, () => {});
-    look();
-    const looking = open ? setInterval(look, STATUS_MS) : undefined;
-    return () => clearInterval(looking);
+    const look = () => bridge.agents({ op: 'status' }).then(setStatus, () => {});
+    if (open) return poll(STATUS_MS, look);
+    void look();
   }, [bridge, open]);
   return (
     <>

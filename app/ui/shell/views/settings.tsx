@@ -1,3 +1,4 @@
+import { until } from '../../../shared/waiting.ts';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import type { InterfaceSettings } from '../../../settings.ts';
 import { askSettings } from '../engine/ask-settings.ts';
@@ -22,18 +23,16 @@ export function SettingsFromService({ children }: { readonly children: ReactNode
   const [settings, setSettings] = useState(unknownSettings);
 
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    let closed = false;
-    async function ask(): Promise<void> {
+    let isWanted = true;
+    void until({ restMs: RETRY_MS }, async () => {
+      if (!isWanted) return true;
       const { version, manualAddress, hasAiKey = false } = await askSettings(fetch);
-      if (closed) return;
-      if (version !== undefined && manualAddress !== undefined) setSettings({ version, manualAddress, hasAiKey });
-      else timer = setTimeout(ask, RETRY_MS);
-    }
-    void ask();
+      const isAnswered = version !== undefined && manualAddress !== undefined;
+      if (isAnswered && isWanted) setSettings({ version, manualAddress, hasAiKey });
+      return isAnswered;
+    });
     return () => {
-      closed = true;
-      clearTimeout(timer);
+      isWanted = false;
     };
   }, [fetch]);
 

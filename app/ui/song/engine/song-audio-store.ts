@@ -1,4 +1,5 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { LONGEST_NAME, type SongArrangement } from '../model/arrangement.ts';
 import { MOST_AUDIO_BYTES, type SongAudioAsset, UNSUPPORTED_AUDIO } from '../model/song-audio.ts';
@@ -58,7 +59,7 @@ export class SongAudioStore {
     const buffer = new AudioBuffer({ numberOfChannels: channels.length, length, sampleRate });
     for (const [side, samples] of channels.entries()) {
       for (let at = 0; at < length; at += SLICE) {
-        if (at > 0) await new Promise((resolve) => setTimeout(resolve));
+        if (at > 0) await wait();
         buffer.getChannelData(side).set(samples.subarray(at, at + SLICE), at);
       }
     }

@@ -1,4 +1,5 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
 import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
@@ -36,7 +37,7 @@ type World = {
   say(sentence: string): void;
 };
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const LOOK_MS = 25;
 
 export const isRecorderFree = ({ status, playback }: TakeRecorder): boolean =>
   status.state === 'idle' && playback.state === 'stopped';
@@ -136,7 +137,7 @@ export class SongRecording implements Engine {
     if (!run.hasAudio) return;
     const { startTime, song } = engine;
     recorder.beginAt(startTime);
-    for (let tries = 0; tries < 20 && recorder.captureTime === undefined; tries += 1) await wait(25);
+    await until({ restMs: LOOK_MS, tries: 20 }, () => recorder.captureTime !== undefined);
     // The recorder delays every input to the slowest: its first frame was sung that much earlier.
     const early = startTime - ((recorder.captureTime ?? startTime) - recorder.captureLatency);
     const captureOrigin = run.captureOrigin + (Math.max(0, -early) * song.tempo) / 60;
@@ -148,8 +149,8 @@ export class SongRecording implements Engine {
     const { engine, view, recorder } = this.#world;
     const { context } = engine;
     const end = (context?.currentTime ?? 0) + view.get().mixTail;
-    while (context?.state === 'running' && context.currentTime < end && recorder.status.state !== 'idle')
-      await wait(25);
+    const rings = () => context?.state === 'running' && context.currentTime < end && recorder.status.state !== 'idle';
+    await until({ restMs: LOOK_MS }, () => !rings());
   }
 
   #finishIfOver(): void {

@@ -1,3 +1,4 @@
+import { within } from '../../../shared/waiting.ts';
 import type { Area } from '../../shell/area.ts';
 import type { State } from '../../state.ts';
 import { isOnAir } from '../model/streaming-state.ts';
@@ -17,9 +18,11 @@ export const attendHost: NonNullable<Area['start']> = (shell, { bridge }, engine
   const remind = () => void (document.hidden && mustStayAwake(shell.state) && stayAwake(true));
   const stopWatching = shell.watch(mustStayAwake, stayAwake);
   const stopAnswering = bridge.answer('finish-recording', () => {
-    const later = new Promise<'writing'>((resolve) => setTimeout(resolve, ANSWER_MS, 'writing'));
     const finished = engines.get(localRecorder).finish();
-    return Promise.race([finished.then(() => 'done' as const), later]);
+    return within(
+      ANSWER_MS,
+      finished.then(() => 'done' as const),
+    ).then((done) => done ?? 'writing');
   });
   globalThis.document?.addEventListener('visibilitychange', remind);
   return () => {

@@ -1,4 +1,5 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { FrameFeeds } from './frame-feeds.ts';
 import { showFrame } from './live-frames.ts';
 
@@ -46,7 +47,7 @@ async function* framesOf(url: string, stop: AbortSignal): AsyncGenerator<VideoFr
       } finally {
         image.close();
       }
-      await new Promise((resolve) => setTimeout(resolve, lasts - (performance.now() - began)));
+      await wait(lasts - (performance.now() - began));
     }
   } finally {
     decoder.close();

@@ -1,3 +1,5 @@
+import { wait } from '../../../shared/waiting.ts';
+
 /** The host makes 15 pictures a second. */
 const PULL_MS = 67;
 
@@ -9,6 +11,6 @@ export async function keepPulling(stop: AbortSignal, pull: () => Promise<number 
   while (!stop.aborted) {
     const began = performance.now();
     const pause = (await pull()) ?? PULL_MS - (performance.now() - began);
-    await new Promise((resolve) => setTimeout(resolve, pause));
+    await wait(pause);
   }
 }

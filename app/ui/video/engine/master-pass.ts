@@ -1,4 +1,5 @@
 import { sameContent } from '../../../shared/keep.ts';
+import { wait } from '../../../shared/waiting.ts';
 import type { MasterEffects } from '../../program/model/effects.ts';
 import type { Size } from '../../program/model/layer-media.ts';
 import { activeColorStack } from '../model/color-stack.ts';
@@ -82,7 +83,7 @@ export class MasterPass {
       const colored = cube && treatmentShop.treat(sheet, size, { cube });
       if (!colored) this.#show(sheet, size);
       // The page has been held so long, and is now left to the others as long.
-      const rest = new Promise((resolve) => setTimeout(resolve, performance.now() - began));
+      const rest = wait(performance.now() - began);
       const picture = await colored;
       if (picture && this.#made === made) this.#show(picture, size);
       picture?.close();

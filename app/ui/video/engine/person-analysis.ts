@@ -1,4 +1,5 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { repeat, wait } from '../../../shared/waiting.ts';
 import { Signal } from '../../shell/signal.ts';
 import { ANALYSIS_SIZE, PersonAnalysisPacer, type PersonMask } from '../model/person-mask.ts';
 import { tellConsole } from './color-trouble.ts';
@@ -88,10 +89,12 @@ export class PersonAnalysis {
       await segmenter.start();
       this.status.set({ stage: 'ready', error: '' });
       const pacer = new PersonAnalysisPacer();
-      while (!signal.aborted) {
-        await inTurn(signal, () => this.#analyse(segmenter, pacer, signal));
-        await pause(TICK_MS);
-      }
+      const analyse = () => this.#analyse(segmenter, pacer, signal);
+      await repeat(
+        TICK_MS,
+        () => !signal.aborted,
+        () => inTurn(signal, analyse),
+      );
     } catch (problem) {
       if (signal.aborted) return;
       const error = problem instanceof Refusal ? problem.message : 'AI unavailable / original video retained';
@@ -101,7 +104,7 @@ export class PersonAnalysis {
   }
 
   async #analyse(segmenter: PersonSegmenter, pacer: PersonAnalysisPacer, signal: AbortSignal): Promise<void> {
-    for (let wait = this.#budgetLeft(); wait > 0; wait = this.#budgetLeft()) await pause(wait);
+    for (let left = this.#budgetLeft(); left > 0; left = this.#budgetLeft()) await wait(left);
     const age = ({ key }: Wish): number => this.#masks.get(key)?.at ?? 0;
     const [oldest] = [...this.#wishes.values()]
       .filter(({ picture }) => hasFrame(picture))
@@ -141,8 +144,6 @@ export class PersonAnalysis {
     this.status.set({ stage: 'idle', error });
   }
 }
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Waits in line. A window that only tried the lock could lose time after time, and show the room on air. */
 async function inTurn(signal: AbortSignal, work: () => Promise<void>): Promise<void> {

@@ -1,5 +1,6 @@
 import type { CompanionStatus } from '../../../../shared/lighting/companion-status.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
+import { wait } from '../../../../shared/waiting.ts';
 import type { CompanionPairing } from '../../model/pairing.ts';
 import { CompanionHttpError, CompanionTransportError, describeCompanionError } from './companion-errors.ts';
 import {
@@ -9,7 +10,6 @@ import {
   RETRY_MS,
   readCompanionStatus,
   type StatusNews,
-  sleep,
 } from './requests.ts';
 
 const LONGEST_QUEUE = 64;
@@ -138,7 +138,7 @@ export class CompanionClient {
     try {
       for (let command = this.#queue.shift(); command; command = this.#queue.shift()) {
         await this.#deliver(command);
-        await sleep(GAP_MS);
+        await wait(GAP_MS);
       }
     } catch (problem) {
       this.#lose(describeCompanionError(problem));
@@ -155,7 +155,7 @@ export class CompanionClient {
           : this.request('/command', command));
       } catch (problem) {
         if (failures >= retriesFor(command, problem)) throw problem;
-        await sleep(RETRY_MS);
+        await wait(RETRY_MS);
       }
     }
   }

@@ -10,8 +10,6 @@ export type Caller = { readonly pairing: CompanionPairing; readonly clientId: st
 export const RETRY_MS = 100;
 const POLL_MS = 400;
 
-export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
-
 /** The first that fits. Smart lights and their makers' clouds take their time. */
 const timeLimits = [
   ['/geeni/import-cloud', 25_000],
@@ -44,18 +42,13 @@ export async function askCompanion({ pairing, clientId }: Caller, path: string, 
   throw new CompanionHttpError(response.status, text.slice(0, 240) || 'Companion request failed', code);
 }
 
-export async function readCompanionStatus(caller: Caller): Promise<CompanionStatus> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return validateCompanionStatus(await askCompanion(caller, '/status'));
-    } catch (problem) {
-      const passing =
-        problem instanceof CompanionTransportError ||
-        (problem instanceof CompanionHttpError && (problem.status === 429 || problem.status >= 500));
-      if (!passing || attempt === 3) throw problem;
-      await sleep(RETRY_MS);
-    }
-  }
+const isPassing = (problem: unknown): boolean =>
+  problem instanceof CompanionTransportError ||
+  (problem instanceof CompanionHttpError && (problem.status === 429 || problem.status >= 500));
+
+export function readCompanionStatus(caller: Caller): Promise<CompanionStatus> {
+  const read = async () => validateCompanionStatus(await askCompanion(caller, '/status'));
+  return tryAgain({ restMs: RETRY_MS, tries: 3 }, read, isPassing);
 }
 
 /** `error`: for the operator. The error itself would reach the page as another kind. */
@@ -74,6 +67,6 @@ export async function pollCompanionStatus(
     );
     tell(news);
     if ('error' in news) return;
-    await sleep(POLL_MS);
+    await wait(POLL_MS);
   }
 }

@@ -5,10 +5,10 @@ import {
   MEDIA_PART_BYTES,
   type RemoteMediaFile,
 } from '../../../../shared/remote-relay.ts';
+import { wait } from '../../../../shared/waiting.ts';
 import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
 import { randomUuid } from '../../../shell/engine/moment.ts';
 import { Signal } from '../../../shell/signal.ts';
-import { rest } from '../repeat.ts';
 import type { PhoneLink } from './phone-link.ts';
 
 const REST_MS = 700;
@@ -51,7 +51,7 @@ export class FileSender {
     try {
       refuseUnless(isRemoteMediaType(file.type), 'Choose a JPEG, PNG, GIF, WebP, AVIF, MP4, MOV or WebM file.');
       refuseUnless(isRemoteMediaSize(file.size), 'Choose a file of at most 100 MB that is not empty.');
-      for (; !this.#link.isClosed; await rest(REST_MS)) {
+      for (; !this.#link.isClosed; await wait(REST_MS)) {
         const result = this.#link.resultOf(id);
         if (result) return this.#change(id, { stage: result.ok ? 'saved' : 'failed', message: result.message });
         await this.#sendRest(id, file, destination);
@@ -79,7 +79,7 @@ export class FileSender {
     } catch (problem) {
       if (problem instanceof RelayRefusal) {
         // It may only mean that the computer has just gone: the next polls tell.
-        await rest(REST_MS);
+        await wait(REST_MS);
         if (!hasBegun && link.sight.get().standing === 'connected') throw problem;
       } else if (problem instanceof Refusal) throw problem;
       this.#change(id, { stage: 'interrupted' });

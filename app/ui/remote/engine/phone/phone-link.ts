@@ -8,11 +8,11 @@ import {
   REMOTE_CONTROL_PATH,
 } from '../../../../shared/remote-relay.ts';
 import type { RemoteStateSnapshot } from '../../../../shared/remote-state.ts';
+import { repeat, wait } from '../../../../shared/waiting.ts';
 import { askRelay, RelayRefusal } from '../../../shell/engine/ask-relay.ts';
 import { randomUuid } from '../../../shell/engine/moment.ts';
 import { Signal } from '../../../shell/signal.ts';
 import type { Pairing } from '../../model/pairing.ts';
-import { repeat, rest } from '../repeat.ts';
 
 const REST_MS = 200;
 const PATIENCE_MS = 4000;
@@ -57,7 +57,11 @@ export class PhoneLink {
   constructor(fetch: typeof globalThis.fetch, pairing: Pairing) {
     this.#fetch = fetch;
     this.#pairing = pairing;
-    void repeat(REST_MS, this.#polling.signal, () => this.#poll());
+    void repeat(
+      REST_MS,
+      () => !this.isClosed,
+      () => this.#poll(),
+    );
   }
 
   get isClosed(): boolean {
@@ -112,7 +116,7 @@ export class PhoneLink {
       } catch (problem) {
         refusal = problem instanceof RelayRefusal ? problem.message : COMMAND_UNKNOWN;
         if (problem instanceof RelayRefusal) break;
-        await rest(REST_MS);
+        await wait(REST_MS);
       }
     }
     this.#underWay.get(message.id)?.settle(refusal);

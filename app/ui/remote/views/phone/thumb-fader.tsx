@@ -1,8 +1,8 @@
 import { type CSSProperties, type PointerEvent, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
 import type { RemoteCommand } from '../../../../shared/remote-command.ts';
+import { wait } from '../../../../shared/waiting.ts';
 import { holdPointer } from '../../../kit/hold-pointer.ts';
-import { rest } from '../../engine/repeat.ts';
 import css from './thumb-fader.module.css';
 import { usePaired } from './use-paired.ts';
 
@@ -42,7 +42,7 @@ function useOwnValue(command: ThumbFaderProps['command']) {
     while (pull.next) {
       answered.current = link.send(pull.next);
       pull.next = undefined;
-      await rest(SEND_EVERY_MS);
+      await wait(SEND_EVERY_MS);
     }
     pull.isSending = false;
     await giveBack();
@@ -51,7 +51,7 @@ function useOwnValue(command: ThumbFaderProps['command']) {
   async function giveBack(): Promise<void> {
     const { moves } = pull;
     await answered.current;
-    await rest(ECHO_MS);
+    await wait(ECHO_MS);
     if (moves === pull.moves && !pull.isHeld && !pull.isSending) setOwn(undefined);
   }
 

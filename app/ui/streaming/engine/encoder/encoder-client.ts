@@ -1,5 +1,6 @@
 import type { EncoderHealthReply, EncoderOutput } from '../../../../shared/encoder-api.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { tryAgain } from '../../../../shared/waiting.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { EncoderDestinationDiagnostics } from '../../model/delivery.ts';
 import {
@@ -86,17 +87,13 @@ export async function waitEncoderReady(
   timeoutMs = 12_000,
   intervalMs = 600,
 ): Promise<EncoderReadiness> {
-  const deadline = Date.now() + timeoutMs;
-  let failure: unknown;
-  do {
-    try {
+  try {
+    return await tryAgain({ restMs: intervalMs, forMs: timeoutMs }, async () => {
       const readiness = await probe();
-      if (readiness.ready) return readiness;
-      failure = new Refusal(readiness.message || 'Local encoder is still starting');
-    } catch (problem) {
-      failure = problem;
-    }
-    await new Promise((resolve) => setTimeout(resolve, Math.min(intervalMs, deadline - Date.now())));
-  } while (Date.now() < deadline);
-  throw failure instanceof Refusal ? failure : new Refusal('Local encoder did not become ready');
+      refuseUnless(readiness.ready, readiness.message || 'Local encoder is still starting');
+      return readiness;
+    });
+  } catch (problem) {
+    throw problem instanceof Refusal ? problem : new Refusal('Local encoder did not become ready');
+  }
 }

@@ -1,3 +1,4 @@
+import { wait } from '../../../../shared/waiting.ts';
 import { applicationBuildId } from '../../../control/model/build.ts';
 import { outputResolution } from '../../../program/paint/program-painter.ts';
 import { downloadJson } from '../../../shell/engine/download.ts';
@@ -22,7 +23,7 @@ export async function downloadEncoderReport(shell: Shell, encoder: EncoderClient
       sample(),
       bridge?.updates({ op: 'status' }).catch(() => undefined),
     ]);
-    await new Promise((resolve) => setTimeout(resolve, SAMPLES_APART_MS));
+    await wait(SAMPLES_APART_MS);
     const second = await sample();
     const { settings, destinations } = shell.state.streaming;
     const { width: canvasWidth, height: canvasHeight } = outputResolution(settings.recordingResolution);

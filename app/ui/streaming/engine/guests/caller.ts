@@ -86,9 +86,14 @@ export class Caller {
     try {
       const { token, iceServers } = await this.#ask<Joined>('join', { invite: this.#invitation?.invite, name });
       const mail = { state: 'waiting', generation: 0 } as const;
-      this.#call = { token, iceServers, own, mail, cursor: 0, failures: 0, answeredAt: Date.now() };
+      const call = { token, iceServers, own, mail, cursor: 0, failures: 0, answeredAt: Date.now() };
+      this.#call = call;
       this.#show();
-      void this.#attend(this.#call);
+      void repeat(
+        POLL_MS,
+        () => this.#call === call,
+        () => this.#attend(call),
+      );
     } catch (problem) {
       stopTracks(own);
       const ending = endingOf(problem);
@@ -115,24 +120,21 @@ export class Caller {
   }
 
   async #attend(call: Call): Promise<void> {
-    while (this.#call === call) {
-      try {
-        const mail = await this.#ask<Mail>('guest-poll', { token: call.token, cursor: call.cursor });
-        if (this.#call !== call) return;
-        call.failures = 0;
-        call.answeredAt = Date.now();
-        await this.#read(call, mail);
-      } catch (problem) {
-        if (this.#call !== call) return;
-        call.failures += 1;
-        const ending = endingOf(problem);
-        // The service forgets whoever was silent for so long, in the words that it has for one who was sent away.
-        if (ending !== 'ended' && Date.now() - call.answeredAt > GUEST_GONE_AFTER_MS) this.#end('lost');
-        else if (ending) this.#end(ending);
-      }
-      this.#show();
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+    try {
+      const mail = await this.#ask<Mail>('guest-poll', { token: call.token, cursor: call.cursor });
+      if (this.#call !== call) return;
+      call.failures = 0;
+      call.answeredAt = Date.now();
+      await this.#read(call, mail);
+    } catch (problem) {
+      if (this.#call !== call) return;
+      call.failures += 1;
+      const ending = endingOf(problem);
+      // The service forgets whoever was silent for so long, in the words that it has for one who was sent away.
+      if (ending !== 'ended' && Date.now() - call.answeredAt > GUEST_GONE_AFTER_MS) this.#end('lost');
+      else if (ending) this.#end(ending);
     }
+    this.#show();
   }
 
   async #read(call: Call, { state, generation, signals }: Mail): Promise<void> {

@@ -1,3 +1,4 @@
+import { poll } from '../../../../shared/waiting.ts';
 import type { GuestMember, GuestPeerSignal } from '../../../../shared/guest-room.ts';
 import { guestRoomRequest } from './guest-room.ts';
 
@@ -29,7 +30,6 @@ export type RoomListener = {
 export function pollGuestRoom(fetch: typeof globalThis.fetch, room: string, listener: RoomListener): () => void {
   let cursor = 0;
   let failures = 0;
-  let isAsking = false;
   let isOver = false;
 
   async function readPages(): Promise<readonly GuestMember[]> {
@@ -48,8 +48,6 @@ export function pollGuestRoom(fetch: typeof globalThis.fetch, room: string, list
   }
 
   async function cycle(): Promise<void> {
-    if (isAsking) return;
-    isAsking = true;
     try {
       const guests = await readPages();
       failures = 0;
@@ -58,13 +56,11 @@ export function pollGuestRoom(fetch: typeof globalThis.fetch, room: string, list
       failures += 1;
       if (!isOver) listener.failed(problem, failures);
     }
-    isAsking = false;
   }
 
-  const timer = setInterval(cycle, POLL_MS);
-  void cycle();
+  const stop = poll(POLL_MS, cycle);
   return () => {
     isOver = true;
-    clearInterval(timer);
+    stop();
   };
 }
