@@ -4,7 +4,6 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, openSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
 import { prepareProfile } from './keeper/browser-profile.ts';
@@ -17,6 +16,7 @@ import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { hasX11 } from './platform/x11.ts';
 import { settings } from './settings.ts';
+import { within } from './shared/waiting.ts';
 import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
 
 /** A second Ctrl+C within this time is the same one: npm passes it on as well. */
@@ -107,7 +107,7 @@ const hasStarted = await host.run({ program, args, folder, env, openWindow }, br
 const hasCrashed = !isRunning(browser) && browser.exitCode !== 0;
 if (isRunning(browser)) {
   browser.kill();
-  await Promise.race([browserEnded, wait(LAST_WORD_MS)]);
+  await within(LAST_WORD_MS, browserEnded);
   browser.kill('SIGKILL');
 }
 if (endingSince) process.exit();

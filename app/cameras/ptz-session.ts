@@ -2,6 +2,7 @@ import { inTurn } from '../shared/in-turn.ts';
 import type { PtzPreset } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
+import { Alarm } from '../shared/waiting.ts';
 import { type Login, text } from './address.ts';
 import { type CameraControls, cleanPresets, velocity } from './camera-controls.ts';
 import type { OnvifClient, Velocity } from './onvif/client.ts';
@@ -26,7 +27,7 @@ export class PtzSession {
   /** The gesture that may move the camera. */
   #motion: string | undefined;
   #movePending = false;
-  #lease: NodeJS.Timeout | undefined;
+  readonly #lease = new Alarm();
 
   constructor(client: OnvifClient, auth: Login, controls: CameraControls) {
     this.client = client;
@@ -42,8 +43,7 @@ export class PtzSession {
     const speeds = this.#velocityOf(request);
     if (begin === true) this.#motion = gesture;
     if (this.#motion !== gesture) return;
-    clearTimeout(this.#lease);
-    this.#lease = setTimeout(() => void this.stop(), LEASE_MS);
+    this.#lease.set(LEASE_MS, () => void this.stop());
     const { timeoutMs } = this.controls;
     if (this.#movePending || timeoutMs === undefined) return;
     this.#movePending = true;
@@ -60,7 +60,7 @@ export class PtzSession {
 
   /** Never fails: a stop that wasn't confirmed becomes the warning. */
   async stop(): Promise<void> {
-    clearTimeout(this.#lease);
+    this.#lease.stop();
     this.#motion = undefined;
     try {
       await this.#queue(() => this.client.stop());

@@ -2,6 +2,7 @@ import type { OffscreenPage, OffscreenPages } from '../platform/platform.ts';
 import type { WebLinkFrame } from '../shared/bridge.ts';
 import type { Loose } from '../shared/record.ts';
 import { refuseUnless } from '../shared/refusal.ts';
+import { Alarm } from '../shared/waiting.ts';
 import { LOADING_WEB_LINK, webSourceUrl } from '../shared/web-link.ts';
 
 /** A page that no window has asked for in this time is closed. Only so does one that has failed get another chance. */
@@ -9,7 +10,7 @@ const IDLE_MS = 4000;
 
 type WebSourceEntry = {
   readonly page: OffscreenPage;
-  idle?: NodeJS.Timeout;
+  readonly idle: Alarm;
   /** All that a window is told which doesn't hold this version. */
   newest: WebLinkFrame;
 };
@@ -28,8 +29,7 @@ export class WebSources {
   read(request: Loose): WebLinkFrame {
     const url = webSourceUrl(request.url);
     const source = this.#sources.get(url) ?? this.#open(url);
-    clearTimeout(source.idle);
-    source.idle = setTimeout(() => this.#close(url), IDLE_MS);
+    source.idle.set(IDLE_MS, () => this.#close(url));
     const { newest } = source;
     return request.version === newest.version ? { status: newest.status } : newest;
   }
@@ -50,7 +50,7 @@ export class WebSources {
         source.newest = { status: how === 'load' ? 'Web Link could not load' : 'Web Link renderer stopped' };
       },
     });
-    const source: WebSourceEntry = { page, newest: { status: LOADING_WEB_LINK } };
+    const source: WebSourceEntry = { page, idle: new Alarm(), newest: { status: LOADING_WEB_LINK } };
     this.#sources.set(url, source);
     return source;
   }
@@ -58,7 +58,7 @@ export class WebSources {
   #close(url: string): void {
     const source = this.#sources.get(url);
     this.#sources.delete(url);
-    clearTimeout(source?.idle);
+    source?.idle.stop();
     source?.page.close();
   }
 }

@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Memory, ToHost, ToKeeper } from '../platform/keeper-messages.ts';
+import { within } from '../shared/waiting.ts';
 
 const LONGEST_PAUSE_MS = 15_000;
 
@@ -41,7 +41,7 @@ export class HostRunner {
       if (code === 0 || this.#isEnding || !this.#hasStarted || !isRunning(browser)) break;
       console.error('The host ended unexpectedly and starts again. What the windows show stays.');
       pause = Date.now() - launched > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || 250);
-      await Promise.race([wait(pause), browserEnded]);
+      await within(pause, browserEnded);
     }
     return this.#hasStarted;
   }

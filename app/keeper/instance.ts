@@ -5,6 +5,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { posix } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
+import { until } from '../shared/waiting.ts';
 
 /** How somebody started the program: its arguments, and the folder that relative paths start from. */
 export type Start = { readonly args: readonly string[]; readonly folder: string };
@@ -64,7 +65,7 @@ async function takeTurn(address: string): Promise<Server> {
   const turn = createServer();
   if (process.platform !== 'linux') return turn;
   const name = `\0${nameFor(address)}`;
-  for (let tries = 0; tries < MOST_TURNS && !(await listen(turn, name)); tries++) await wait(TURN_MS);
+  await until({ restMs: TURN_MS, tries: MOST_TURNS }, () => listen(turn, name));
   return turn;
 }
 

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import { until } from '../shared/waiting.ts';
 import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
 import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEvents, ZoomStep } from './platform.ts';
@@ -402,8 +403,7 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async #until(isReached: (look: Look) => boolean): Promise<void> {
-    const latest = Date.now() + CHANGE_MS;
-    while (!isReached(await this.#look()) && Date.now() < latest) await wait(LOOK_MS);
+    await until({ restMs: LOOK_MS, forMs: CHANGE_MS }, async () => isReached(await this.#look()));
   }
 
   /** The desktop knows windows by their titles: for a moment this one's ends like no other. */
@@ -412,12 +412,7 @@ export class ChromiumWindow implements PlatformWindow {
     const mark = ` ${randomInt(100_000, 1_000_000)}`;
     await this.setTitle(title + mark);
     try {
-      const latest = Date.now() + CHANGE_MS;
-      for (;;) {
-        const number = await findWindow(mark);
-        if (number !== undefined || Date.now() > latest) return number;
-        await wait(LOOK_MS);
-      }
+      return await until({ restMs: LOOK_MS, forMs: CHANGE_MS }, () => findWindow(mark));
     } finally {
       await this.setTitle(title);
     }

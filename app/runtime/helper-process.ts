@@ -1,7 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
-import { within } from '../shared/waiting.ts';
+import { until, within } from '../shared/waiting.ts';
 
 const LAST_WORD_MS = 4000;
 const LOOK_MS = 100;
@@ -43,7 +42,7 @@ export function findLeftOver(command: readonly string[], mark: string): HelperPr
   };
   // Only a parent hears how a process ends.
   async function watch(pid: number): Promise<Exit> {
-    while (isIt(pid)) await wait(LOOK_MS);
+    await until({ restMs: LOOK_MS }, () => !isIt(pid));
     return { code: null, signal: null };
   }
   return { exited: watch(pid), askToEnd: signal('SIGTERM'), kill: signal('SIGKILL') };

@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { ORIGIN } from '../origin/asset-router.ts';
 import type { HelperState, HelperStatus, HelperTrouble } from '../shared/bridge.ts';
 import { ffmpegOf } from './ffmpeg.ts';
@@ -111,8 +110,8 @@ export class RuntimeManager {
     this.#timer = setInterval(() => {
       for (const key of supervised) void this.tick(key);
     }, TICK_MS);
-    const latest = Date.now() + SERVICE_START_MS;
-    while (this.#runs.service.process && Date.now() < latest && !(await this.probe('service'))) await wait(50);
+    const isSettled = async () => !this.#runs.service.process || (await this.probe('service'));
+    await until({ restMs: 50, forMs: SERVICE_START_MS }, isSettled);
   }
 
   status(): HelperStatus {

@@ -1,4 +1,5 @@
 import { connect } from 'node:net';
+import { within } from '../../app/shared/waiting.ts';
 
 /** Milliseconds. */
 const LONGEST_CALL = 5000;
@@ -13,10 +14,10 @@ export async function takesCalls(rtmpUrl: string): Promise<boolean> {
     port: Number(port) || (protocol === 'rtmps:' ? 443 : 1935),
     autoSelectFamilyAttemptTimeout: LONGEST_ATTEMPT,
   });
-  const isTaken = await new Promise<boolean>((resolve) => {
+  const answer = new Promise<boolean>((resolve) => {
     call.once('connect', () => resolve(true)).once('error', () => resolve(false));
-    setTimeout(resolve, LONGEST_CALL, false).unref();
   });
+  const isTaken = await within(LONGEST_CALL, answer);
   call.destroy();
-  return isTaken;
+  return isTaken ?? false;
 }

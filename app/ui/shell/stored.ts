@@ -118,17 +118,16 @@ export function keepStored(
   writer: StoreWriter,
 ): Keeping {
   const due = new Set<StoredValue>();
-  let gathering: ReturnType<typeof setTimeout> | undefined;
+  const gathering = new Alarm();
 
   const save = (): void => {
-    clearTimeout(gathering);
-    gathering = undefined;
+    gathering.stop();
     for (const row of due) void writer.write(keyOf(row, shell.account), row.select(shell.state));
     due.clear();
   };
   const change = (row: StoredValue): void => {
     due.add(row);
-    gathering ??= setTimeout(save, GATHER_MS);
+    if (!gathering.isSet) gathering.set(GATHER_MS, save);
   };
 
   const endings = rows.map((row) => shell.watch(row.select, () => change(row)));

@@ -4,6 +4,7 @@ import type { DmxRoute } from '../../../app/shared/lighting/companion-status.ts'
 import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { TICK_MS } from '../../../app/shared/lighting/lighting-engine.ts';
 import { Refusal } from '../../../app/shared/refusal.ts';
+import { within } from '../../../app/shared/waiting.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
 import { bindSocket, codeOf, isLoopback, LOOPBACK_BROADCAST } from './sockets.ts';
 import { type DmxFrame, dmxWires } from './wires.ts';

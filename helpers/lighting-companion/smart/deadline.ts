@@ -2,7 +2,7 @@
  * Gives the work a signal that aborts when the time is up, or with `wanted`. It fails at that moment, also where the
  * work itself would wait for ever.
  */
-export async function within<T>(
+export async function withDeadline<T>(
   ms: number,
   wanted: AbortSignal,
   work: (signal: AbortSignal) => Promise<T>,

@@ -10,6 +10,7 @@ import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
 import { isIntegerInRange } from '../../../app/shared/lighting/values.ts';
 import type { Loose } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
+import { within } from '../../../app/shared/waiting.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
 
 import { isSerialDriverId, type SerialDriverId, serialDriverIds, serialDrivers } from './serial-drivers.ts';
@@ -29,7 +30,11 @@ type Patch = {
   failed?: boolean;
 };
 
-const close = ({ port }: Patch) => Promise.race([port.close().catch(() => {}), wait(PATIENCE_MS)]);
+const close = ({ port }: Patch) =>
+  within(
+    PATIENCE_MS,
+    port.close().catch(() => {}),
+  );
 
 /** The USB interfaces that are patched, each to one universe. */
 export class UsbOutput {
@@ -123,7 +128,7 @@ export class UsbOutput {
         await this.#write(patch, universes);
       }
     });
-    await Promise.race([Promise.all(ends), wait(PATIENCE_MS)]);
+    await within(PATIENCE_MS, Promise.all(ends));
   }
 
   async close(): Promise<void> {

@@ -1,6 +1,6 @@
-import { poll } from '../../../shared/waiting.ts';
 import type { PtzCameraInfo, PtzCameraList, PtzMove, PtzRequest, PtzVelocity } from '../../../shared/ptz.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { poll } from '../../../shared/waiting.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';

@@ -1,4 +1,3 @@
-import { poll } from '../../../shared/waiting.ts';
 import { useEffect, useState } from 'react';
 import { type DesktopBridge, type HelperState, SHOW_STATUS } from '../../../shared/bridge.ts';
 import { Button, Menu, MenuItem, MenuLine } from '../../kit/index.ts';

@@ -1,4 +1,5 @@
 import type { Vst3Bridge, Vst3EditorDockReply } from '../../../shared/vst3-request.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import { editorPlace } from './editor-place.ts';
 
 const PLACING_MS = 100;
@@ -18,7 +19,7 @@ export function dockEditor(
   { chain, index, placeholder, onDocked, onFailure }: Docking,
 ): () => void {
   const hide = () => bridge({ op: 'editor-dock', chain, index, hide: true }).catch(() => {});
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  const again = new Alarm();
   let isShown = false;
   let ended = false;
 
@@ -37,13 +38,13 @@ export function dockEditor(
       if (ended) return;
       if (!hasMoved) return onFailure(problem);
     }
-    timer = setTimeout(place, PLACING_MS);
+    again.set(PLACING_MS, place);
   }
 
   void place();
   return () => {
     ended = true;
-    clearTimeout(timer);
+    again.stop();
     void hide();
   };
 }

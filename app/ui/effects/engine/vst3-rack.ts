@@ -1,6 +1,7 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { MOST_PLUGINS, type Vst3Chains, validateVst3Chains } from '../../../shared/vst3-chains.ts';
 import type { Vst3PluginInfo } from '../../../shared/vst3-request.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import { LateCount } from '../../audio/plugins/late-count.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { HostedChain, type Vst3Chain } from './hosted-chain.ts';
@@ -33,7 +34,7 @@ export class Vst3Rack {
   readonly #listeners = new Set<() => void>();
   /** The chains in which something was turned that isn't stored yet. */
   readonly #turned = new Set<string>();
-  #resting: ReturnType<typeof setTimeout> | undefined;
+  readonly #resting = new Alarm();
   #storing: Promise<void> | undefined;
   readonly #stopFollowing: () => void;
   #closed = false;
@@ -106,13 +107,12 @@ export class Vst3Rack {
   /** Something is being turned. Once that rests it is stored, and can be undone. */
   noteEdit(chainId: string): void {
     this.#turned.add(chainId);
-    clearTimeout(this.#resting);
-    this.#resting = setTimeout(() => this.storeTurned(), SETTLED_MS);
+    this.#resting.set(SETTLED_MS, () => void this.storeTurned());
   }
 
   /** Without waiting for it to rest: an undo would take back the step before it. Nothing while all is stored. */
   storeTurned(): Promise<void> | undefined {
-    clearTimeout(this.#resting);
+    this.#resting.stop();
     if (this.#turned.size === 0) return this.#storing;
     const chains = [...this.#turned].map((id) => this.captureChain(id).catch(() => {}));
     this.#turned.clear();
@@ -188,7 +188,7 @@ export class Vst3Rack {
   close(): void {
     this.#closed = true;
     this.#stopFollowing();
-    clearTimeout(this.#resting);
+    this.#resting.stop();
     for (const [chainId, chain] of this.#hosted) {
       chain.editors = 0;
       this.detach(chainId);

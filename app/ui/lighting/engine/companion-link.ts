@@ -59,7 +59,7 @@ export class CompanionLink {
   #arming: CompanionArmController | undefined;
   #userDisconnected = false;
   #searchesLeft = FIRST_SEARCHES;
-  #nextSearch: ReturnType<typeof setTimeout> | undefined;
+  readonly #nextSearch = new Alarm();
 
   constructor(desk: LinkedConsole, services: Services, account: string) {
     this.#desk = desk;
@@ -72,7 +72,7 @@ export class CompanionLink {
     const { client, busy } = this.state.get();
     if (client || busy || this.#userDisconnected) return;
     const isCurrent = this.#pairings.watch();
-    clearTimeout(this.#nextSearch);
+    this.#nextSearch.stop();
     this.state.change({ busy: true, message: 'Finding local DMX interfaces…' });
     try {
       const address = await askHelperAddress(this.#services.fetch, 'lighting');
@@ -169,7 +169,7 @@ export class CompanionLink {
   /** Ends what is paired or pairing. The companion goes dark at once, or with `stayLit` when no console comes back. */
   drop(stayLit = false): void {
     this.#pairings.take();
-    clearTimeout(this.#nextSearch);
+    this.#nextSearch.stop();
     this.#arming?.stop();
     this.#pending?.disconnect(stayLit);
     this.state.get().client?.disconnect(stayLit);
@@ -217,7 +217,7 @@ export class CompanionLink {
   }
 
   #searchSoon(): void {
-    this.#nextSearch = setTimeout(() => void this.connectCompanion(), SEARCH_PAUSE_MS);
+    this.#nextSearch.set(SEARCH_PAUSE_MS, () => void this.connectCompanion());
   }
 }
 

@@ -1,4 +1,5 @@
 import { tablesIn } from '../../../shared/number-tables.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import type { OutputRelayMessage } from '../model/relay.ts';
 import { Pace } from './pace.ts';
 import { RelayTables } from './relay-tables.ts';
@@ -25,7 +26,7 @@ export class OutputRelay {
   private latest: OutputRelayMessage | undefined;
   private posting = false;
   private wasLost = false;
-  private repeat: ReturnType<typeof setTimeout> | undefined;
+  private readonly repeat = new Alarm();
   private isClosed = false;
 
   constructor(fetch: typeof globalThis.fetch) {
@@ -41,13 +42,12 @@ export class OutputRelay {
 
   close(): void {
     this.isClosed = true;
-    clearTimeout(this.repeat);
+    this.repeat.stop();
     this.pace.cancel();
   }
 
   private sendAgain(message: OutputRelayMessage, afterMs: number): void {
-    clearTimeout(this.repeat);
-    this.repeat = setTimeout(() => this.send(message), afterMs);
+    this.repeat.set(afterMs, () => this.send(message));
   }
 
   private async postLatest(): Promise<void> {

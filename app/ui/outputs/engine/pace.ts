@@ -1,9 +1,11 @@
+import { Alarm } from '../../../shared/waiting.ts';
+
 /** Lets a step run at once after a rest, and otherwise once more when the rest is over, however often it is asked for. */
 export class Pace {
   readonly #restMs: number;
   readonly #step: () => void;
   #last = -Infinity;
-  #waiting: ReturnType<typeof setTimeout> | undefined;
+  readonly #waiting = new Alarm();
 
   constructor(restMs: number, step: () => void) {
     this.#restMs = restMs;
@@ -14,17 +16,16 @@ export class Pace {
     // Measured, not left to the timer: in a hidden window a timer may come a second late.
     const left = this.#last + this.#restMs - performance.now();
     if (left <= 0) this.#run();
-    else this.#waiting ??= setTimeout(() => this.#run(), left);
+    else if (!this.#waiting.isSet) this.#waiting.set(left, () => this.#run());
   }
 
   /** What still waits runs now. */
   flush(): void {
-    if (this.#waiting !== undefined) this.#run();
+    if (this.#waiting.isSet) this.#run();
   }
 
   cancel(): void {
-    clearTimeout(this.#waiting);
-    this.#waiting = undefined;
+    this.#waiting.stop();
   }
 
   #run(): void {

@@ -1,7 +1,7 @@
 import type { CaptureTap, Multitrack, MultitrackBlock } from '../../../shared/multitrack.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { isTrackList, type LoopCapture, type OpenTake } from '../../../shared/take-manifest.ts';
-import { wait, within } from '../../../shared/waiting.ts';
+import { Alarm, wait, within } from '../../../shared/waiting.ts';
 import type { CaptureReport } from '../../audio/multitrack/block-cutter.ts';
 import { loadWorklet } from '../../audio/worklet-loader.ts';
 import { Turns } from '../../shell/engine/turns.ts';
@@ -59,7 +59,7 @@ export class TakeRecorder {
   failure = '';
   #capture: Capture | undefined;
   #stopping: Promise<OpenTake | undefined> | undefined;
-  #progress: ReturnType<typeof setTimeout> | undefined;
+  readonly #progress = new Alarm();
   /** A start gives up when another start or a stop has come since. */
   readonly #starts = new Turns();
 
@@ -200,10 +200,7 @@ export class TakeRecorder {
       await this.#host({ op: 'write', sequence, frames, buffers });
       this.timeline?.append(frames, buffers);
       this.status = { ...this.status, frames: this.status.frames + frames };
-      this.#progress ??= setTimeout(() => {
-        this.#progress = undefined;
-        this.notify();
-      }, PROGRESS_MS);
+      if (!this.#progress.isSet) this.#progress.set(PROGRESS_MS, () => this.notify());
     } catch (problem) {
       this.fail(messageOf(problem));
     }

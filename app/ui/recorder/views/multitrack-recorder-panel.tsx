@@ -1,5 +1,5 @@
-import { poll } from '../../../shared/waiting.ts';
 import { useContext, useEffect, useRef, useState } from 'react';
+import { poll } from '../../../shared/waiting.ts';
 import { Button, Row, Shown } from '../../kit/index.ts';
 import { HoldingPage } from '../../kit/own-document.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';

@@ -1,7 +1,7 @@
-import { poll } from '../../../shared/waiting.ts';
 import { lazy, Suspense, useEffect, useState } from 'react';
 import type { AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { poll } from '../../../shared/waiting.ts';
 import { Button } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useServices } from '../../shell/views/use-services.ts';

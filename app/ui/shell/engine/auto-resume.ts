@@ -93,12 +93,10 @@ export function keepResumable(
   writer: StoreWriter,
   due = false,
 ): Keeping {
-  let resting: ReturnType<typeof setTimeout> | undefined;
-
+  const resting = new Alarm();
   let latest = 0;
 
   const write = (): void => {
-    resting = undefined;
     const record: AutoResumeRecord = {
       id: 'auto-resume',
       kind: 'progress',
@@ -110,14 +108,13 @@ export function keepResumable(
     void writer.write(autoResumeKey(shell.account), record);
   };
   const save = (): void => {
-    if (resting === undefined) return;
-    clearTimeout(resting);
+    if (!resting.isSet) return;
+    resting.stop();
     write();
   };
   const rest = (): void => {
-    if (resting === undefined) latest = Date.now() + LATEST_MS;
-    clearTimeout(resting);
-    resting = setTimeout(write, Math.min(REST_MS, latest - Date.now()));
+    if (!resting.isSet) latest = Date.now() + LATEST_MS;
+    resting.set(Math.min(REST_MS, latest - Date.now()), write);
   };
 
   if (due) rest();

@@ -1,3 +1,4 @@
+import { Alarm } from '../../../shared/waiting.ts';
 import type { Engine, EngineMaker } from '../engines.ts';
 import { setAside } from '../stored.ts';
 import type { KeyValueStore } from './storage.ts';
@@ -16,7 +17,7 @@ export class StoreWriter implements Engine {
   readonly #failed = new Set<string>();
   /** What lies under these keys can't be read, and stays there until a copy of it is safe. */
   readonly #unreadable = new Map<string, unknown>();
-  #retrying: ReturnType<typeof setTimeout> | undefined;
+  readonly #retrying = new Alarm();
   #closed = false;
 
   /** `refused` hears the first failure, and `null` when everything is stored again. */
@@ -54,7 +55,7 @@ export class StoreWriter implements Engine {
 
   /** Tries now what was refused. */
   retry(): void {
-    clearTimeout(this.#retrying);
+    this.#retrying.stop();
     for (const key of this.#failed) void this.write(key, this.#unwritten.get(key));
   }
 
@@ -69,8 +70,7 @@ export class StoreWriter implements Engine {
   }
 
   #retryIn(ms: number): void {
-    clearTimeout(this.#retrying);
-    if (!this.#closed) this.#retrying = setTimeout(() => this.retry(), ms);
+    if (!this.#closed) this.#retrying.set(ms, () => this.retry());
   }
 }
 

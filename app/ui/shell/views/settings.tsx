@@ -1,6 +1,6 @@
-import { until } from '../../../shared/waiting.ts';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import type { InterfaceSettings } from '../../../settings.ts';
+import { until } from '../../../shared/waiting.ts';
 import { askSettings } from '../engine/ask-settings.ts';
 import { useServices } from './use-services.ts';
 

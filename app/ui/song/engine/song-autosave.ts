@@ -1,4 +1,5 @@
 import { isText } from '../../../shared/check.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { keyOf } from '../../shell/stored.ts';
@@ -21,7 +22,7 @@ export function keepSongStored(shell: Shell, storage: KeyValueStore, engine: Son
   }
 
   let written = engine.song;
-  let resting: ReturnType<typeof setTimeout> | undefined;
+  const resting = new Alarm();
   const write = (): boolean => {
     if (engine.song === written) return false;
     written = engine.song;
@@ -32,16 +33,16 @@ export function keepSongStored(shell: Shell, storage: KeyValueStore, engine: Son
     return true;
   };
   const pace = (): void => {
-    resting = write() ? setTimeout(pace, PACE_MS) : undefined;
+    if (write()) resting.set(PACE_MS, pace);
   };
   const stopFollowing = engine.subscribe(() => {
-    if (engine.song !== written) resting ??= setTimeout(pace);
+    if (engine.song !== written && !resting.isSet) resting.set(0, pace);
   });
   addEventListener('pagehide', write);
   return () => {
     stopFollowing();
     removeEventListener('pagehide', write);
-    clearTimeout(resting);
+    resting.stop();
     write();
   };
 }

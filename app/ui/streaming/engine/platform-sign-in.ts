@@ -1,6 +1,7 @@
 import { isText } from '../../../shared/check.ts';
 import { type ConnectablePlatform, connectablePlatforms } from '../../../shared/connectable-platforms.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import { said } from '../../shell/engine/ask-service.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
@@ -17,7 +18,7 @@ export class PlatformSignIn implements Engine {
   readonly #shell: Shell;
   readonly #bridge: Services['bridge'];
   readonly #accounts: PlatformAccounts;
-  readonly #timers = new Map<ConnectablePlatform, ReturnType<typeof setTimeout>>();
+  readonly #looks = new Map<ConnectablePlatform, Alarm>();
 
   constructor(shell: Shell, bridge: Services['bridge'], accounts: PlatformAccounts) {
     this.#shell = shell;
@@ -47,12 +48,11 @@ export class PlatformSignIn implements Engine {
   }
 
   close(): void {
-    for (const timer of this.#timers.values()) clearTimeout(timer);
+    for (const look of this.#looks.values()) look.stop();
   }
 
   /** Not by the window's focus: on air it never seems to lose it. */
   #lookLater(platform: ConnectablePlatform): void {
-    clearTimeout(this.#timers.get(platform));
     const look = async () => {
       const reply = await this.#accounts.ask(platform, 'oauth/status');
       if (!reply) return;
@@ -60,7 +60,9 @@ export class PlatformSignIn implements Engine {
       if (!(await this.#accounts.check(platform)))
         this.#tell(`${connectablePlatforms[platform].name} was not connected`);
     };
-    this.#timers.set(platform, setTimeout(look, LOOK_MS));
+    const next = this.#looks.get(platform) ?? new Alarm();
+    this.#looks.set(platform, next);
+    next.set(LOOK_MS, look);
   }
 
   #tell(status: string): void {

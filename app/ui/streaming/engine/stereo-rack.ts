@@ -1,3 +1,4 @@
+import { Alarm } from '../../../shared/waiting.ts';
 import { BuiltinRack } from '../../effects/engine/builtin-rack.ts';
 import { type Vst3Library, vst3Library } from '../../effects/engine/vst3-library.ts';
 import { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
@@ -29,7 +30,7 @@ export class StreamStereoInsertRack implements Engine {
   readonly #inserts: InsertRack;
   #build: 'none' | 'settling' | 'ready' = 'none';
   #isWanted = false;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #settling = new Alarm();
 
   constructor(shell: Shell, library: Vst3Library) {
     const inserts = () => shell.state.streaming.stereoInserts;
@@ -56,17 +57,17 @@ export class StreamStereoInsertRack implements Engine {
       const { context, insertInput, insertOutput } = processor;
       this.#inserts.attach(context, streamStereoRackId, insertInput).connect(insertOutput);
       this.#build = 'settling';
-      this.#timer = setTimeout(() => {
+      this.#settling.set(SETTLE_MS, () => {
         this.#build = 'ready';
         this.attach(processor, this.#isWanted);
-      }, SETTLE_MS);
+      });
     } catch (problem) {
       this.builtin.message.set(`Stereo effects bypassed: ${sentenceOf(problem, 'they could not be started')}`);
     }
   }
 
   close(): void {
-    clearTimeout(this.#timer);
+    this.#settling.stop();
     this.#inserts.detach(streamStereoRackId);
     this.vst.close();
   }

@@ -1,4 +1,5 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { within } from '../../../shared/waiting.ts';
 import { LARGEST_LUT_FILE, TOO_LARGE } from '../model/cube-file.ts';
 import type { Lut3D } from '../model/lut.ts';
 import type { LutParseMessage, LutParseOrder } from './lut-parser-worker.ts';
@@ -8,14 +9,12 @@ const PATIENCE_MS = 30_000;
 /** In a worker that lives for this one file: a large one takes a second. */
 export async function parseCubeLutInWorker(text: string, name: string): Promise<Lut3D> {
   const worker = new Worker(new URL('./lut-parser-worker.ts', import.meta.url), { type: 'module' });
-  let patience: ReturnType<typeof setTimeout> | undefined;
-  const reply = await new Promise<LutParseMessage>((resolve) => {
-    patience = setTimeout(() => resolve({ error: 'LUT parsing timed out' }), PATIENCE_MS);
+  const parsing = new Promise<LutParseMessage>((resolve) => {
     worker.onmessage = ({ data }: MessageEvent<LutParseMessage>) => resolve(data);
     worker.onerror = () => resolve({ error: 'LUT could not be parsed' });
     worker.postMessage({ text, name } satisfies LutParseOrder);
   });
-  clearTimeout(patience);
+  const reply = (await within(PATIENCE_MS, parsing)) ?? { error: 'LUT parsing timed out' };
   worker.terminate();
   if ('error' in reply) throw new Refusal(reply.error);
   return { ...reply.lut, values: Array.from(reply.values) };

@@ -1,5 +1,6 @@
 import { sameContent } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import type { ColorStack } from '../model/color-stack.ts';
 import type { Cube } from '../model/lut.ts';
 
@@ -14,7 +15,7 @@ class StackOven {
   #kept: readonly CompiledColorStack[] = [];
   #worker: Worker | undefined;
   readonly #waiting: ((cube: Cube | undefined) => void)[] = [];
-  #idle: ReturnType<typeof setTimeout> | undefined;
+  readonly #idle = new Alarm();
 
   compileMasterColorStack(stack: ColorStack): Promise<Cube> {
     const compiled = this.#kept.find((kept) => sameContent(kept.stack, stack)) ?? { stack, cube: this.#bake(stack) };
@@ -23,7 +24,7 @@ class StackOven {
   }
 
   async #bake(stack: ColorStack): Promise<Cube> {
-    clearTimeout(this.#idle);
+    this.#idle.stop();
     this.#worker ??= this.#start();
     this.#worker.postMessage(stack);
     const cube = await new Promise<Cube | undefined>((resolve) => this.#waiting.push(resolve));
@@ -36,7 +37,7 @@ class StackOven {
     const worker = new Worker(new URL('./master-color-worker.ts', import.meta.url), { type: 'module' });
     worker.onmessage = ({ data }: MessageEvent<Cube>) => {
       this.#waiting.shift()?.(data);
-      if (this.#waiting.length === 0) this.#idle = setTimeout(() => this.#stop(), IDLE_MS);
+      if (this.#waiting.length === 0) this.#idle.set(IDLE_MS, () => this.#stop());
     };
     worker.onerror = () => this.#stop();
     return worker;

@@ -4,7 +4,7 @@ import { connect, type TLSSocket } from 'node:tls';
 import { isList } from '../../../../app/shared/lighting/values.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { type Answer, askOver, overTcp, type Question } from '../http.ts';
 
 const ANSWER_MS = 5000;
@@ -19,7 +19,7 @@ export class CertificateChanged extends Refusal {}
  * compares the fingerprint before the first byte.
  */
 function overTls<T>(ip: string, wanted: AbortSignal, talk: (socket: TLSSocket, fingerprint: string) => Promise<T>) {
-  return within(ANSWER_MS, wanted, (signal) =>
+  return withDeadline(ANSWER_MS, wanted, (signal) =>
     overTcp(ip, 443, signal, async (plain) => {
       const socket = connect({ socket: plain, rejectUnauthorized: false }).on('error', () => {});
       await once(socket, 'secureConnect', { signal });

@@ -8,7 +8,7 @@ import {
 import { isIntegerInRange, isList, isUnitNumber } from '../../../../app/shared/lighting/values.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { checkedAddress, ownName } from '../lan.ts';
 import { Session } from '../session.ts';
 import { Bridge, CertificateChanged, inspectCertificate } from './bridge.ts';
@@ -113,7 +113,7 @@ export class HueSession {
       refuseUnless(isList(states, MOST_SMART_LIGHTS) && states.length > 0, 'A Hue look has 1 to 128 states.');
       const wishes = states.map(checkedState);
       const failed: string[] = [];
-      await within(LOOK_MS, this.#output.signal, async (signal) => {
+      await withDeadline(LOOK_MS, this.#output.signal, async (signal) => {
         for (const { lightId, ...state } of wishes) {
           const lamp = lamps.find(({ id }) => id === lightId);
           const isTaken = lamp && (await bridge.setLight(lamp.id, commandFor(lamp, state, transitionMs), signal));

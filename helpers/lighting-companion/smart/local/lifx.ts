@@ -10,8 +10,9 @@ import {
 } from '../../../../app/shared/lighting/smart-lights.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { refuseUnless } from '../../../../app/shared/refusal.ts';
+import { within } from '../../../../app/shared/waiting.ts';
 import { bindSocket } from '../../network/sockets.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { ownName, privateInterfaces } from '../lan.ts';
 import { type Driver, type LampAddress, NAME_MS, ROUND_MS, SEARCH_ROUNDS } from './driver.ts';
 
@@ -32,7 +33,7 @@ export const lifx: Driver = {
   async find(signal) {
     const lamps = await overUdp((line) => line.search(signal));
     const named = lamps.map((lamp) =>
-      within(NAME_MS, signal, (soon) => lifx.read(lamp.ip, lamp.id, soon)).then(
+      withDeadline(NAME_MS, signal, (soon) => lifx.read(lamp.ip, lamp.id, soon)).then(
         ({ name }) => ({ ...lamp, name }),
         () => ({ ...lamp, name: '' }),
       ),
@@ -115,7 +116,7 @@ class Line {
     for (let tries = 0; tries < TRIES; tries++) {
       signal.throwIfAborted();
       this.#send(ip, type, { ...fields, sequence }, id);
-      const answer = await Promise.race([answered, wait(RESEND_MS)]);
+      const answer = await within(RESEND_MS, answered);
       if (answer) return answer;
     }
     throw new Error('No answer');

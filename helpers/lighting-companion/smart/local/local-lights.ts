@@ -11,7 +11,7 @@ import {
 } from '../../../../app/shared/lighting/smart-lights.ts';
 import type { Loose } from '../../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { checkedAddress, checkedLabels } from '../lan.ts';
 import { Session } from '../session.ts';
 import type { Driver } from './driver.ts';
@@ -116,6 +116,6 @@ export class LocalLights {
 }
 
 const patiently = <T>(signal: AbortSignal, work: (signal: AbortSignal) => Promise<T>): Promise<T> =>
-  within(ANSWER_MS, signal, work).catch((problem) => {
+  withDeadline(ANSWER_MS, signal, work).catch((problem) => {
     throw problem instanceof Refusal ? problem : new Refusal('The light did not answer.');
   });

@@ -9,7 +9,7 @@ import {
 } from '../../../../app/shared/lighting/smart-lights.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { refuseUnless } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { askOver, overTcp, type Question } from '../http.ts';
 import { ownName, privateInterfaces } from '../lan.ts';
 import { type Driver, type FoundLamp, NAME_MS, ROUND_MS, SEARCH_ROUNDS } from './driver.ts';
@@ -24,7 +24,7 @@ export const wled: Driver = {
 
   async find(signal) {
     const asked = [...(await announcedAddresses(signal))].map((ip) =>
-      within(NAME_MS, signal, (soon) => identify(ip, undefined, soon)).catch(() => []),
+      withDeadline(NAME_MS, signal, (soon) => identify(ip, undefined, soon)).catch(() => []),
     );
     return (await Promise.all(asked)).flat();
   },

@@ -1,7 +1,7 @@
 import type { GeeniLight, GeeniLightState, TuyaProfile } from '../../../../app/shared/lighting/smart-lights.ts';
 import { asRecord, isRecord, type Loose } from '../../../../app/shared/record.ts';
 import { Refusal } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { type BulbAccess, Connection } from './connection.ts';
 import { capabilitiesOf, type Profile, pointsFor, profileOf, stateOf } from './profiles.ts';
 
@@ -23,7 +23,9 @@ export class Bulb {
   static async open(access: BulbAccess, profile: TuyaProfile, signal: AbortSignal): Promise<Bulb> {
     const connection = new Connection(access);
     try {
-      const points = await within(ANSWER_MS, signal, () => connection.connect().then(() => readPoints(connection)));
+      const points = await withDeadline(ANSWER_MS, signal, () =>
+        connection.connect().then(() => readPoints(connection)),
+      );
       return new Bulb(connection, profileOf(points, profile), points);
     } catch (problem) {
       connection.disconnect();
@@ -41,7 +43,7 @@ export class Bulb {
 
   async apply(state: GeeniLightState, wanted: AbortSignal): Promise<void> {
     try {
-      await within(ANSWER_MS, wanted, async (signal) => {
+      await withDeadline(ANSWER_MS, wanted, async (signal) => {
         // A command is only given to a bulb that has just answered.
         this.#points = await readPoints(this.#connection);
         const data = pointsFor(this.#profile, this.#points, state);

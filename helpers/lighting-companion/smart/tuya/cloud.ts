@@ -4,7 +4,7 @@ import https from 'node:https';
 import { LOCAL_KEY_LENGTH, type TuyaRegion } from '../../../../app/shared/lighting/smart-lights.ts';
 import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../app/shared/refusal.ts';
-import { within } from '../deadline.ts';
+import { withDeadline } from '../deadline.ts';
 import { answerTo } from '../http.ts';
 import { ownName } from '../lan.ts';
 
@@ -35,7 +35,7 @@ export function importDevice(
   id: string,
   wanted: AbortSignal,
 ): Promise<{ name: string; key: string }> {
-  return within(IMPORT_MS, wanted, async (signal) => {
+  return withDeadline(IMPORT_MS, wanted, async (signal) => {
     const { access_token: token } = await ask(project, '/v1.0/token?grant_type=1', '', signal);
     refuseUnless(typeof token === 'string', REFUSED);
     const { name, local_key: key } = await ask(project, `/v1.0/devices/${id}`, token, signal);

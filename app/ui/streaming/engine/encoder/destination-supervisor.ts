@@ -22,7 +22,7 @@ export class DestinationSupervisor implements EncoderSession {
   readonly #links = new Map<string, DestinationLink>();
   /** One change of the list after the other. */
   #updates = Promise.resolve();
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #next = new Alarm();
   #silentSince: number | undefined;
   #isStopped = false;
 
@@ -57,7 +57,7 @@ export class DestinationSupervisor implements EncoderSession {
 
   async stop(): Promise<void> {
     this.#isStopped = true;
-    clearTimeout(this.#timer);
+    this.#next.stop();
     for (const link of this.#all) link.cancel();
     await this.#updates;
     await Promise.all(this.#all.map((link) => link.retire()));
@@ -92,7 +92,7 @@ export class DestinationSupervisor implements EncoderSession {
   }
 
   #watchLater(): void {
-    if (!this.#isStopped) this.#timer = setTimeout(() => void this.#watch(), WATCH_MS);
+    if (!this.#isStopped) this.#next.set(WATCH_MS, () => void this.#watch());
   }
 
   async #watch(): Promise<void> {

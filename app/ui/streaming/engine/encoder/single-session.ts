@@ -1,5 +1,6 @@
 import type { EncoderHealthReply, EncoderStatusReply } from '../../../../shared/encoder-api.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { Alarm } from '../../../../shared/waiting.ts';
 import { isBelowRealTime } from '../../model/encoder-progress.ts';
 import { streamMimeType } from '../recorder-types.ts';
 import { type EncoderSession, MOST_RETRIES, type SessionRequest, startBody, WATCH_MS } from './session-request.ts';
@@ -23,7 +24,7 @@ export class SingleSession implements EncoderSession {
   readonly #transport: EncoderTransport;
   /** The present attempt's. What an earlier one hears no longer counts. */
   #sender: SliceSender | undefined;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #next = new Alarm();
   #reconnects = 0;
   #isCancelled = false;
 
@@ -75,12 +76,12 @@ export class SingleSession implements EncoderSession {
   #endAttempt(): Promise<void> | undefined {
     const sender = this.#sender;
     this.#sender = undefined;
-    clearTimeout(this.#timer);
+    this.#next.stop();
     return sender?.stop();
   }
 
   #watchLater(sender: SliceSender): void {
-    if (sender === this.#sender) this.#timer = setTimeout(() => void this.#watch(sender), WATCH_MS);
+    if (sender === this.#sender) this.#next.set(WATCH_MS, () => void this.#watch(sender));
   }
 
   async #watch(sender: SliceSender): Promise<void> {
@@ -121,7 +122,7 @@ export class SingleSession implements EncoderSession {
       if (!this.#isCancelled) onStatus('Encoder reconnected; verify the destination preview', 'sending');
     } catch {
       if (this.#isCancelled) return this.stop();
-      this.#timer = setTimeout(() => void this.#reconnect('Encoder reconnect failed'), this.#reconnects * RETRY_MS);
+      this.#next.set(this.#reconnects * RETRY_MS, () => void this.#reconnect('Encoder reconnect failed'));
     }
   }
 }

@@ -1,5 +1,5 @@
-import { poll } from '../../../../shared/waiting.ts';
 import type { GuestMember, GuestPeerSignal } from '../../../../shared/guest-room.ts';
+import { poll } from '../../../../shared/waiting.ts';
 import { guestRoomRequest } from './guest-room.ts';
 
 const POLL_MS = 2000;
