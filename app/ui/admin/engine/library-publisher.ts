@@ -1,10 +1,11 @@
 import { MIB } from '../../../shared/background-pack.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { withoutExtension } from '../../library/model/text.ts';
+import { fieldsOf, type Question } from '../../shell/engine/ask-service.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { LUTS_UPDATED } from '../../video/engine/shared-luts.ts';
-import { askAdministration, fieldsOf } from './ask-administration.ts';
+import { askAdministration } from './ask-administration.ts';
 import { makeVideoPoster } from './video-poster.ts';
 
 export type SharedLibraryItem = {
@@ -108,7 +109,7 @@ export class LibraryPublisher {
     this.state.change({ items, summary: `${bundledLuts} bundled LUTs · ${bundledBackgrounds} bundled backgrounds` });
   }
 
-  async #sharedLibraryRequest(asking?: Parameters<typeof askAdministration>[3], query = '') {
+  async #sharedLibraryRequest(asking?: Question, query = '') {
     return fieldsOf(await askAdministration(this.#fetch, `shared-library${query}`, FAILED, asking));
   }
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { messageOf } from '../../../shared/refusal.ts';
 import { Button, CheckBox, Panel, Row, Said, Select, TextField } from '../../kit/index.ts';
-import { said } from '../../shell/engine/ask-service.ts';
+import { fieldsOf, said } from '../../shell/engine/ask-service.ts';
 import { useServices } from '../../shell/views/use-services.ts';
-import { askAdministration, fieldsOf } from '../engine/ask-administration.ts';
+import { askAdministration } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
 

@@ -3,7 +3,7 @@ import { asRecord } from '../../../shared/record.ts';
 import { type UserUploads, userUploads } from '../../library/engine/user-uploads.ts';
 import { isUserAsset } from '../../library/model/user-asset.ts';
 import { listUserAsset } from '../../library/operations/user-assets.ts';
-import { askService, said } from '../../shell/engine/ask-service.ts';
+import { askService, fieldsOf, requestService, said } from '../../shell/engine/ask-service.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -49,13 +49,11 @@ class MediaGenerator {
     this.#shell.say('AI Studio generation started');
 
     // No limit of time here: the service has one for the provider.
-    const response = await this.#fetch('/api/ai-generate', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ duration, email: account.email, kind, prompt, size, style }),
+    const response = await requestService(this.#fetch, '/api/ai-generate', {
+      body: { duration, email: account.email, kind, prompt, size, style },
       signal: this.#life.signal,
-    }).catch(() => undefined);
-    const { asset, provider, job, error } = asRecord(await response?.json().catch(() => undefined));
+    });
+    const { asset, provider, job, error } = await fieldsOf(response);
     const { id, status, progress, createdAt } = asRecord(job);
     this.#shell.run(changeStudio, { aiBusy: false });
 

@@ -4,6 +4,7 @@ import { areas } from '../../areas.ts';
 import { AccountGate } from '../../entrance/views/account-gate.tsx';
 import { OneConsole } from '../../entrance/views/one-console.tsx';
 import { initialState } from '../../initial-state.ts';
+import { requestService } from '../../shell/engine/ask-service.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import type { State } from '../../state.ts';
@@ -24,7 +25,7 @@ export function RouteSwitch() {
   if (route === 'admin') {
     const signOut = async () => {
       // A service that doesn't answer must not hold anybody here.
-      await services.fetch('/api/admin-auth', { method: 'DELETE', signal: AbortSignal.timeout(5000) }).catch(() => {});
+      await requestService(services.fetch, '/api/admin-auth', { method: 'DELETE', signal: AbortSignal.timeout(5000) });
       window.location.reload();
     };
     return (

@@ -1,6 +1,6 @@
 import { asRecord } from '../../../shared/record.ts';
 import type { UserAsset } from '../../program/model/live-background.ts';
-import { askService } from '../../shell/engine/ask-service.ts';
+import { askService, fieldsOf, type Question, requestService } from '../../shell/engine/ask-service.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -62,8 +62,8 @@ export class UserUploads {
     const body = new FormData();
     body.set('file', file);
     this.#underWay += 1;
-    const response = await this.#send(PATH, { method: 'POST', body });
-    const { asset } = asRecord(await response?.json().catch(() => undefined));
+    const response = await this.#send(PATH, { body });
+    const { asset } = await fieldsOf(response);
     this.#underWay -= 1;
     if (!response?.ok || !isUserAsset(asset)) {
       this.uploadStatus.set({ text: 'Upload failed', hasFailed: true });
@@ -114,9 +114,8 @@ export class UserUploads {
     }
   }
 
-  #send(path: string, request: RequestInit): Promise<Response | undefined> {
-    const { fetch } = this.#services;
-    return fetch(path, { ...request, signal: this.#life.signal }).catch(() => undefined);
+  #send(path: string, question: Question): Promise<Response | undefined> {
+    return requestService(this.#services.fetch, path, { ...question, signal: this.#life.signal });
   }
 }
 

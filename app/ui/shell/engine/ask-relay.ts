@@ -20,18 +20,13 @@ type RelayRequest = {
   readonly failure: string;
 };
 
-/** Posts to a relay of the service. A request that times out or gets no JSON fails as `fetch` lets it. */
+/** Posts to a relay of the service. Only its own refusal is a `RelayRefusal`: whoever gets no answer may try again. */
 export async function askRelay<Reply>(
   fetch: typeof globalThis.fetch,
   { path, message, signal, failure }: RelayRequest,
 ): Promise<Reply> {
-  const response = await fetch(path, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(message),
-    cache: 'no-store',
-    signal,
-  });
+  const response = await requestService(fetch, path, { body: message, signal });
+  if (!response) throw new Error('The service does not answer');
   const reply = await response.json();
   if (response.ok) return reply;
   const { error, ended, code } = asRecord(reply);

@@ -1,19 +1,16 @@
 import { useEffect, useState } from 'react';
 import { type DesktopPlatform, desktopDownloads, releaseFeedPath } from '../../../../shared/desktop-downloads.ts';
 import { isReleaseOf } from '../../../../shared/download-feed.ts';
+import { fieldsOf, requestService } from '../../../shell/engine/ask-service.ts';
 import type { Release } from '../../model/releases.ts';
 
 export const platforms: readonly DesktopPlatform[] = ['windows', 'mac'];
 
 async function askForRelease(platform: DesktopPlatform, signal: AbortSignal): Promise<Release> {
   const installer = desktopDownloads[platform];
-  try {
-    const response = await fetch(releaseFeedPath(installer), { cache: 'no-store', signal });
-    const record: unknown = await response.json();
-    return response.ok && isReleaseOf(installer, record) ? record : 'failed';
-  } catch {
-    return 'failed';
-  }
+  const response = await requestService(fetch, releaseFeedPath(installer), { signal });
+  const record = await fieldsOf(response);
+  return response?.ok && isReleaseOf(installer, record) ? record : 'failed';
 }
 
 /** What the service has published, asked for once. */
