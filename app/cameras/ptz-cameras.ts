@@ -1,4 +1,5 @@
 import type { SecretStore } from '../platform/platform.ts';
+import { orUndo } from '../shared/endings.ts';
 import { type PtzCameraInfo, type PtzCameraList, UNNAMED_CAMERA } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
@@ -240,7 +241,7 @@ export class PtzCameras {
     const { url, secret: remembered } = this.#connectable(id);
     const auth = await this.#loginFor(request, remembered);
     const client = new OnvifClient(url, auth);
-    try {
+    const open = async (): Promise<void> => {
       const controls = await readControls(client);
       const remembers = (request.remember ?? !!remembered) && (await this.#options.secrets.isSecure());
       const secret = remembers ? await this.#store.seal(auth) : undefined;
@@ -251,10 +252,8 @@ export class PtzCameras {
       this.#store.put({ videoDeviceId: '', ...camera, name: name || 'PTZ camera', secret });
       this.#sessions.set(id, new PtzSession(client, auth, controls));
       this.#videoDisabled.delete(id);
-    } catch (problem) {
-      client.close();
-      throw problem;
-    }
+    };
+    await orUndo(open, () => client.close());
   }
 
   async #loginFor({ username, password }: Loose, remembered: string | undefined): Promise<Login> {

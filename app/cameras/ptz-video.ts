@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Ffmpeg } from '../runtime/ffmpeg.ts';
+import { orUndo } from '../shared/endings.ts';
 import { isCameraId } from '../shared/ptz.ts';
 import type { Loose } from '../shared/record.ts';
 import { Refusal, refusalCodeOf, refuseUnless } from '../shared/refusal.ts';
@@ -75,12 +76,10 @@ export class PtzVideo {
     refuseUnless(ofFeed.length < 8, 'This camera is already in use by eight views.');
     const token = randomBytes(24).toString('hex');
     this.#leases.set(token, { owner, feed });
-    try {
-      await feed.started;
-    } catch (problem) {
-      this.#release(token);
-      throw problem;
-    }
+    await orUndo(
+      () => feed.started,
+      () => this.#release(token),
+    );
     refuseUnless(this.#leases.has(token), 'Camera window closed.');
     return token;
   }

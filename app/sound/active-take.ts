@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isOneOf, isRecordOf, isText, isTextUpTo, isWholeWithin } from '../shared/check.ts';
+import { orUndo } from '../shared/endings.ts';
 import type { Loose } from '../shared/record.ts';
 import { messageOf, refuseUnless } from '../shared/refusal.ts';
 import {
@@ -78,12 +79,10 @@ export class ActiveTake {
     const form: Form = { loopCapture, sampleRate, startedAt, tap: tap === 'processed' ? tap : 'pre-effects' };
     const take = new ActiveTake(join(directory, `${clean(name)}-${unique}`), form);
     await mkdir(take.folder);
-    try {
-      await take.#createFiles(tracks);
-    } catch (problem) {
-      await Promise.all(take.#tracks.map(({ wav }) => wav.close()));
-      throw problem;
-    }
+    await orUndo(
+      () => take.#createFiles(tracks),
+      () => Promise.all(take.#tracks.map(({ wav }) => wav.close())),
+    );
     return take;
   }
 

@@ -1,4 +1,5 @@
 import { open, rename, rm, writeFile } from 'node:fs/promises';
+import { orUndo } from '../shared/endings.ts';
 import type { TakeManifest } from '../shared/take-manifest.ts';
 import { writeAt } from './take-wav-file.ts';
 
@@ -7,13 +8,11 @@ export const MANIFEST_NAME = 'take.json';
 /** Whole or not at all. */
 export async function writeManifest(path: string, manifest: object): Promise<void> {
   const staged = `${path}.tmp`;
-  try {
+  const write = async (): Promise<void> => {
     await writeFile(staged, JSON.stringify(manifest, null, 2), { flush: true });
     await rename(staged, path);
-  } catch (problem) {
-    await rm(staged, { force: true }).catch(() => {});
-    throw problem;
-  }
+  };
+  await orUndo(write, () => rm(staged, { force: true }).catch(() => {}));
 }
 
 /** A full disk has only the room of the provisional manifest: the take then opens, without its waveforms. */

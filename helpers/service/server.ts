@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
+import { orUndo } from '../../app/shared/endings.ts';
 import { createService, type ServiceOptions } from './app.ts';
 import { LONGEST_REQUEST_MS } from './uploads/form.ts';
 
@@ -14,15 +15,12 @@ export async function startService({ port, ...options }: ServiceOptions & Listen
   const service = createService(options);
   const server = createAdaptorServer({ fetch: service.fetch }) as Server;
   server.requestTimeout = LONGEST_REQUEST_MS;
-  try {
-    await new Promise<void>((resolve, reject) => {
+  const listen = () =>
+    new Promise<void>((resolve, reject) => {
       server.once('error', reject);
       server.listen(port, service.network.isWhollyOpen ? undefined : '127.0.0.1', resolve);
     });
-  } catch (error) {
-    await service.close();
-    throw error;
-  }
+  await orUndo(listen, () => service.close());
   // Without the second listener this computer can still run its service.
   const problem = await service.network.follow();
   if (problem) console.error(problem);

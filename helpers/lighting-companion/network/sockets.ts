@@ -1,6 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { networkInterfaces } from 'node:os';
+import { orUndo } from '../../../app/shared/endings.ts';
 import { inTurn } from '../../../app/shared/in-turn.ts';
 
 /** The IPv4 addresses of this computer, as they are now. */
@@ -16,13 +17,11 @@ export const LOOPBACK_BROADCAST = '127.255.255.255';
 
 export async function bindSocket(address: string, port = 0, { shared = false } = {}): Promise<Socket> {
   const socket = createSocket({ type: 'udp4', reuseAddr: shared });
-  try {
+  const bind = async (): Promise<void> => {
     await once(socket.bind(port, address), 'listening');
     socket.setBroadcast(true);
-  } catch (problem) {
-    socket.close();
-    throw problem;
-  }
+  };
+  await orUndo(bind, () => socket.close());
   // What a send suffers, its own callback hears. Nothing else is worth the lights.
   return socket.on('error', () => {});
 }

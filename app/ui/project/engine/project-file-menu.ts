@@ -1,6 +1,8 @@
 import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
+import { orUndo } from '../../../shared/endings.ts';
 import { SONGS_STAY_BEHIND } from '../../../shared/project-switch.ts';
 import { Refusal } from '../../../shared/refusal.ts';
+import { tryAgain } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
@@ -153,15 +155,11 @@ export class ProjectFileMenu {
 
     const warnings = await snapshots.recall(project.workspace, email, previous);
     const owner = normalizeOwner(email);
-    try {
-      await replaceOwnerSnapshotLibrary(
-        email,
-        project.snapshots.map((snapshot) => ({ ...snapshot, owner })),
-      );
-    } catch (problem) {
-      await snapshots.recall(previous, email);
-      throw problem;
-    }
+    const library = project.snapshots.map((snapshot) => ({ ...snapshot, owner }));
+    await orUndo(
+      () => replaceOwnerSnapshotLibrary(email, library),
+      () => snapshots.recall(previous, email),
+    );
     this.use(project, chosen.place);
     showTitle(disk, chosen.place?.fileName ?? project.name);
     this.tell([`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / '));
@@ -198,7 +196,7 @@ export class ProjectFileMenu {
   }
 
   /** What comes back when the other project can't be opened. */
-  private async currentSetup(): Promise<GlobalSnapshot> {
+  private currentSetup(): Promise<GlobalSnapshot> {
     const { shell, snapshots } = this.world;
     for (let tries = 1; ; tries += 1) {
       try {

@@ -1,3 +1,4 @@
+import { orUndo } from '../../../shared/endings.ts';
 import { messageOf } from '../../../shared/refusal.ts';
 import { type LoopCapture, MOST_TAKE_TRACKS, type OpenTake } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
@@ -108,26 +109,27 @@ export class RecorderPanel {
   playOrPause(): Promise<void> {
     return this.#guarded(async () => {
       const { playback } = this.recorder;
-      if (!playback.take) return;
+      const { take } = playback;
+      if (!take) return;
       if (playback.state === 'playing') {
         playback.pause();
         // The panel may be closed next, and a microphone wanted.
         return this.#shell.say('Take paused: its live inputs stay silent until Stop playback');
       }
       // What is shown may be a later take that could not be saved.
-      this.recorder.timeline = TakeWaveform.of(playback.take);
+      this.recorder.timeline = TakeWaveform.of(take);
       const { playbackSource } = this.form.get();
       const stem = playbackSource === ALL_TRACKS ? undefined : playbackSource;
       let restore: (() => Promise<void>) | undefined;
-      try {
-        const stage = await prepareTakePlayback(this.#shell, this.#mixer, playback.take, stem);
+      const play = async (): Promise<void> => {
+        const stage = await prepareTakePlayback(this.#shell, this.#mixer, take, stem);
         restore = stage.restore;
         await playback.play(stage.context, stage.targets, restore);
-      } catch (problem) {
+      };
+      await orUndo(play, () => {
         playback.stop(false);
-        await restore?.();
-        throw problem;
-      }
+        return restore?.();
+      });
     });
   }
 
@@ -183,12 +185,7 @@ export class RecorderPanel {
       return this.recorder.stop();
     };
     this.#accompanying = song;
-    try {
-      this.recorder.beginAt(await song.begin(() => this.#accompanying && void end()));
-    } catch (problem) {
-      await end();
-      throw problem;
-    }
+    await orUndo(async () => this.recorder.beginAt(await song.begin(() => this.#accompanying && void end())), end);
   }
 
   #partFromSong(): Accompaniment | undefined {

@@ -1,3 +1,4 @@
+import { orUndo } from '../../../shared/endings.ts';
 import type { CaptureTap, Multitrack, MultitrackBlock } from '../../../shared/multitrack.ts';
 import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
 import { isTrackList, type LoopCapture, type OpenTake } from '../../../shared/take-manifest.ts';
@@ -121,13 +122,16 @@ export class TakeRecorder {
     this.timeline = new TakeWaveform(name, sampleRate, tracks);
     this.tracks = sources;
     this.#stopping = undefined;
-    try {
+    const listen = async (): Promise<Capture> => {
       refuseUnless(isNewest(), CANCELED);
-      this.#capture = this.#listen(context, sources);
+      const capture = this.#listen(context, sources);
+      this.#capture = capture;
       // The delay lines fill meanwhile.
       if (latency > 0) await wait(Math.ceil(latency * 1000) + 30);
       refuseUnless(isNewest(), CANCELED);
-    } catch (problem) {
+      return capture;
+    };
+    const { graph } = await orUndo(listen, async () => {
       await (this.#stopping ?? host({ op: 'stop' }).catch(console.error));
       this.#cleanup();
       throw problem;

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { orUndo } from '../../../shared/endings.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { RemoteCredentials, RemoteMediaAsset, RemoteMediaFile } from '../../../shared/remote-relay.ts';
 import { sha256Hex } from '../../shell/engine/bytes.ts';
@@ -39,22 +40,18 @@ export async function importPhoneUpload(
   }
 
   const stored = await store('begin', { file });
-  try {
+  async function bringIn(): Promise<void> {
     const asset = stored ?? (await copy());
     const place = uploads.phoneUploadHandler;
     if (signal.aborted || !place || !asset) throw new Refusal(ENDED);
     await tell('media-status');
-    try {
-      await place(file, asset);
-    } catch (problem) {
-      await tell('media-failed').catch(() => {});
-      throw problem;
-    }
+    await orUndo(
+      () => place(file, asset),
+      () => tell('media-failed').catch(() => {}),
+    );
     await tell('media-saved');
-  } catch (problem) {
-    await store('abort').catch(() => {});
-    throw problem;
   }
+  await orUndo(bringIn, () => store('abort').catch(() => {}));
 }
 
 async function askStore(bridge: DesktopBridge, request: { readonly op: string; readonly id: string }) {

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
@@ -53,7 +54,8 @@ export function openProduction({ account, initial, areas, services }: Opening): 
   const resumed = withResumed(stored.state, project, account, services.storage, writer);
   const shell = createShell(account, resumed.state, currentMoment);
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
-  const endings = [() => writer.close()];
+  const endings = new Endings();
+  endings.add(() => writer.close());
   const engines = createEngines(shell, services, areas, writer, endings);
   const keeping = [
     keepStored(shell, rows, services.storage, writer),
@@ -67,13 +69,13 @@ export function openProduction({ account, initial, areas, services }: Opening): 
       writer.retry();
       for (const { save } of keeping) save();
     },
-    close: () => undo(endings),
+    close: endings.end,
   };
 
   try {
     for (const area of areas) {
       const end = area.start?.(shell, services, engines);
-      if (end) endings.push(end);
+      if (end) endings.add(end);
     }
     // Last, so that what the areas set up for themselves is nothing to undo.
     engines.get(workspaceUndo);
@@ -89,7 +91,7 @@ function createEngines(
   services: Services,
   areas: readonly Area[],
   writer: StoreWriter,
-  endings: (() => void)[],
+  endings: Endings,
 ): Engines {
   const made = new Map<unknown, Engine>([[storeWriter, writer]]);
   const engines: Engines = {
@@ -99,20 +101,9 @@ function createEngines(
       if (known) return known;
       const engine = make(shell, services, engines);
       made.set(make, engine);
-      endings.push(() => engine.close());
+      endings.add(() => engine.close());
       return engine;
     },
   };
   return engines;
-}
-
-/** One step that fails to end must not keep the others running: sound and windows of the last account among them. */
-function undo(endings: (() => void)[]): void {
-  for (let end = endings.pop(); end; end = endings.pop()) {
-    try {
-      end();
-    } catch (problem) {
-      console.error(problem);
-    }
-  }
 }

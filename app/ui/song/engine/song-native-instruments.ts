@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { orUndo } from '../../../shared/endings.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { LateCount } from '../../audio/plugins/late-count.ts';
@@ -101,10 +102,10 @@ export class NativeInstruments {
         onLate: (name) => this.late.add(() => this.#report(`${name} ${LATE}`)),
       });
       this.#byTrack.set(id, instrument);
-      await instrument.start(target).catch((problem: unknown) => {
-        instrument.close();
-        throw problem;
-      });
+      await orUndo(
+        () => instrument.start(target),
+        () => instrument.close(),
+      );
     }
   }
 

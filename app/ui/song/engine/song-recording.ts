@@ -1,3 +1,4 @@
+import { orUndo } from '../../../shared/endings.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
@@ -83,14 +84,14 @@ export class SongRecording implements Engine {
     const hasAudio = ids.length > 0;
     const run = { masterMix, hasAudio, captureOrigin: start, captureSkip: 0, lateBefore: 0 };
     this.run.set(run);
-    try {
-      await this.#roll(run);
-    } catch (problem) {
-      engine.stop(false);
-      if (run.hasAudio) await recorder.stop();
-      this.#end();
-      throw problem;
-    }
+    await orUndo(
+      () => this.#roll(run),
+      async () => {
+        engine.stop(false);
+        if (run.hasAudio) await recorder.stop();
+        this.#end();
+      },
+    );
     this.#isRolling = true;
     this.#finishIfOver();
   }

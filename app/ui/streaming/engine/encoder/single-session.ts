@@ -1,4 +1,5 @@
 import type { EncoderHealthReply, EncoderStatusReply } from '../../../../shared/encoder-api.ts';
+import { orUndo } from '../../../../shared/endings.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { Alarm } from '../../../../shared/waiting.ts';
 import { isBelowRealTime } from '../../model/encoder-progress.ts';
@@ -33,14 +34,12 @@ export class SingleSession implements EncoderSession {
     this.#transport = transport;
   }
 
-  async start(): Promise<void> {
-    try {
-      await this.#attempt();
-    } catch (problem) {
+  start(): Promise<void> {
+    return orUndo(
+      () => this.#attempt(),
       // Also after a stop: the helper may have begun since.
-      await this.stop();
-      throw problem;
-    }
+      () => this.stop(),
+    );
   }
 
   async stop(): Promise<void> {

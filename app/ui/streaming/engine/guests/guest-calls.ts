@@ -1,3 +1,4 @@
+import { orUndo } from '../../../../shared/endings.ts';
 import type { GuestMember, GuestState } from '../../../../shared/guest-room.ts';
 import { sameContent } from '../../../../shared/keep.ts';
 import type { Loose } from '../../../../shared/record.ts';
@@ -71,12 +72,10 @@ export class GuestCalls {
     });
     entry.treat(colors);
     this.#entries.set(guestId, entry);
-    try {
-      await entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId));
-    } catch (problem) {
-      this.disconnectGuest(guestId);
-      throw problem;
-    }
+    await orUndo(
+      () => entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId)),
+      () => this.disconnectGuest(guestId),
+    );
     this.publishGuests();
   }
 
