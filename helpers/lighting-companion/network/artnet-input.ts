@@ -1,5 +1,6 @@
 import type { ArtNetInputStatus, ArtNetNode } from '../../../app/shared/lighting/companion-status.ts';
 import { refuseUnless } from '../../../app/shared/refusal.ts';
+import { Alarm } from '../../../app/shared/waiting.ts';
 import { ARTNET_PORT, artPollPacket, readArtPollReply, readArtTimecode } from './artnet.ts';
 import { bindSocket, codeOf, isLoopback, Listener, LOOPBACK_BROADCAST, ownAddresses } from './sockets.ts';
 
@@ -19,7 +20,7 @@ export class ArtNetInput {
     return socket.on('message', (packet, { address }) => this.#hear(packet, address));
   });
   readonly #nodes = new Map<string, ArtNetNode>();
-  #scan: NodeJS.Timeout | undefined;
+  readonly #scan = new Alarm();
   #scanError: string | undefined;
   #monitoring = false;
   #timecode: ReturnType<typeof readArtTimecode>;
@@ -37,7 +38,7 @@ export class ArtNetInput {
   status(): ArtNetInputStatus {
     return {
       artnetNodes: [...this.#nodes.values()],
-      artnetDiscoveryBusy: this.#scan !== undefined,
+      artnetDiscoveryBusy: this.#scan.isSet,
       artnetDiscoveryError: this.#scanError,
       artTimecodeEnabled: this.#monitoring,
       artTimecodePort: ARTNET_PORT,
@@ -55,9 +56,9 @@ export class ArtNetInput {
 
   async discover(): Promise<void> {
     refuseUnless(!this.#simulation, 'This companion runs as a simulation and sends nothing.');
-    if (this.#scan) return;
+    if (this.#scan.isSet) return;
     this.#nodes.clear();
-    this.#scan = setTimeout(() => void this.#endScan(), SCAN_MS);
+    this.#scan.set(SCAN_MS, () => void this.#endScan());
     this.#scanError = await this.#holdPort();
     if (this.#scanError) return this.#endScan();
     this.#listener.socket?.send(artPollPacket(), ARTNET_PORT, LOOPBACK_BROADCAST, (problem) => {
@@ -70,21 +71,20 @@ export class ArtNetInput {
   }
 
   async #endScan(): Promise<void> {
-    clearTimeout(this.#scan);
-    this.#scan = undefined;
+    this.#scan.stop();
     await this.#holdPort();
   }
 
   /** Gives the reason when it can't. */
   #holdPort(): Promise<string | undefined> {
-    return this.#listener.listen(this.#monitoring || this.#scan !== undefined).then(
+    return this.#listener.listen(this.#monitoring || this.#scan.isSet).then(
       () => undefined,
       (problem) => `port ${ARTNET_PORT} can’t be shared (${codeOf(problem)})`,
     );
   }
 
   #hear(packet: Buffer, sender: string): void {
-    const node = this.#scan && readArtPollReply(packet);
+    const node = this.#scan.isSet && readArtPollReply(packet);
     const timecode = this.#monitoring && readArtTimecode(packet);
     if (!(node || timecode) || !(isLoopback(sender) || ownAddresses().includes(sender))) return;
     // A node with more than four ports answers several times.

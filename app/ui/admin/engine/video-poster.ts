@@ -1,4 +1,5 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { within } from '../../../shared/waiting.ts';
 
 const WIDTH = 640;
 const HIGHEST = 1200;
@@ -8,18 +9,15 @@ const PATIENCE_MS = 20_000;
 export async function makeVideoPoster(file: Blob): Promise<Blob> {
   const video = Object.assign(document.createElement('video'), { muted: true, preload: 'auto' });
   const address = URL.createObjectURL(file);
-  let timer: ReturnType<typeof setTimeout> | undefined;
   try {
-    await new Promise((resolve, reject) => {
-      timer = setTimeout(
-        () => reject(new Error('Could not read video. Choose a browser-compatible MP4.')),
-        PATIENCE_MS,
-      );
+    const seeking = new Promise((resolve, reject) => {
       video.onerror = () => reject(new Error('This MP4 could not be decoded'));
       // Until it has sought, a video that was never shown can draw as black.
       video.onloadeddata = () => Object.assign(video, { onseeked: resolve, currentTime: 0.001 });
       video.src = address;
     });
+    const isThere = await within(PATIENCE_MS, seeking);
+    if (!isThere) throw new Error('Could not read video. Choose a browser-compatible MP4.');
     refuseUnless(video.videoWidth > 0 && video.videoHeight > 0, 'Video has no picture');
     const height = Math.max(1, Math.round((WIDTH * video.videoHeight) / video.videoWidth));
     refuseUnless(height <= HIGHEST, 'Choose a landscape background');
@@ -29,7 +27,6 @@ export async function makeVideoPoster(file: Blob): Promise<Blob> {
     refuseUnless(poster !== undefined, 'Poster could not be created');
     return poster;
   } finally {
-    clearTimeout(timer);
     video.removeAttribute('src');
     video.load();
     URL.revokeObjectURL(address);

@@ -1,3 +1,4 @@
+import { poll } from '../../../shared/waiting.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
@@ -38,20 +39,16 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
   let asking = false;
 
   async function ask(): Promise<void> {
-    if (asking) return;
-    asking = true;
     const found = await readiness(encoder);
-    asking = false;
-    if (timer === undefined) return;
+    if (!stop) return;
     // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.
     const isBack = found.encoderReady && !shell.state.streaming.encoderReady;
     shell.run(changeStreaming, { ...found, ...(isBack && { lastError: '' }) });
   }
 
   function restart(reason: string | undefined): void {
-    clearInterval(timer);
-    timer = reason === undefined ? undefined : setInterval(ask, POLL_MS);
-    if (timer !== undefined) void ask();
+    stop?.();
+    stop = reason === undefined ? undefined : poll(POLL_MS, ask);
   }
 
   restart(reasonToAsk(shell.state));
