@@ -39,7 +39,11 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
   let asking = false;
 
   async function ask(): Promise<void> {
+    // Also of a poll that began anew meanwhile.
+    if (asking) return;
+    asking = true;
     const found = await readiness(encoder);
+    asking = false;
     if (!stop) return;
     // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.
     const isBack = found.encoderReady && !shell.state.streaming.encoderReady;
