@@ -1,4 +1,3 @@
-import { keep } from '../../shared/keep.ts';
 import type { Word } from '../kit/index.ts';
 import { sentenceOf } from './engine/sentence-of.ts';
 import { Signal } from './signal.ts';
@@ -25,7 +24,7 @@ export class Status {
 
   say(sentence: string): void {
     this.#turn += 1;
-    this.#change({ text: sentence, tone: 'news' });
+    this.#standing.change({ text: sentence, tone: 'news' });
   }
 
   /** Takes a sentence, or what was thrown and the sentence that stands for a fault of ours. */
@@ -33,7 +32,10 @@ export class Status {
   fail(problem: unknown, fallback: string): void;
   fail(reason: unknown, fallback = String(reason)): void {
     this.#turn += 1;
-    this.#change({ text: typeof reason === 'string' ? reason : sentenceOf(reason, fallback), tone: 'failure' });
+    this.#standing.change({
+      text: typeof reason === 'string' ? reason : sentenceOf(reason, fallback),
+      tone: 'failure',
+    });
   }
 
   /**
@@ -44,7 +46,7 @@ export class Status {
   async attempt(work: (say: (sentence: string) => void) => unknown, fallback: string): Promise<boolean> {
     this.#turn += 1;
     const turn = this.#turn;
-    const tell = (word: Word) => turn === this.#turn && this.#change(word);
+    const tell = (word: Word) => turn === this.#turn && this.#standing.change(word);
     try {
       const pending = work((text) => tell({ text, tone: 'working' }));
       const answer = pending instanceof Promise ? await this.#busyWith(pending) : pending;
@@ -60,16 +62,12 @@ export class Status {
 
   async #busyWith(pending: Promise<unknown>): Promise<unknown> {
     this.#underWay += 1;
-    this.#change({ isBusy: true });
+    this.#standing.change({ isBusy: true });
     try {
       return await pending;
     } finally {
       this.#underWay -= 1;
-      this.#change({ isBusy: this.#underWay > 0 });
+      this.#standing.change({ isBusy: this.#underWay > 0 });
     }
-  }
-
-  #change(part: Partial<Standing>): void {
-    this.#standing.set(keep(this.get(), { ...this.get(), ...part }));
   }
 }

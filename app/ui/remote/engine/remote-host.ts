@@ -136,7 +136,7 @@ export class RemoteHost implements Engine {
   }
 
   #hear({ devices, reach }: RemoteControlReply<'host-poll'>, credentials: RemoteCredentials): void {
-    this.#change({ devices, reach, connected: true });
+    this.state.change({ devices, reach, connected: true });
     if (this.status.get().text === this.#trouble) this.status.say('Remote is on.');
     this.#amend(({ revoked }) => ({ revoked: revoked.filter((id) => devices.some((device) => device.id === id)) }));
     for (const id of this.state.get().session?.revoked ?? []) this.#sendAway(credentials, id).catch(() => {});
@@ -144,7 +144,7 @@ export class RemoteHost implements Engine {
 
   #pollFailed(problem: unknown): void {
     this.#trouble = wordsOf(problem);
-    this.#change({ connected: false });
+    this.state.change({ connected: false });
     this.status.fail(this.#trouble);
     if (problem instanceof RelayRefusal && problem.ended) this.#endSession();
   }

@@ -115,7 +115,7 @@ export class VenueEditor {
   async store(): Promise<Saving> {
     const { collection } = this.layouts.get();
     const saving = await saveVenues(this.#kept, collection);
-    if (saving.ok && this.layouts.get().collection === collection) this.change({ dirty: false });
+    if (saving.ok && this.layouts.get().collection === collection) this.layouts.change({ dirty: false });
     return saving;
   }
 
@@ -129,6 +129,6 @@ export class VenueEditor {
   #giveUpDamaged(): void {
     if (!this.#kept.isDamaged) return;
     this.#kept.giveUpStored();
-    this.change({ storageError: null });
+    this.layouts.change({ storageError: null });
   }
 }

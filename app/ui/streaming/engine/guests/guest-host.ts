@@ -167,7 +167,7 @@ export class GuestHost implements Engine {
   #list(members: readonly GuestMember[]): void {
     const before = this.sight.get();
     if (before.service !== 'answering') this.status.say('Guest room connection restored.');
-    this.#show({ members, service: 'answering' });
+    this.sight.change({ members, service: 'answering' });
     for (const { id, name } of before.members) {
       if (members.some((member) => member.id === id)) continue;
       this.calls.disconnectGuest(id);
@@ -186,7 +186,7 @@ export class GuestHost implements Engine {
       return;
     }
     this.status.fail(sentence);
-    this.#show({ service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
+    this.sight.change({ service: times < LOST_AFTER_FAILURES ? 'faltering' : 'lost' });
     if (times < LOST_AFTER_FAILURES || this.calls.all.length === 0) return;
     this.calls.disconnectAllGuests();
     this.#shell.say('Guest service connection lost. Guests were taken off air.');
