@@ -3,6 +3,7 @@ import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { ORIGIN } from '../origin/asset-router.ts';
 import type { HelperState, HelperStatus, HelperTrouble } from '../shared/bridge.ts';
+import { until } from '../shared/waiting.ts';
 import { ffmpegOf } from './ffmpeg.ts';
 import { helperCommand } from './helper-command.ts';
 import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';

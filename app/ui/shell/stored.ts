@@ -1,4 +1,5 @@
 import { sameContent } from '../../shared/keep.ts';
+import { Alarm } from '../../shared/waiting.ts';
 import type { State, StateField } from '../state.ts';
 import type { KeyValueStore } from './engine/storage.ts';
 import type { StoreWriter } from './engine/store-writer.ts';

@@ -64,7 +64,7 @@ export class NetworkOutput {
       const { endPacket } = dmxWires[stream.route.protocol];
       return endPacket ? Array.from({ length: LAST_FRAMES }, () => this.#send(stream, universes, endPacket)) : [];
     });
-    await Promise.race([Promise.all(ends), wait(PATIENCE_MS)]);
+    await within(PATIENCE_MS, Promise.all(ends));
     this.#close();
   }
 

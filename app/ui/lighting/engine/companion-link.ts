@@ -1,6 +1,7 @@
 import { keep } from '../../../shared/keep.ts';
 import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
 import { messageOf, refusalCodeOf, refuseUnless } from '../../../shared/refusal.ts';
+import { Alarm, wait } from '../../../shared/waiting.ts';
 import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
@@ -16,7 +17,6 @@ import { CompanionArmController } from './companion/arm-controller.ts';
 import { CompanionClient } from './companion/companion-client.ts';
 import { describeCompanionError } from './companion/companion-errors.ts';
 import { discoverCompanion } from './companion/discovery.ts';
-import { sleep } from './companion/requests.ts';
 import { restoreUsbPatches } from './companion/restore-usb-patches.ts';
 
 type LinkState = {
@@ -204,7 +204,7 @@ export class CompanionLink {
   #lose(loss: string): void {
     this.#desk.interruptEngine();
     this.drop(true);
-    this.#change({ message: loss });
+    this.state.change({ message: loss });
     this.#desk.report('Companion connection lost / lighting engine disabled');
     this.#searchesLeft = FIRST_SEARCHES;
     this.#searchSoon();
@@ -227,7 +227,7 @@ async function connectPatiently(client: CompanionClient, isWanted: () => boolean
       return await client.connect();
     } catch (problem) {
       if (attempt === CONNECT_ATTEMPTS || refusalCodeOf(problem) !== 'lights-taken') throw problem;
-      await sleep(CONNECT_PAUSE_MS);
+      await wait(CONNECT_PAUSE_MS);
       if (!isWanted()) throw problem;
     }
   }

@@ -133,7 +133,7 @@ export class OutputMonitor implements Engine {
       await playTestTone(this.#testSink, this.#now.deviceId, this.#level || FIRST_LEVEL, onSound);
       const { status, phase } = this.#now;
       if (status === TESTING)
-        this.#set({ status: plain(`Output test finished. Monitoring is ${phase === 'on' ? 'on' : 'off'}.`) });
+        this.state.change({ status: plain(`Output test finished. Monitoring is ${phase === 'on' ? 'on' : 'off'}.`) });
     } catch (problem) {
       this.#warn(sentenceOf(problem, 'Output test failed.'));
     }
@@ -185,7 +185,7 @@ export class OutputMonitor implements Engine {
   async #start(status: DeviceNews, onFailure: (problem: unknown) => void): Promise<void> {
     const isNewest = this.#requests.take();
     const { feed, mode, deviceId } = this.#now;
-    this.#set({ phase: 'connecting', status: plain('Preparing the audio monitor…') });
+    this.state.change({ phase: 'connecting', status: plain('Preparing the audio monitor…') });
     try {
       const stream = await this.feeds.prepare(feed);
       if (!isNewest()) return;
@@ -257,11 +257,7 @@ export class OutputMonitor implements Engine {
   }
 
   #warn(sentence: string): void {
-    this.#set({ status: warning(sentence) });
-  }
-
-  #set(change: Partial<MonitorState>): void {
-    this.state.set(keep(this.#now, { ...this.#now, ...change }));
+    this.state.change({ status: warning(sentence) });
   }
 }
 

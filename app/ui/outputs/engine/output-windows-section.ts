@@ -1,6 +1,7 @@
 import type { OutputWindowLayout } from '../../../shared/bridge.ts';
 import { isListOf } from '../../../shared/check.ts';
 import { isOutputWindowLayout } from '../../../shared/output-windows.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { validateOutputWindowLayouts } from '../model/layouts.ts';
 import type { OutputWindows } from './output-windows.ts';
 

@@ -33,8 +33,6 @@ const CLOSING_MS = 1000;
 
 type ProgramLoss = 'display' | 'window';
 
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
-
 /** Opens the output windows of this computer and puts them on their displays. */
 export class OutputWindows {
   private readonly shell: Shell;

@@ -53,8 +53,6 @@ const WAITS = 75;
 const WAIT_MS = 200;
 const PENDING_AFTER_MS = 1500;
 
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
-
 /** Creates, opens and saves projects, one command at a time. */
 export class ProjectFileMenu {
   private readonly world: World;
@@ -198,15 +196,12 @@ export class ProjectFileMenu {
   /** What comes back when the other project can't be opened. */
   private currentSetup(): Promise<GlobalSnapshot> {
     const { shell, snapshots } = this.world;
-    for (let tries = 1; ; tries += 1) {
-      try {
-        return await snapshots.captureAsync(shell.account.email, 'Previous workspace');
-      } catch (problem) {
-        // Right after the start, areas may still be loading.
-        if (!(problem instanceof AreaMissing) || tries === WAITS) throw problem;
-        await pause(WAIT_MS);
-      }
-    }
+    return tryAgain(
+      { restMs: WAIT_MS, tries: WAITS },
+      () => snapshots.captureAsync(shell.account.email, 'Previous workspace'),
+      // Right after the start, areas may still be loading.
+      (problem) => problem instanceof AreaMissing,
+    );
   }
 
   private async mayLeave(): Promise<boolean> {

@@ -134,9 +134,8 @@ export class TakeRecorder {
     const { graph } = await orUndo(listen, async () => {
       await (this.#stopping ?? host({ op: 'stop' }).catch(console.error));
       this.#cleanup();
-      throw problem;
-    }
-    if (!deferred) this.#capture.graph.tell('record');
+    });
+    if (!deferred) graph.tell('record');
     this.#tell({
       state: 'recording',
       frames: 0,

@@ -1,6 +1,6 @@
 import { asRecord } from '../../../shared/record.ts';
 import { Refusal, type RefusalCode, refusalCodeIn } from '../../../shared/refusal.ts';
-import { said } from './ask-service.ts';
+import { requestService, said } from './ask-service.ts';
 
 export class RelayRefusal extends Refusal {
   /** The service knows this session or room no more: asking again is in vain. */

@@ -2,6 +2,7 @@ import { isAnyRecord, isRecordOf, isText } from '../../../shared/check.ts';
 import { steady } from '../../../shared/keep.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { renewed } from '../../../shared/renewal.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import type { State } from '../../state.ts';
 import type { Account } from '../model/account.ts';
 import { reported } from '../model/activity.ts';

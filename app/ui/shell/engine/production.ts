@@ -61,7 +61,7 @@ export function openProduction({ account, initial, areas, services }: Opening): 
     keepStored(shell, rows, services.storage, writer),
     keepResumable(shell, project, writer, resumed.damaged),
   ];
-  endings.push(...keeping.map(({ end }) => end), tellOfHelpers(engines));
+  for (const end of [...keeping.map(({ end }) => end), tellOfHelpers(engines)]) endings.add(end);
   const production: Production = {
     shell,
     engines,

@@ -35,7 +35,7 @@ function reasonToAsk(state: State): string | undefined {
 
 /** Knows before Go Live is pressed whether the encoder is there. Ends with the returned function. */
 export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 'status'>): () => void {
-  let timer: ReturnType<typeof setInterval> | undefined;
+  let stop: (() => void) | undefined;
   let asking = false;
 
   async function ask(): Promise<void> {

@@ -1,6 +1,7 @@
 import { companionRefusalCode } from '../../../../shared/lighting/companion-refusals.ts';
 import { type CompanionStatus, validateCompanionStatus } from '../../../../shared/lighting/companion-status.ts';
 import { REFUSAL_HEADER } from '../../../../shared/refusal.ts';
+import { tryAgain, wait } from '../../../../shared/waiting.ts';
 import type { CompanionPairing } from '../../model/pairing.ts';
 import { CompanionHttpError, CompanionTransportError, describeCompanionError } from './companion-errors.ts';
 

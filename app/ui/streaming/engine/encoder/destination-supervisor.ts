@@ -1,5 +1,6 @@
 import { type EncoderHealthReply, type EncoderOutput, encoderOutputId } from '../../../../shared/encoder-api.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { Alarm } from '../../../../shared/waiting.ts';
 import { type Delivery, type EncoderSendState, withAdvice } from '../../model/delivery.ts';
 import { streamMimeType } from '../recorder-types.ts';
 import { askOutputs, DestinationLink, type LinkWorld } from './destination-link.ts';

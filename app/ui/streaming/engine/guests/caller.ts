@@ -1,6 +1,7 @@
 import { GUEST_GONE_AFTER_MS, type GuestPeerSignal } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, type RefusalCode, refusalCodeOf } from '../../../../shared/refusal.ts';
+import { repeat } from '../../../../shared/waiting.ts';
 import { stopTracks } from '../../../shell/engine/live-track.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { createGuestPeer, type GuestPeer } from './guest-peer.ts';
