@@ -2,6 +2,7 @@ import { LayoutTemplate } from 'lucide-react';
 import { useSyncExternalStore } from 'react';
 import type { ProjectCommand } from '../../../shared/bridge.ts';
 import {
+  ActionList,
   Button,
   Column,
   Dialog,
@@ -11,8 +12,7 @@ import {
   MenuLine,
   Notice,
   Popover,
-  Select,
-  Spinner,
+  StatusLine,
 } from '../../kit/index.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -56,9 +56,9 @@ function FileMenu() {
       </Menu>
       <div className={css.project}>
         <strong className={css.name}>{place?.fileName ?? (name || UNTITLED)}</strong>
-        <output className={css.status} title={status}>
-          {busy ? <Spinner>Working…</Spinner> : status || account.email}
-        </output>
+        <div className={css.said} title={status}>
+          <StatusLine tone={busy ? 'working' : 'news'}>{busy ? 'Working…' : status || account.email}</StatusLine>
+        </div>
       </div>
       <Dialog
         open={question !== undefined}
@@ -82,7 +82,8 @@ function FileMenu() {
 function TemplateMenu() {
   const saved = useEngine(workspaceTemplates);
   const templates = useSelected((state) => state.project.templates);
-  const selected = useSelected((state) => state.project.selectedTemplateId);
+  const chosen = useSelected(({ project }) => project.templates.find(({ id }) => id === project.selectedTemplateId));
+  const recall = (id: string) => void saved.recallWorkspaceTemplate(id);
   return (
     <Popover
       title="A setup that new services start from"
@@ -95,18 +96,17 @@ function TemplateMenu() {
     >
       <Column gap={8} style={{ width: 240 }}>
         <Button onClick={() => void saved.saveWorkspaceTemplate()}>Save Template</Button>
-        <Select
+        {chosen && (
+          <Notice action={<Button onClick={() => recall('')}>Keep It</Button>}>Saving replaces {chosen.name}.</Notice>
+        )}
+        <ActionList
           aria-label="Recall saved template"
-          value={templates.some(({ id }) => id === selected) ? selected : ''}
-          onChange={({ currentTarget }) => void saved.recallWorkspaceTemplate(currentTarget.value)}
-        >
-          <option value="">Recall template</option>
-          {templates.map(({ id, name, savedAt }) => (
-            <option key={id} value={id}>
-              {name} / {new Date(savedAt).toLocaleDateString()}
-            </option>
-          ))}
-        </Select>
+          prompt="Recall template"
+          of={templates.map(
+            ({ id, name, savedAt }) => [id, `${name} / ${new Date(savedAt).toLocaleDateString()}`] as const,
+          )}
+          onValue={recall}
+        />
       </Column>
     </Popover>
   );
