@@ -1,9 +1,10 @@
 import { MIB } from '../../../shared/background-pack.ts';
-import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { withoutExtension } from '../../library/model/text.ts';
 import { fieldsOf, type Question } from '../../shell/engine/ask-service.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { LUTS_UPDATED } from '../../video/engine/shared-luts.ts';
 import { askAdministration } from './ask-administration.ts';
 import { makeVideoPoster } from './video-poster.ts';
@@ -22,8 +23,6 @@ type Publishing = {
   readonly name: string;
   readonly collection: string;
   readonly files: readonly File[];
-  readonly busy: boolean;
-  readonly status: string;
 };
 
 const FAILED = 'Shared library request failed';
@@ -37,19 +36,32 @@ export class LibraryPublisher {
     name: '',
     collection: 'Shared library',
     files: [],
-    busy: false,
-    status: '',
   });
+  readonly status = new Status();
   readonly #fetch: typeof fetch;
 
   constructor(client: typeof fetch) {
     this.#fetch = client;
-    this.#load().catch((problem) => this.state.change({ status: messageOf(problem, FAILED) }));
+    void this.status.attempt(() => this.#load(), FAILED);
   }
 
   async publish(): Promise<void> {
-    const { kind, name, collection, files, busy } = this.state.get();
-    if (busy) return;
+    if (this.status.get().isBusy) return;
+    await this.status.attempt((say) => this.#publish(say), 'Publication failed');
+  }
+
+  async remove(id: string): Promise<void> {
+    await this.status.attempt(async () => {
+      await this.#sharedLibraryRequest({ method: 'DELETE', body: { id } });
+      await this.#load();
+      return 'Removed from the shared listing.';
+    }, FAILED);
+  }
+
+  close(): void {}
+
+  async #publish(say: (sentence: string) => void): Promise<string> {
+    const { kind, name, collection, files } = this.state.get();
     const uploads: unknown[] = [];
     const upload = async (sort: string, fileName: string, body: Blob) => {
       const { id } = await this.#sharedLibraryRequest(
@@ -60,12 +72,11 @@ export class LibraryPublisher {
       return id;
     };
     let count = 0;
-    this.state.change({ busy: true });
     try {
       refuseUnless(files.length <= 128, 'Select up to 128 files at a time');
       for (const file of files) {
         refuseUnless(file.size <= 32 * MIB, 'Files must be 32 MB or smaller');
-        this.state.change({ status: `Publishing ${count + 1} of ${files.length}: ${file.name}` });
+        say(`Publishing ${count + 1} of ${files.length}: ${file.name}`);
         const poster =
           kind === 'background' ? await upload('poster', 'poster.jpg', await makeVideoPoster(file)) : undefined;
         const id = await upload(kind === 'lut' ? 'lut' : 'video', file.name, file);
@@ -73,35 +84,19 @@ export class LibraryPublisher {
         await this.#sharedLibraryRequest({ body: { kind, name: title, collection, file: id, poster } });
         count += 1;
       }
-      const status = `${count} published for everyone. Installed apps can download these assets without reinstalling.`;
-      this.state.change({ status, files: [], name: '' });
+      this.state.change({ files: [], name: '' });
       await this.#load();
       for (const news of [LUTS_UPDATED, 'corvellan-backgrounds-updated']) dispatchEvent(new Event(news));
+      return `${count} published for everyone. Installed apps can download these assets without reinstalling.`;
     } catch (problem) {
-      this.state.change({
-        status: `${count} published. ${messageOf(problem, 'Publication failed')}`,
-        files: files.slice(count),
-      });
+      this.state.change({ files: files.slice(count) });
       await this.#load().catch(() => {});
+      throw new Refusal(`${count} published. ${messageOf(problem, 'Publication failed')}`);
     } finally {
       // The service keeps those that a listing has taken.
       if (uploads.length > 0) await this.#sharedLibraryRequest({ method: 'DELETE', body: { uploads } }).catch(() => {});
-      this.state.change({ busy: false });
     }
   }
-
-  async remove(id: string): Promise<void> {
-    this.state.change({ busy: true });
-    try {
-      await this.#sharedLibraryRequest({ method: 'DELETE', body: { id } });
-      await this.#load();
-      this.state.change({ busy: false, status: 'Removed from the shared listing.' });
-    } catch (problem) {
-      this.state.change({ busy: false, status: messageOf(problem, FAILED) });
-    }
-  }
-
-  close(): void {}
 
   async #load(): Promise<void> {
     const { items, bundledLuts, bundledBackgrounds } = await this.#sharedLibraryRequest();

@@ -10,18 +10,19 @@ import {
   type StoredFile,
   VECTOR_BYTES,
 } from '../../../shared/recovery-backup.ts';
-import { messageOf, refuseUnless } from '../../../shared/refusal.ts';
+import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { sha256Hex } from '../../shell/engine/bytes.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { askAdministration } from './ask-administration.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
+type Say = (sentence: string) => void;
 type Chooser = Window & { showDirectoryPicker?(options: { mode: 'readwrite' }): Promise<FileSystemDirectoryHandle> };
 
 export type BackupForm = { readonly password: string; readonly passphrase: string; readonly confirmation: string };
-export type BackupMessage = { readonly kind: 'idle' | 'busy' | 'success' | 'error'; readonly text: string };
 
 const LAST_BACKUP_KEY = 'corvellan-recovery-last-backup';
 const emptyForm: BackupForm = { password: '', passphrase: '', confirmation: '' };
@@ -62,7 +63,7 @@ function refusalOf({ password, passphrase, confirmation }: BackupForm, page: Cho
 /** Writes the whole service into a folder, encrypted. Only one slice of a file is in memory at a time. */
 export class RecoveryBackup {
   readonly form = new Signal(emptyForm);
-  readonly message = new Signal<BackupMessage>({ kind: 'idle', text: '' });
+  readonly status = new Status();
   readonly lastBackup: Signal<string>;
   readonly #services: Services;
   #isClosed = false;
@@ -73,34 +74,37 @@ export class RecoveryBackup {
   }
 
   async saveRecoveryBackup(page: Chooser = window): Promise<void> {
-    if (this.message.get().kind === 'busy') return;
+    if (this.status.get().isBusy) return;
     const form = this.form.get();
     const refusal = refusalOf(form, page);
-    if (refusal) return this.message.set({ kind: 'error', text: `NOT SAVED: ${refusal}` });
-    let folder: FileSystemDirectoryHandle | undefined;
-    try {
-      this.#tell('Choose the folder where the encrypted backup will be saved.');
-      folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
-      refuseUnless(folder !== undefined, 'Backup failed.');
-      const { id, finished, count } = await this.#write(folder, form);
-      this.lastBackup.set(`${finished} | ${folder.name} | ${id}`);
-      // The backup is whole, whether or not this computer has room to remember it.
-      await this.#services.storage.set(LAST_BACKUP_KEY, this.lastBackup.get()).catch(() => {});
-      const text = `BACKUP SAVED SUCCESSFULLY in ${folder.name}. ${count} stored files. Backup ID: ${id}. Keep every .qvbackup file and your passphrase separately.`;
-      this.message.set({ kind: 'success', text });
-    } catch (problem) {
-      const text = `NOT SAVED: ${messageOf(problem, 'Backup failed.')} No complete backup was confirmed${folder ? ` in ${folder.name}` : ''}.`;
-      this.message.set({ kind: 'error', text });
-    } finally {
-      this.form.set(emptyForm);
-    }
+    if (refusal) return this.status.fail(`NOT SAVED: ${refusal}`);
+    await this.status.attempt((say) => this.#save(form, page, say), 'Backup failed.');
+    this.form.set(emptyForm);
   }
 
   close(): void {
     this.#isClosed = true;
   }
 
-  async #write(folder: FileSystemDirectoryHandle, { password, passphrase }: BackupForm) {
+  async #save(form: BackupForm, page: Chooser, say: Say): Promise<string> {
+    let folder: FileSystemDirectoryHandle | undefined;
+    try {
+      say('Choose the folder where the encrypted backup will be saved.');
+      folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
+      refuseUnless(folder !== undefined, 'Backup failed.');
+      const { id, finished, count } = await this.#write(folder, form, say);
+      this.lastBackup.set(`${finished} | ${folder.name} | ${id}`);
+      // The backup is whole, whether or not this computer has room to remember it.
+      await this.#services.storage.set(LAST_BACKUP_KEY, this.lastBackup.get()).catch(() => {});
+      return `BACKUP SAVED SUCCESSFULLY in ${folder.name}. ${count} stored files. Backup ID: ${id}. Keep every .qvbackup file and your passphrase separately.`;
+    } catch (problem) {
+      throw new Refusal(
+        `NOT SAVED: ${messageOf(problem, 'Backup failed.')} No complete backup was confirmed${folder ? ` in ${folder.name}` : ''}.`,
+      );
+    }
+  }
+
+  async #write(folder: FileSystemDirectoryHandle, { password, passphrase }: BackupForm, say: Say) {
     const id = crypto.randomUUID();
     const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES));
     const key = await deriveBackupKey(passphrase, salt);
@@ -121,7 +125,7 @@ export class RecoveryBackup {
       return file;
     }
 
-    this.#tell('Backing up database and configuration...');
+    say('Backing up database and configuration...');
     for (const piece of ['database', 'configuration']) await write(piece, await bytesOf(piece));
     await write('browser-workspace', asJson({ origin, values: this.#workspaceValues() }));
 
@@ -132,7 +136,7 @@ export class RecoveryBackup {
       for (const stored of page.objects) {
         const parts: string[] = [];
         for (let offset = 0; offset < stored.size; offset += SLICE_BYTES) {
-          this.#tell(`Backing up stored file ${index.length + 1}: ${Math.round((100 * offset) / stored.size)}%`);
+          say(`Backing up stored file ${index.length + 1}: ${Math.round((100 * offset) / stored.size)}%`);
           const slice = await bytesOf('asset-part', { key: stored.key, offset, etag: stored.etag });
           refuseUnless(
             slice.length === Math.min(SLICE_BYTES, stored.size - offset),
@@ -166,10 +170,6 @@ export class RecoveryBackup {
     const keys = storage.keys().filter((key) => /^corvellan[-.]/.test(key) && !/session|last-backup/.test(key));
     const asText = (value: unknown = '') => (typeof value === 'string' ? value : JSON.stringify(value));
     return Object.fromEntries(keys.map((key) => [key, asText(storage.get(key))]));
-  }
-
-  #tell(text: string): void {
-    this.message.set({ kind: 'busy', text });
   }
 }
 

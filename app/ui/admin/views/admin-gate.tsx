@@ -1,10 +1,13 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { refuseUnless } from '../../../shared/refusal.ts';
 import { BuildBadge } from '../../entrance/views/build-badge.tsx';
 import { Entrance } from '../../entrance/views/entrance.tsx';
-import { Button, Column, Row, Said, TextField } from '../../kit/index.ts';
+import { Button, Column, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import { type Account, localAdminAccount } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import css from './admin-gate.module.css';
 
 const SESSION = '/api/admin-auth';
@@ -17,10 +20,9 @@ type AdminGateProps = { readonly children: (administrator: Account) => ReactNode
 export function AdminGate({ children }: AdminGateProps) {
   const { fetch } = useServices();
   const [administrator, setAdministrator] = useState<Account>();
-  const [status, setStatus] = useState('Checking administrator session');
-  const [problem, setProblem] = useState('');
+  const status = useStatus('Checking administrator session');
+  const { isBusy } = useSignal(status);
   const [loading, setLoading] = useState(true);
-  const [submitting, setSubmitting] = useState(false);
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
 
@@ -30,28 +32,27 @@ export function AdminGate({ children }: AdminGateProps) {
       if (closed) return;
       const confirmed = confirmedAdministrator(reply);
       setAdministrator(confirmed);
-      setStatus(confirmed ? SIGNED_IN : 'Administrator login required');
-      if (!reply.body) setProblem(UNAVAILABLE);
+      if (reply.body) status.say(confirmed ? SIGNED_IN : 'Administrator login required');
+      else status.fail(UNAVAILABLE);
       setLoading(false);
     });
     return () => {
       closed = true;
     };
-  }, [fetch]);
+  }, [fetch, status]);
 
-  async function signIn(): Promise<void> {
-    setSubmitting(true);
-    setProblem('');
-    setStatus('Signing in');
-    const reply = await askService(fetch, SESSION, { email, password });
-    const confirmed = confirmedAdministrator(reply);
-    setSubmitting(false);
-    if (!confirmed) return setProblem(reply.body ? said(reply.body.error, 'Invalid administrator login') : UNAVAILABLE);
-    setPassword('');
-    setStatus(SIGNED_IN);
-    setAdministrator(confirmed);
-    if (window.location.pathname === '/admin') window.history.replaceState(null, '', '/');
-  }
+  const signIn = () =>
+    status.attempt(async (say) => {
+      say('Signing in');
+      const reply = await askService(fetch, SESSION, { email, password });
+      const confirmed = confirmedAdministrator(reply);
+      const refusal = reply.body ? said(reply.body.error, 'Invalid administrator login') : UNAVAILABLE;
+      refuseUnless(confirmed !== undefined, refusal);
+      setPassword('');
+      setAdministrator(confirmed);
+      if (window.location.pathname === '/admin') window.history.replaceState(null, '', '/');
+      return SIGNED_IN;
+    }, UNAVAILABLE);
 
   if (administrator) return children(administrator);
   return (
@@ -62,7 +63,7 @@ export function AdminGate({ children }: AdminGateProps) {
       </Row>
       <h1 className={css.heading}>{loading ? 'Loading admin workspace' : 'Administrator login'}</h1>
       <div className={css.status}>
-        <Said failed={problem !== ''}>{problem || status}</Said>
+        <StatusLine of={status} />
       </div>
       {!loading && (
         <form
@@ -91,8 +92,8 @@ export function AdminGate({ children }: AdminGateProps) {
               value={password}
               onChange={(event) => setPassword(event.target.value)}
             />
-            <Button type="submit" tone="primary" size="large" disabled={submitting}>
-              {submitting ? 'Signing in' : 'Sign In'}
+            <Button type="submit" tone="primary" size="large" disabled={isBusy}>
+              {isBusy ? 'Signing in' : 'Sign In'}
             </Button>
           </Column>
         </form>

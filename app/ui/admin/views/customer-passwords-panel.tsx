@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { messageOf } from '../../../shared/refusal.ts';
-import { Button, CheckBox, Panel, Row, Said, Select, TextField } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, Panel, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { fieldsOf, said } from '../../shell/engine/ask-service.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { askAdministration } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
@@ -17,52 +17,49 @@ const unproved = { password: '', verified: false, verificationNote: '' };
 
 export function AdminCustomerPasswordsPanel() {
   const { fetch } = useServices();
-  const { value, error, refresh } = useAnswer<{ readonly accounts: readonly CustomerPasswordAccount[] }>(
+  const { value, status, refresh } = useAnswer<{ readonly accounts: readonly CustomerPasswordAccount[] }>(
     'customer-auth',
     'Account security unavailable.',
   );
   const [form, setForm] = useState({ email: '', ...unproved });
   const [link, setLink] = useState('');
-  const [news, setNews] = useState({ text: '', hasFailed: false });
+  const { isBusy } = useSignal(status);
   const [isSending, setSending] = useState(false);
   const accounts = value?.accounts ?? [];
   const isComplete = form.email && form.password && form.verified && form.verificationNote.trim().length >= 10;
 
-  const tell = (text: string, hasFailed = false) => setNews({ text, hasFailed });
-
   async function issue(): Promise<void> {
     setSending(true);
     setLink('');
-    try {
+    await status.attempt(async () => {
       const { setupUrl, message } = await fieldsOf(
         await askAdministration(fetch, 'customer-auth', 'Setup link could not be issued.', { body: form }),
       );
       setLink(said(setupUrl, ''));
-      tell(said(message, 'Setup link unavailable.'));
       setForm({ ...form, ...unproved });
-    } catch (problem) {
-      tell(messageOf(problem, 'Setup link unavailable.'), true);
-    } finally {
-      setSending(false);
-    }
+      return said(message, 'Setup link unavailable.');
+    }, 'Setup link unavailable.');
+    setSending(false);
   }
 
-  async function copy(): Promise<void> {
-    try {
+  const copy = () =>
+    status.attempt(async () => {
       await navigator.clipboard.writeText(link);
-      tell('Setup link copied. Send only to the verified account owner.');
-    } catch {
-      tell('Clipboard access denied. Copy the link from the field.', true);
-    }
-  }
+      return 'Setup link copied. Send only to the verified account owner.';
+    }, 'Clipboard access denied. Copy the link from the field.');
 
   function choose(email: string): void {
     setForm({ ...form, email, verified: false });
     setLink('');
   }
 
+  const tools = (
+    <Button disabled={isBusy} onClick={refresh}>
+      Refresh Accounts
+    </Button>
+  );
   return (
-    <Panel title="Customer Passwords" tools={<Button onClick={refresh}>Refresh Accounts</Button>}>
+    <Panel title="Customer Passwords" tools={tools}>
       <ul className={css.rows}>
         {accounts.map(({ email, has_password, requested_at }) => (
           <li key={email}>
@@ -74,12 +71,13 @@ export function AdminCustomerPasswordsPanel() {
           </li>
         ))}
       </ul>
-      <Select label="Account" disabled={isSending} value={form.email} onChange={({ target }) => choose(target.value)}>
-        <option value="">Select account</option>
-        {accounts.map(({ email }) => (
-          <option key={email}>{email}</option>
-        ))}
-      </Select>
+      <Choice
+        label="Account"
+        disabled={isSending}
+        of={[['', 'Select account'], ...accounts.map(({ email }) => email)]}
+        value={form.email}
+        onValue={choose}
+      />
       <TextField
         type="password"
         label="Administrator password"
@@ -110,7 +108,7 @@ export function AdminCustomerPasswordsPanel() {
           <Button onClick={() => void copy()}>Copy Setup Link</Button>
         </Row>
       )}
-      <Said failed={error !== '' || news.hasFailed}>{error || news.text}</Said>
+      <StatusLine of={status} />
       <p className={css.note}>
         Links expire after 30 minutes and can be used once. Automatic verification emails are not configured.
       </p>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { messageOf } from '../../../shared/refusal.ts';
-import { Button, Column, Disclosure, Panel, Row, Said, Table, TextField } from '../../kit/index.ts';
+import { Button, Column, Disclosure, Panel, Row, StatusLine, Table, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { askAdministration } from '../engine/ask-administration.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
@@ -38,37 +38,28 @@ const decisions = {
 
 export function AdminFixtureModerationPanel() {
   const { fetch } = useServices();
-  const { value, error } = useAnswer<{ readonly items: readonly FixtureSubmissionReview[] }>(
+  const { value, status } = useAnswer<{ readonly items: readonly FixtureSubmissionReview[] }>(
     'fixture-community',
     UNLOADED,
   );
   const [decided, setDecided] = useState<readonly string[]>([]);
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
-  const [news, setNews] = useState({ text: '', isBusy: false, hasFailed: false });
+  const { text, tone, isBusy } = useSignal(status);
   const items: readonly FixtureSubmissionReview[] | undefined = Array.isArray(value?.items) ? value.items : undefined;
   const pending = items?.filter(({ id }) => !decided.includes(id));
   const loaded = pending ? `${pending.length} fixture submissions awaiting review` : UNLOADED;
 
-  async function decide(id: string, decision: keyof typeof decisions): Promise<void> {
-    setNews({ text: decisions[decision].during, isBusy: true, hasFailed: false });
-    try {
+  const decide = (id: string, decision: keyof typeof decisions) =>
+    status.attempt(async (say) => {
+      say(decisions[decision].during);
       await askAdministration(fetch, 'fixture-community', FAILED, { body: { id, decision, note: notes[id] ?? '' } });
       setDecided([...decided, id]);
-      setNews({
-        text: `${decisions[decision].done} / no physical verification claimed`,
-        isBusy: false,
-        hasFailed: false,
-      });
-    } catch (problem) {
-      setNews({ text: messageOf(problem, FAILED), isBusy: false, hasFailed: true });
-    }
-  }
+      return `${decisions[decision].done} / no physical verification claimed`;
+    }, FAILED);
 
   return (
     <Panel title="Community fixture moderation">
-      <Said failed={error !== '' || news.hasFailed}>
-        {error || news.text || (value ? loaded : 'Loading pending fixture submissions')}
-      </Said>
+      <StatusLine tone={tone}>{text || (value ? loaded : 'Loading pending fixture submissions')}</StatusLine>
       <p className={css.note}>
         Review channel names, functions, home/blackout bytes, ranges, evidence and source. Approval only permits
         community listing; it does not certify hardware compatibility or safe output.
@@ -88,7 +79,7 @@ export function AdminFixtureModerationPanel() {
             />
             <Row wrap>
               {(['approve', 'reject'] as const).map((decision) => (
-                <Button key={decision} disabled={news.isBusy} onClick={() => void decide(id, decision)}>
+                <Button key={decision} disabled={isBusy} onClick={() => decide(id, decision)}>
                   {decisions[decision].button}
                 </Button>
               ))}

@@ -1,5 +1,5 @@
 import type { RecoveryOverview } from '../../../shared/recovery-backup.ts';
-import { Button, Disclosure, Notice, Panel, Row, TextField } from '../../kit/index.ts';
+import { Button, Disclosure, Panel, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { download } from '../../shell/engine/download.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -19,9 +19,9 @@ const downloadOwnerChecklist = () =>
 
 export function AdminRecoveryPanel() {
   const backup = useEngine(recoveryBackup);
-  const [form, message, lastBackup] = [useSignal(backup.form), useSignal(backup.message), useSignal(backup.lastBackup)];
-  const { value: overview, error, refresh } = useAnswer<RecoveryOverview>('recovery', 'Checks unavailable.');
-  const isBusy = message.kind === 'busy';
+  const [form, lastBackup] = [useSignal(backup.form), useSignal(backup.lastBackup)];
+  const { isBusy } = useSignal(backup.status);
+  const { value: overview, status, refresh } = useAnswer<RecoveryOverview>('recovery', 'Checks unavailable.');
   const tools = (
     <Row>
       <Button onClick={downloadOwnerChecklist}>Download Owner Guide</Button>
@@ -32,7 +32,7 @@ export function AdminRecoveryPanel() {
   );
   return (
     <Panel title="Security & Recovery" tools={tools}>
-      {error && <Notice tone="error">{error}</Notice>}
+      <StatusLine of={status} />
       <p>
         Database: {overview?.database ?? 'Checking'}
         <br />
@@ -70,7 +70,7 @@ export function AdminRecoveryPanel() {
           {isBusy ? 'Exporting...' : 'Save Encrypted Recovery Backup'}
         </Button>
       </Row>
-      {message.text && <Notice tone={message.kind === 'error' ? 'error' : 'info'}>{message.text}</Notice>}
+      <StatusLine of={backup.status} />
       <p className={css.note}>Last export on this browser: {lastBackup || 'Not yet saved'}</p>
       <p className={css.note}>
         Source backups are separate. Keep a second copy off this computer. Browser connections may need reconnection

@@ -1,10 +1,11 @@
 import {
   Button,
+  Choice,
   Disclosure,
   FileButton,
   Panel,
   Row,
-  Select,
+  StatusLine,
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
@@ -15,23 +16,20 @@ import css from './admin.module.css';
 
 export function AdminSharedLibraryPanel() {
   const publisher = useEngine(libraryPublisher);
-  const { items, summary, kind, name, collection, files, busy, status } = useSignal(publisher.state);
+  const { items, summary, kind, name, collection, files } = useSignal(publisher.state);
+  const { isBusy: busy } = useSignal(publisher.status);
   return (
     <Panel title="Shared LUTs and backgrounds" tools={<span className={css.note}>{summary}</span>}>
       <p>Publish your LUTs and MP4 backgrounds for all users. Background posters are created automatically.</p>
       <Row style={{ alignItems: 'end' }}>
-        <Select
+        <Choice
           grow
           label="Asset type"
           disabled={busy}
+          of={{ lut: 'LUTs (.cube)', background: 'Motion backgrounds (MP4)' }}
           value={kind}
-          onChange={({ target }) =>
-            publisher.state.change({ kind: target.value === 'lut' ? 'lut' : 'background', files: [] })
-          }
-        >
-          <option value="lut">LUTs (.cube)</option>
-          <option value="background">Motion backgrounds (MP4)</option>
-        </Select>
+          onValue={(chosen) => publisher.state.change({ kind: chosen, files: [] })}
+        />
         <FileButton
           disabled={busy}
           accept={kind === 'lut' ? '.cube' : '.mp4,video/mp4'}
@@ -72,7 +70,7 @@ export function AdminSharedLibraryPanel() {
           Publish selected files for everyone
         </Button>
       </Row>
-      <p role="status">{status}</p>
+      <StatusLine of={publisher.status} />
       <p className={css.note}>3D .cube LUTs (2–65 points) or browser-compatible MP4 · 32 MB per file</p>
       <ul className={css.rows}>
         {items.map((item) => (

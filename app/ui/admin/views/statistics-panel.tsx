@@ -6,8 +6,9 @@ import {
   statisticsCsv,
   statisticsPeriods,
 } from '../../../shared/statistics.ts';
-import { Button, Disclosure, Grid, Notice, Panel, Row, Select, Spinner } from '../../kit/index.ts';
+import { Button, Choice, Disclosure, Grid, Panel, Row, Spinner, StatusLine } from '../../kit/index.ts';
 import { download } from '../../shell/engine/download.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
 
@@ -27,24 +28,20 @@ const exportCsv = (report: AdminStatisticsReport) =>
   );
 
 export function AdminStatisticsPanel() {
-  const [days, setDays] = useState(7);
-  const {
-    value: report,
-    error,
-    isLoading,
-    refresh,
-  } = useAnswer<AdminStatisticsReport>(`statistics?days=${days}`, 'Statistics unavailable');
+  const [days, setDays] = useState<number>(7);
+  const path = `statistics?days=${days}`;
+  const { value: report, status, refresh } = useAnswer<AdminStatisticsReport>(path, 'Statistics unavailable');
+  const { isBusy } = useSignal(status);
   const tools = (
     <Row>
-      {isLoading && <Spinner>Loading statistics…</Spinner>}
-      <Select aria-label="Statistics period" value={days} onChange={({ target }) => setDays(Number(target.value))}>
-        {statisticsPeriods.map((period) => (
-          <option key={period} value={period}>
-            {period === 1 ? 'Today' : `${period} days`}
-          </option>
-        ))}
-      </Select>
-      <Button disabled={isLoading} onClick={refresh}>
+      {isBusy && <Spinner>Loading statistics…</Spinner>}
+      <Choice
+        aria-label="Statistics period"
+        of={statisticsPeriods.map((period) => [period, period === 1 ? 'Today' : `${period} days`] as const)}
+        value={days}
+        onValue={setDays}
+      />
+      <Button disabled={isBusy} onClick={refresh}>
         Refresh
       </Button>
       <Button disabled={!report} onClick={() => report && exportCsv(report)}>
@@ -54,7 +51,7 @@ export function AdminStatisticsPanel() {
   );
   return (
     <Panel overline="Website growth" title="Statistics" tools={tools}>
-      {error && <Notice tone="error">{error}</Notice>}
+      <StatusLine of={status} />
       {report && <Report {...report} />}
       <Disclosure title="How these numbers are counted">
         <p className={css.note}>

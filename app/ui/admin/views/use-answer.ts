@@ -1,35 +1,33 @@
 import { useEffect, useState } from 'react';
-import { messageOf } from '../../../shared/refusal.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { askAdministration } from '../engine/ask-administration.ts';
 
-type Answer<T> = { readonly value?: T; readonly error: string; readonly isLoading: boolean };
-
-/** What the service answers, asked whenever the panel is shown. A failure keeps the last answer; a late one is dropped. */
+/**
+ * What the service answers, asked whenever the panel is shown. A failure keeps the last answer; a late one is dropped.
+ * The panel tells how its own work went in the same `status`, so that an old failure doesn't stand over newer news.
+ */
 export function useAnswer<T>(path: string, otherwise: string) {
   const { fetch } = useServices();
-  const [answer, setAnswer] = useState<Answer<T>>({ error: '', isLoading: true });
+  const status = useStatus();
+  const [value, setValue] = useState<T>();
   const [turn, setTurn] = useState(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another turn asks again
   useEffect(() => {
     let isWanted = true;
-    const change = (part: Partial<Answer<T>>) => isWanted && setAnswer((before) => ({ ...before, ...part }));
-    change({ error: '', isLoading: true });
-    askAdministration(fetch, path, otherwise)
-      .then((response) => response.json())
-      .then(
-        (value: T) => change({ value, isLoading: false }),
-        (problem) =>
-          change({
-            error: problem instanceof SyntaxError ? otherwise : messageOf(problem, otherwise),
-            isLoading: false,
-          }),
-      );
+    void status.attempt(async () => {
+      const response = await askAdministration(fetch, path, otherwise);
+      const answer: T = await response.json().catch(() => {
+        throw new Refusal(otherwise);
+      });
+      if (isWanted) setValue(answer);
+    }, otherwise);
     return () => {
       isWanted = false;
     };
-  }, [fetch, path, otherwise, turn]);
+  }, [fetch, path, otherwise, status, turn]);
 
-  return { ...answer, refresh: () => setTurn(turn + 1) };
+  return { value, status, refresh: () => setTurn(turn + 1) };
 }
