@@ -3,7 +3,8 @@ import type { BackgroundPackStatus } from '../../../shared/background-pack.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { keep } from '../../../shared/keep.ts';
 import { Button } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { NoticeStrip } from './notice-strip.tsx';
 import { useChecks } from './use-checks.ts';
 
@@ -12,35 +13,30 @@ type BackgroundUpdateNoticeProps = Pick<DesktopBridge, 'backgrounds'> & {
   readonly onCount: (count: number) => void;
 };
 
+const FAILED = 'Download failed. Your existing backgrounds are preserved.';
 const OFFER = 'Download just the background pack. No app reinstall needed. Existing shows keep playing.';
 
 export function BackgroundUpdateNotice({ backgrounds, onCount }: BackgroundUpdateNoticeProps) {
-  const [status, setStatus] = useState<BackgroundPackStatus>();
-  const [message, setMessage] = useState<{ readonly text: string; readonly failed: boolean }>();
+  const [pack, setPack] = useState<BackgroundPackStatus>();
+  const status = useStatus();
+  const { text, tone, isBusy } = useSignal(status);
   const [later, setLater] = useState(false);
-  const [downloading, setDownloading] = useState(false);
 
   async function ask(request: Parameters<typeof backgrounds>[0]): Promise<BackgroundPackStatus> {
     const reply = await backgrounds(request);
-    setStatus((before) => keep(before, reply));
+    setPack((before) => keep(before, reply));
     onCount(reply.count);
     return reply;
   }
-
-  const fail = (problem: unknown) =>
-    setMessage({
-      text: sentenceOf(problem, 'Download failed. Your existing backgrounds are preserved.'),
-      failed: true,
-    });
 
   async function check(asked: boolean): Promise<void> {
     try {
       const { available } = await ask({ op: 'check' });
       setLater(false);
       // A button that was pressed answers, also when there is nothing new.
-      if (asked) setMessage(available.length > 0 ? undefined : { text: 'You have every background.', failed: false });
+      if (asked) status.say(available.length > 0 ? '' : 'You have every background.');
     } catch (problem) {
-      if (asked) fail(problem);
+      if (asked) status.fail(problem, FAILED);
     }
   }
 
@@ -52,43 +48,37 @@ export function BackgroundUpdateNotice({ backgrounds, onCount }: BackgroundUpdat
     everyHours: 24,
   });
 
-  const packs = status?.available ?? [];
-  async function download(): Promise<void> {
-    setMessage(undefined);
-    setDownloading(true);
-    try {
+  const packs = pack?.available ?? [];
+  const download = () =>
+    status.attempt(async (say) => {
+      say(''); // the host tells how far it is
       for (const { id } of packs) {
         await ask({ op: 'download', packId: id });
         window.dispatchEvent(new Event('corvellan-backgrounds-updated'));
       }
-      setMessage({ text: 'Backgrounds downloaded and ready in Shared Gallery.', failed: false });
-    } catch (problem) {
-      fail(problem);
-    } finally {
-      setDownloading(false);
-    }
-  }
+      return 'Backgrounds downloaded and ready in Shared Gallery.';
+    }, FAILED);
 
   function putOff(): void {
     setLater(true);
-    setMessage(undefined);
+    status.say('');
   }
 
-  const count = packs.reduce((sum, pack) => sum + pack.count, 0);
-  const busy = downloading || status?.progress !== undefined;
-  if (!message && (count === 0 || (later && !busy))) return null;
+  const count = packs.reduce((sum, one) => sum + one.count, 0);
+  const busy = isBusy || pack?.progress !== undefined;
+  if (!text && (count === 0 || (later && !busy))) return null;
 
-  const outcome = message?.failed ? 'Background update needs attention' : 'Shared backgrounds updated';
-  const { name = 'backgrounds', done = 0, total = 1 } = status?.progress ?? {};
+  const outcome = tone === 'failure' ? 'Background update needs attention' : 'Shared backgrounds updated';
+  const { name = 'backgrounds', done = 0, total = 1 } = pack?.progress ?? {};
   return (
     <NoticeStrip
       label="Background updates"
       heading={count > 0 ? `${count} new or updated backgrounds available` : outcome}
-      line={busy ? `Downloading ${name} · ${Math.round((done * 100) / total)}%` : (message?.text ?? OFFER)}
-      failed={message?.failed ?? false}
+      line={busy ? `Downloading ${name} · ${Math.round((done * 100) / total)}%` : text || OFFER}
+      failed={tone === 'failure'}
     >
       {count > 0 && (
-        <Button disabled={busy} onClick={() => void download()}>
+        <Button disabled={busy} onClick={download}>
           Download backgrounds
         </Button>
       )}

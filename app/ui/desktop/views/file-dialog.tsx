@@ -2,8 +2,8 @@ import { ArrowUp, Folder, FolderPlus } from 'lucide-react';
 import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from 'react';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import type { FileChoice, FolderEntry, FolderListing } from '../../../shared/host-dialogs.ts';
-import { Button, Column, Dialog, Icon, Notice, Row, TextField } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Button, Column, Dialog, Icon, Row, StatusLine, TextField } from '../../kit/index.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { splitPath, typedPath } from '../model/typed-path.ts';
 import css from './file-dialog.module.css';
 import { FolderEntries } from './folder-entries.tsx';
@@ -24,23 +24,19 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
   const [name, setName] = useState(choice.name);
   /** What is typed for a folder that is about to be made. */
   const [newFolder, setNewFolder] = useState<string>();
-  const [problem, setProblem] = useState('');
+  const status = useStatus();
   const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const form = useId();
   const mainControl = purpose === 'folder' ? list : field;
 
   const visit = useCallback(
-    async (path: string, op: 'list' | 'create' = 'list') => {
-      try {
+    (path: string, op: 'list' | 'create' = 'list') =>
+      status.attempt(async () => {
         setListing(await folders({ op, path }));
         setNewFolder(undefined);
-        setProblem('');
-      } catch (refusal) {
-        setProblem(sentenceOf(refusal, 'This folder can’t be opened'));
-      }
-    },
-    [folders],
+      }, 'This folder can’t be opened'),
+    [folders, status],
   );
   useEffect(() => void visit(choice.folder), [visit, choice.folder]);
 
@@ -52,16 +48,16 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
     const typed = typedPath(name.trim(), listing.path);
     if (await look(typed)) {
       setName(choice.name);
-      return visit(typed);
+      return void visit(typed);
     }
     const ending = filter ? `.${filter.extension}` : '';
     const path = typed.toLowerCase().endsWith(ending) ? typed : typed + ending;
     const [folder, file] = splitPath(path);
     // A slip of the finger is mended here, where everything else is still typed in.
     const around = await look(folder);
-    if (!around) setProblem(`There is no folder ${folder}`);
+    if (!around) status.fail(`There is no folder ${folder}`);
     else if (purpose === 'save' || around.entries.some((entry) => entry.name === file)) onAnswer(path);
-    else setProblem(`There is no “${file}” in this folder`);
+    else status.fail(`There is no “${file}” in this folder`);
   }
 
   function create(event: FormEvent): void {
@@ -148,7 +144,7 @@ export function FileDialog({ choice, folders, onAnswer }: FileDialogProps) {
             onBack={goUp}
           />
         </div>
-        {problem && <Notice tone="error">{problem}</Notice>}
+        <StatusLine of={status} />
         <form id={form} onSubmit={(event) => void submit(event)}>
           {purpose !== 'folder' && (
             <TextField

@@ -8,8 +8,6 @@ export const checkStates = {
 
 export type CheckState = keyof typeof checkStates;
 
-export const isCheckState = (value: string): value is CheckState => Object.hasOwn(checkStates, value);
-
 /** By `<section>:<index>`. A check that nobody has touched has no entry. */
 export type CheckResults = Readonly<Record<string, CheckState>>;
 

@@ -1,4 +1,4 @@
-import { Button, Notice, Row } from '../../kit/index.ts';
+import { Button, Row, StatusLine } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import type { AccountSession } from '../engine/account-session.ts';
 import type { GateState } from '../model/account-gate.ts';
@@ -35,14 +35,8 @@ export function GatePanel({ session, gate, inBrowser, canGoBack, takeOffer }: Ga
         <BuildBadge />
       </Row>
       <p className={css.kind}>Installable broadcast app</p>
-      <div className={css.status}>
-        {gate.trouble ? (
-          <Notice tone="error">{status}</Notice>
-        ) : (
-          <p role="status" className={names(css.sentence, gate.status && css.answer)}>
-            {status}
-          </p>
-        )}
+      <div className={names(css.status, gate.status && css.answer)}>
+        <StatusLine tone={gate.trouble ? 'failure' : 'news'}>{status}</StatusLine>
       </div>
       <SignInForm session={session} gate={gate} />
     </Entrance>

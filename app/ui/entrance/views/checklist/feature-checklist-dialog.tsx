@@ -1,9 +1,9 @@
-import { Button, Dialog, Disclosure, Select } from '../../../kit/index.ts';
+import { Button, Choice, Dialog, Disclosure } from '../../../kit/index.ts';
 import { downloadJson } from '../../../shell/engine/download.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { checklist } from '../../engine/checklist.ts';
-import { checkStates, exportedResults, isCheckState } from '../../model/checklist-results.ts';
+import { checkStates, exportedResults } from '../../model/checklist-results.ts';
 import { featureChecklistSections } from '../../model/feature-checklist.ts';
 import css from './checklist.module.css';
 
@@ -34,19 +34,12 @@ export default function FeatureChecklistDialog({ onClose }: { readonly onClose: 
             {checks.map((check, index) => (
               <div key={check} className={css.check}>
                 {check}
-                <Select
+                <Choice
                   aria-label={`Test result: ${check}`}
+                  of={checkStates}
                   value={results[`${section}:${index}`] ?? 'not-tested'}
-                  onChange={({ target: { value } }) => {
-                    if (isCheckState(value)) kept.set({ ...results, [`${section}:${index}`]: value });
-                  }}
-                >
-                  {Object.entries(checkStates).map(([state, words]) => (
-                    <option key={state} value={state}>
-                      {words}
-                    </option>
-                  ))}
-                </Select>
+                  onValue={(state) => kept.set({ ...results, [`${section}:${index}`]: state })}
+                />
               </div>
             ))}
           </Disclosure>

@@ -1,13 +1,14 @@
 import { type DesktopPlatform, desktopDownloads } from '../../../../shared/desktop-downloads.ts';
 import type { DownloadFeedRecord } from '../../../../shared/download-feed.ts';
-import { Button, Disclosure, Row } from '../../../kit/index.ts';
+import { Button, Disclosure, Row, StatusLine, type Word } from '../../../kit/index.ts';
 import { type Release, releaseNotes, signingStatus } from '../../model/releases.ts';
 import css from './releases.module.css';
 
 type ReleaseCardProps = {
   readonly platform: DesktopPlatform;
   readonly release: Release;
-  readonly copyStatus: string;
+  /** How copying its checksum went, if that was the last one. */
+  readonly copied: Word | undefined;
   readonly onCopy: (checksum: string) => void;
 };
 
@@ -36,7 +37,7 @@ export function ReleaseCard({ release, ...card }: ReleaseCardProps) {
       </header>
       <p className={css.quiet}>{signingStatus(platform, release)} · Provided by Orvalend</p>
       {typeof release === 'string' ? (
-        <p role="status">{withoutRecord[release]}</p>
+        <StatusLine tone={release === 'failed' ? 'failure' : 'news'}>{withoutRecord[release]}</StatusLine>
       ) : (
         <Published {...card} record={release} />
       )}
@@ -46,7 +47,7 @@ export function ReleaseCard({ release, ...card }: ReleaseCardProps) {
 
 type PublishedProps = Omit<ReleaseCardProps, 'release'> & { readonly record: DownloadFeedRecord };
 
-function Published({ platform, record, copyStatus, onCopy }: PublishedProps) {
+function Published({ platform, record, copied, onCopy }: PublishedProps) {
   const { name, url } = desktopDownloads[platform];
   const notes = platform === 'windows' ? releaseNotes[record.version] : undefined;
   return (
@@ -74,7 +75,7 @@ function Published({ platform, record, copyStatus, onCopy }: PublishedProps) {
             <a href={`${url}.sha256`} download>
               Checksum file
             </a>
-            <span role="status">{copyStatus}</span>
+            <StatusLine tone={copied?.tone}>{copied?.text}</StatusLine>
           </Row>
           <p className={css.verify}>
             {howToVerify[platform]} Compare every character with the value above. Do not run a file whose hash differs.

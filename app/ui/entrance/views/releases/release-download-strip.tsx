@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { DesktopPlatform } from '../../../../shared/desktop-downloads.ts';
+import type { Word } from '../../../kit/index.ts';
 import type { Release } from '../../model/releases.ts';
 import { ReleaseCard } from './release-card.tsx';
 import css from './releases.module.css';
@@ -13,7 +14,7 @@ function windowsStatus(release: Release): string {
 export function ReleaseDownloadStrip({ compact = false }: { readonly compact?: boolean }) {
   const releases = useReleases();
   // One for both cards: the clipboard holds one checksum.
-  const [copied, setCopied] = useState<{ readonly platform: DesktopPlatform; readonly sentence: string }>();
+  const [copied, setCopied] = useState<Word & { readonly platform: DesktopPlatform }>();
 
   if (compact) {
     return (
@@ -32,9 +33,9 @@ export function ReleaseDownloadStrip({ compact = false }: { readonly compact?: b
     try {
       // A page at a plain http address has no clipboard.
       await navigator.clipboard.writeText(checksum);
-      setCopied({ platform, sentence: 'Checksum copied.' });
+      setCopied({ platform, text: 'Checksum copied.', tone: 'news' });
     } catch {
-      setCopied({ platform, sentence: 'Copy unavailable; select the checksum text above.' });
+      setCopied({ platform, text: 'Copy unavailable; select the checksum text above.', tone: 'failure' });
     }
   }
 
@@ -45,7 +46,7 @@ export function ReleaseDownloadStrip({ compact = false }: { readonly compact?: b
           key={platform}
           platform={platform}
           release={releases[platform]}
-          copyStatus={copied?.platform === platform ? copied.sentence : ''}
+          copied={copied?.platform === platform ? copied : undefined}
           onCopy={(checksum) => void copy(platform, checksum)}
         />
       ))}
