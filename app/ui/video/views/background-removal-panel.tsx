@@ -1,4 +1,4 @@
-import { Button, ColorField, Group, Row, Said, Select, Slider } from '../../kit/index.ts';
+import { Button, Choice, ColorField, Group, Row, Slider, StatusLine } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { personAnalysis } from '../engine/person-analysis.ts';
 import {
@@ -13,11 +13,11 @@ type RemovalProps = {
   readonly onChange: (removal: BackgroundRemovalSettings) => void;
 };
 
-const methods = [
-  ['off', 'Off / original video'],
-  ['chroma', 'Chroma key'],
-  ['ai', 'AI person cutout / performance safe'],
-] as const;
+const methods = {
+  off: 'Off / original video',
+  chroma: 'Chroma key',
+  ai: 'AI person cutout / performance safe',
+};
 
 /** Another method keeps the settings of the others, so that trying one loses nothing. */
 export function BackgroundRemovalPanel({ value, onChange }: RemovalProps) {
@@ -37,18 +37,13 @@ export function BackgroundRemovalPanel({ value, onChange }: RemovalProps) {
   );
   return (
     <Group title="Background removal">
-      <Select
+      <Choice
         label="Method"
         aria-label="Background removal method"
+        of={methods}
         value={removal.mode}
-        onChange={({ target }) => change({ mode: methods[target.selectedIndex]?.[0] ?? 'off' })}
-      >
-        {methods.map(([mode, words]) => (
-          <option key={mode} value={mode}>
-            {words}
-          </option>
-        ))}
-      </Select>
+        onValue={(mode) => change({ mode })}
+      />
       {removal.mode === 'chroma' && (
         <>
           <Row wrap style={{ alignItems: 'flex-end' }}>
@@ -94,7 +89,7 @@ function AnalysisStatus() {
   const { stage, error } = useSignal(personAnalysis.status);
   return (
     <Row style={{ justifyContent: 'space-between' }}>
-      <Said failed={error !== ''}>{error || stages[stage]}</Said>
+      <StatusLine tone={error ? 'failure' : 'news'}>{error || stages[stage]}</StatusLine>
       <Button onClick={() => personAnalysis.resetPersonAnalysis()}>Retry AI</Button>
     </Row>
   );

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Button, Notice, Row } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { onColorTrouble } from '../engine/color-trouble.ts';
 import { checkSharedLutUpdates, downloadSharedLuts } from '../engine/shared-luts.ts';
 import type { SharedLutItem } from '../model/shared-lut.ts';
@@ -30,41 +31,36 @@ function ColorTroubleBanner() {
 function SharedLutUpdateBanner() {
   const { fetch } = useServices();
   const [fresh, setFresh] = useState<readonly SharedLutItem[]>([]);
-  const [status, setStatus] = useState('');
-  const [isDownloading, setDownloading] = useState(false);
+  const status = useStatus();
+  const { text, tone, isBusy } = useSignal(status);
   const [isDismissed, setDismissed] = useState(false);
   useEffect(() => void checkSharedLutUpdates(fetch).then(setFresh, () => {}), [fetch]);
-  if (isDismissed || (fresh.length === 0 && !status)) return null;
+  if (isDismissed || (fresh.length === 0 && !text)) return null;
 
-  async function download(): Promise<void> {
-    setDownloading(true);
-    try {
-      await downloadSharedLuts(fetch, fresh, (done, total) => setStatus(`Downloading LUTs ${done}/${total}`));
+  const download = () =>
+    status.attempt(async (say) => {
+      await downloadSharedLuts(fetch, fresh, (done, total) => say(`Downloading LUTs ${done}/${total}`));
       setFresh([]);
-      setStatus('New LUTs downloaded for offline use');
-    } catch (problem) {
-      setStatus(sentenceOf(problem, 'A LUT download was unavailable'));
-    }
-    setDownloading(false);
-  }
+      return 'New LUTs downloaded for offline use';
+    }, 'A LUT download was unavailable');
 
   const actions = (
     <Row>
       {fresh.length > 0 && (
-        <Button busy={isDownloading} onClick={download}>
+        <Button busy={isBusy} onClick={download}>
           Download new LUTs
         </Button>
       )}
-      <Button disabled={isDownloading} onClick={() => setDismissed(true)}>
+      <Button disabled={isBusy} onClick={() => setDismissed(true)}>
         Dismiss
       </Button>
     </Row>
   );
   return (
     <aside aria-label="New shared LUTs">
-      <Notice action={actions}>
+      <Notice tone={tone === 'failure' ? 'error' : 'info'} action={actions}>
         {fresh.length > 0 && <strong>{`${fresh.length} new LUT${fresh.length === 1 ? '' : 's'} available `}</strong>}
-        {status}
+        {text}
       </Notice>
     </aside>
   );

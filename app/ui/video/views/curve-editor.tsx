@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { Button, Column, NumberField, Row, Select, withDeleteConfirmation } from '../../kit/index.ts';
+import { Button, Choice, Column, NumberField, Row, withDeleteConfirmation } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import type { ColorGrade } from '../model/color-grade.ts';
 import { isEndOf, isHueCurve, withNewPoint, withPointAt } from '../model/curve-edits.ts';
@@ -8,7 +8,6 @@ import {
   evaluateGradeCurve,
   type GradeCurve,
   type GradeCurveKey,
-  gradeCurveKeys,
   gradeCurveLabels,
   identityCurve,
   isChannelCurve,
@@ -52,22 +51,17 @@ export function CurveEditor({ title, grade, draft }: CurveEditorProps) {
   return (
     <Column gap={8}>
       <Row style={{ alignItems: 'flex-end' }}>
-        <Select
+        <Choice
           grow
           label="Curve"
           aria-label={`${title} curve type`}
+          of={gradeCurveLabels}
           value={key}
-          onChange={({ target }) => {
-            setKey(gradeCurveKeys[target.selectedIndex] ?? key);
+          onValue={(chosen) => {
+            setKey(chosen);
             select(-1);
           }}
-        >
-          {gradeCurveKeys.map((one) => (
-            <option key={one} value={one}>
-              {gradeCurveLabels[one]}
-            </option>
-          ))}
-        </Select>
+        />
         <Button onClick={() => replace(identityCurve(key))}>Reset curve</Button>
       </Row>
       <fieldset

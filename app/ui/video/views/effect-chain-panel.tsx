@@ -3,10 +3,10 @@ import { swapped } from '../../../shared/swapped.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   Notice,
   Row,
-  Select,
   TextField,
   Tile,
   withDeleteConfirmation,
@@ -68,11 +68,12 @@ export function EffectChainPanel({ value, onChange }: ChainProps) {
           value={search}
           onChange={({ target }) => setSearch(target.value)}
         />
-        <Select aria-label="Master effect category" value={shelf} onChange={({ target }) => setShelf(target.value)}>
-          {[ALL, ...masterEffectCategories].map((category) => (
-            <option key={category}>{category}</option>
-          ))}
-        </Select>
+        <Choice
+          aria-label="Master effect category"
+          of={[ALL, ...masterEffectCategories]}
+          value={shelf}
+          onValue={setShelf}
+        />
       </Row>
       {isFull && <p className={css.status}>Six effects per chain. Bypass or remove an effect to make room.</p>}
       <div className={css.library}>

@@ -1,18 +1,22 @@
 import { useEffect, useRef, useState } from 'react';
+import { Refusal } from '../../../shared/refusal.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   FileButton,
   Group,
   Notice,
   Row,
-  Select,
   Slider,
+  StatusLine,
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { readLutFile } from '../engine/lut-parser.ts';
 import { checkSharedLutUpdates, downloadSharedLuts, loadSharedLut } from '../engine/shared-luts.ts';
 import { isLut, type Lut3D } from '../model/lut.ts';
@@ -28,6 +32,8 @@ type LutPickerProps = {
   readonly title?: string;
 };
 
+const FAILED = 'LUT import failed';
+
 const percentOf = ({ strength }: Lut3D): number => Math.round(100 * strength);
 
 /** Chooses a LUT from the catalogue or from a file. One that fails to load leaves the old one in force. */
@@ -35,78 +41,57 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
   const { fetch } = useServices();
   const { held, fresh, setOffered } = useSharedLuts();
   const [search, setSearch] = useState('');
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-  const [status, setStatus] = useState('');
+  const status = useStatus();
+  const isBusy = useSignal(status).tone === 'working';
   const lut = isLut(value) ? value : undefined;
 
   // A load takes a second: whatever the holder has become meanwhile gets the LUT, unless the load was overtaken.
   const latestChange = useRef(onChange);
   latestChange.current = onChange;
   const generation = useRef(0);
-  const overtake = (): number => {
-    setBusy(false);
-    setError('');
-    return ++generation.current;
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it only sets
+  const overtake = (): number => ++generation.current;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it only counts
   useEffect(() => () => void overtake(), []);
 
-  async function run<T>(
-    work: Promise<T>,
-    done: (result: T) => void,
-    failed: (sentence: string) => void,
-  ): Promise<void> {
+  const load = (name: string, loading: Promise<Lut3D>, sentence: string): void => {
     const own = overtake();
-    setBusy(true);
-    const finish = await work.then(
-      (result) => () => done(result),
-      (problem) => () => failed(sentenceOf(problem, 'LUT import failed')),
-    );
-    if (own !== generation.current) return;
-    setBusy(false);
-    finish();
-  }
-
-  const load = (loading: Promise<Lut3D>, sentence: string) =>
-    run(
-      loading,
-      (loaded) => {
-        latestChange.current(loaded);
-        report(sentence);
-      },
-      (problem) => setError(`${problem} / previous LUT retained`),
-    );
-
-  const check = (): void => {
-    setStatus('Checking LUTs…');
-    void run(
-      checkSharedLutUpdates(fetch),
-      (offered) => {
-        setOffered(offered);
-        setStatus(offered.length > 0 ? `${offered.length} new LUTs available` : 'LUT library is up to date');
-      },
-      setStatus,
-    );
+    void status.attempt(async (say) => {
+      say(`Loading ${name}`);
+      const loaded = await loading.catch((problem) => {
+        throw new Refusal(`${sentenceOf(problem, FAILED)} / previous LUT retained`);
+      });
+      if (own !== generation.current) return;
+      latestChange.current(loaded);
+      report(sentence);
+    }, FAILED);
   };
 
+  const check = () =>
+    status.attempt(async (say) => {
+      say('Checking LUTs…');
+      const offered = await checkSharedLutUpdates(fetch);
+      setOffered(offered);
+      return offered.length > 0 ? `${offered.length} new LUTs available` : 'LUT library is up to date';
+    }, FAILED);
+
   const download = () =>
-    run(
-      downloadSharedLuts(fetch, fresh, (done, total) => setStatus(`Downloaded ${done} of ${total} LUTs`)),
-      () => setStatus('New LUTs saved for offline use'),
-      setStatus,
-    );
+    status.attempt(async (say) => {
+      say('Downloading LUTs…');
+      await downloadSharedLuts(fetch, fresh, (done, total) => say(`Downloaded ${done} of ${total} LUTs`));
+      return 'New LUTs saved for offline use';
+    }, FAILED);
 
   const remove = (): void => {
     overtake();
+    status.say('');
     latestChange.current(undefined);
   };
 
   return (
     <Group title={title}>
-      <p role="status" className={css.status}>
+      <StatusLine>
         {lut ? `${lut.name} / ${lut.enabled ? 'Enabled' : 'Disabled'} / ${percentOf(lut)}%` : 'No LUT loaded'}
-      </p>
+      </StatusLine>
       <TextField
         type="search"
         label="Search LUTs"
@@ -115,33 +100,31 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
         value={search}
         onChange={({ target }) => setSearch(target.value)}
       />
-      <Select
+      <Choice
         label="Built-in and downloaded LUTs"
         aria-label="Built-in and downloaded LUT"
         disabled={isBusy}
+        of={[
+          ['', 'Choose LUT…'],
+          ...[...lutsByCollection(held, search)].map(([collection, items]) => ({
+            group: collection,
+            of: items.map(({ id, name }) => [id, name] as const),
+          })),
+        ]}
         value={held.find(({ name }) => name === lut?.name)?.id ?? ''}
-        onChange={({ target }) => {
-          const item = held.find(({ id }) => id === target.value);
-          if (item) void load(loadSharedLut(fetch, item), `${item.name} applied`);
+        // The search may hide it.
+        missing={lut?.name}
+        onValue={(chosen) => {
+          const item = held.find(({ id }) => id === chosen);
+          if (item) load(item.name, loadSharedLut(fetch, item), `${item.name} applied`);
         }}
-      >
-        <option value="">Choose LUT…</option>
-        {[...lutsByCollection(held, search)].map(([collection, items]) => (
-          <optgroup key={collection} label={collection}>
-            {items.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </optgroup>
-        ))}
-      </Select>
+      />
       <Row wrap>
         <FileButton
           accept=".cube,text/plain"
           title="Upload custom .cube LUT"
           disabled={isBusy}
-          onFile={(file) => void load(readLutFile(file), `${file.name} loaded for this capture layer`)}
+          onFile={(file) => load(file.name, readLutFile(file), `${file.name} loaded for this capture layer`)}
         >
           {isBusy ? 'Loading LUT...' : 'Browse LUT…'}
         </FileButton>
@@ -154,8 +137,7 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
           </Button>
         )}
       </Row>
-      {status && <p className={css.status}>{status}</p>}
-      {error && <Notice tone="error">{error}</Notice>}
+      <StatusLine of={status} />
       {value && !lut && <Notice tone="error">Invalid or unsupported 3D LUT</Notice>}
       <p className={css.note}>3D .cube, sizes 2-65, up to 32 MB</p>
       {lut && lut.size > 33 && (

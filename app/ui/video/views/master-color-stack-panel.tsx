@@ -1,9 +1,10 @@
 import { ArrowDown, ArrowUp, Copy, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { swapped } from '../../../shared/swapped.ts';
-import { Button, CheckBox, Column, Row, TextField, withDeleteConfirmation } from '../../kit/index.ts';
+import { Button, CheckBox, Column, NameField, Row, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
 import type { MasterColorLayer, MasterEffects } from '../../program/model/effects.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { defaultColorGrade } from '../model/color-grade.ts';
 import { colorStackOf, MOST_COLOR_LAYERS, withColorStack } from '../model/master-effects.ts';
 import { ColorGradeEditor } from './color-grade-editor.tsx';
@@ -22,7 +23,7 @@ const LONGEST_NAME = 100;
 
 export function MasterColorStackPanel({ value, onChange, mode }: StackProps) {
   const [chosenId, choose] = useState('');
-  const [status, setStatus] = useState('');
+  const status = useStatus();
   const layers = colorStackOf(value);
   const selected = layers.find(({ id }) => id === chosenId) ?? layers.find(({ kind }) => kind === mode) ?? layers[0];
   const isFull = layers.length >= MOST_COLOR_LAYERS;
@@ -93,12 +94,12 @@ export function MasterColorStackPanel({ value, onChange, mode }: StackProps) {
       </Row>
       {selected ? (
         <Column key={selected.id} role="region" aria-label="Selected color layer" gap={10}>
-          <TextField
+          <NameField
             label="Layer name"
             aria-label="Color layer name"
             maxLength={LONGEST_NAME}
             value={selected.name}
-            onChange={({ target }) => replace({ ...selected, name: target.value })}
+            onValue={(name) => replace({ ...selected, name })}
           />
           {selected.kind === 'grade' ? (
             <ColorGradeEditor
@@ -112,18 +113,14 @@ export function MasterColorStackPanel({ value, onChange, mode }: StackProps) {
               title="LUT layer"
               value={selected.lut}
               onChange={(lut) => replace({ ...selected, lut })}
-              report={setStatus}
+              report={(sentence) => status.say(sentence)}
             />
           )}
         </Column>
       ) : (
         <p className={css.status}>{mode === 'grade' ? 'Add a grade layer to begin.' : 'Add a LUT layer to begin.'}</p>
       )}
-      {status && (
-        <p role="status" className={css.status}>
-          {status}
-        </p>
-      )}
+      <StatusLine of={status} />
       <p className={css.note}>
         Each layer has its own strength. Layers compile off-thread into one GPU LUT; allow a moment after edits. Up to
         eight layers.
