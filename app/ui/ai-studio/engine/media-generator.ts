@@ -102,7 +102,7 @@ class MediaGenerator {
 
   #storeAiResult(result: AiResult, message: string): void {
     this.#shell.run(listUserAsset, result.asset);
-    this.#uploads.uploadStatus.set({ text: `${result.asset.name} saved from AI Studio` });
+    this.#uploads.uploadStatus.say(`${result.asset.name} saved from AI Studio`);
     this.#shell.run(addAiResultLayer, this.#shell.account, result, message);
   }
 

@@ -1,6 +1,6 @@
 import { Film, Image, type LucideIcon, Wallpaper, Wind } from 'lucide-react';
 import { buildLayerFromPrompt } from '../../compositor/operations/add-layers.ts';
-import { Badge, Button, Choice, Icon, Notice, Panel, Row, Select, Spinner, TextArea } from '../../kit/index.ts';
+import { Badge, Button, Choice, Icon, Notice, Panel, Row, StatusLine, TextArea } from '../../kit/index.ts';
 import { changeRequest } from '../../library/operations/change-request.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { useSettings } from '../../shell/views/settings.tsx';
@@ -62,17 +62,12 @@ export function Generator() {
             onValue={(size) => shell.run(changeRequest, { aiSize: size })}
           />
           {aiKind === 'video' && (
-            <Select
+            <Choice
               label="Length"
+              of={videoLengths.map((seconds) => [seconds, `${seconds} seconds`] as const)}
               value={aiVideoDuration}
-              onChange={({ target }) => shell.run(changeRequest, { aiVideoDuration: Number(target.value) })}
-            >
-              {videoLengths.map((seconds) => (
-                <option key={seconds} value={seconds}>
-                  {seconds} seconds
-                </option>
-              ))}
-            </Select>
+              onValue={(seconds) => shell.run(changeRequest, { aiVideoDuration: seconds })}
+            />
           )}
         </div>
         {aiKind === 'video' ? <NoVideo /> : <Action isBlank={aiPrompt.trim() === ''} />}
@@ -105,6 +100,7 @@ type ActionProps = { readonly isBlank: boolean };
 function Generation({ isBlank }: ActionProps) {
   const generator = useEngine(mediaGenerator);
   const { aiBusy, aiStatus, hasFailed } = useSelected((state) => state.aiStudio);
+  const tone = aiBusy ? 'working' : 'news';
   return (
     <>
       <Row>
@@ -117,8 +113,8 @@ function Generation({ isBlank }: ActionProps) {
           {aiBusy ? 'Generating' : 'Generate'}
         </Button>
       </Row>
-      <div aria-live="polite" className={css.status}>
-        {aiBusy ? <Spinner>{aiStatus}</Spinner> : <Notice tone={hasFailed ? 'error' : 'info'}>{aiStatus}</Notice>}
+      <div className={css.status}>
+        <StatusLine tone={hasFailed ? 'failure' : tone}>{aiStatus}</StatusLine>
       </div>
     </>
   );

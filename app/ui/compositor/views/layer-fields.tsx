@@ -1,6 +1,6 @@
 import { Diamond } from 'lucide-react';
 import type { ComponentProps } from 'react';
-import { Choice, ColorField, NumberField, Select } from '../../kit/index.ts';
+import { Choice, ColorField, NumberField } from '../../kit/index.ts';
 import { effectLabel, layerEffectCategories } from '../../library/model/layer-effects.ts';
 import type { KeyframeParameter } from '../../program/model/keyframe.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
@@ -71,23 +71,13 @@ export function MotionSelect({ layer, onChange, ...names }: Labelled) {
   );
 }
 
-/** Made once: there are some two hundred, and the field is drawn with each step of a drag. */
-const effectOptions = layerEffectCategories.map(({ category, effects }) => (
-  <optgroup key={category} label={category}>
-    {effects.map((effect) => (
-      <option key={effect} value={effect}>
-        {effectLabel(effect)}
-      </option>
-    ))}
-  </optgroup>
-));
+const effects = layerEffectCategories.map(({ category, effects }) => ({
+  group: category,
+  of: effects.map((effect) => [effect, effectLabel(effect)] as const),
+}));
 
 export function EffectSelect({ layer, onChange, ...names }: Labelled) {
-  return (
-    <Select {...names} value={layer.effect} onChange={({ target }) => onChange({ effect: target.value })}>
-      {effectOptions}
-    </Select>
-  );
+  return <Choice<string> {...names} of={effects} value={layer.effect} onValue={(effect) => onChange({ effect })} />;
 }
 
 /** Values with their names, for a `Choice`. Most are their own. */

@@ -99,12 +99,12 @@ test('a failed lookup keeps the passage, and its sentence stands until one works
   };
   await lookUp('ps 23:1');
   await lookUp('Psalm 23:7');
-  expect([shell.state.library.passage?.title, bible.problem.get()]).toEqual([
+  expect([shell.state.library.passage?.title, bible.problem.get().text]).toEqual([
     'Psalm 23:1',
     'Bible passage was not found',
   ]);
   await lookUp('Psalm 23:6');
-  expect([bible.problem.get(), bible.lookups.get()]).toEqual(['', 0]);
+  expect([bible.problem.get().text, bible.lookups.get()]).toEqual(['', 0]);
 });
 
 describe('the Swahili translation', () => {

@@ -5,6 +5,7 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { compactLines } from '../model/text.ts';
 import {
   addPassageToPlaylist,
@@ -31,7 +32,7 @@ class Scripture {
   readonly lookups = new Signal(0);
   readonly steps = new Signal(0);
   /** Why the last action failed; empty once one has worked, or another version is chosen. */
-  readonly problem = new Signal('');
+  readonly problem = new Status();
   readonly services: BibleServices;
   readonly #shell: Shell;
   #closed = false;
@@ -104,11 +105,12 @@ class Scripture {
     underWay.set(underWay.get() + 1);
     try {
       const cue = await find();
-      this.problem.set('');
+      this.problem.say('');
       return this.#closed ? undefined : cue;
     } catch (error) {
-      this.problem.set(lookupProblem(error, otherwise));
-      this.#shell.say(this.problem.get());
+      const sentence = lookupProblem(error, otherwise);
+      this.problem.fail(sentence);
+      this.#shell.say(sentence);
       return undefined;
     } finally {
       underWay.set(underWay.get() - 1);

@@ -1,26 +1,25 @@
 import { asRecord } from '../../../shared/record.ts';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { UserAsset } from '../../program/model/live-background.ts';
 import { askService, fieldsOf, type Question, requestService } from '../../shell/engine/ask-service.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { isImageFile, isUserAsset, isVideoFile, phoneMediaId } from '../model/user-asset.ts';
 import { changeLibrary } from '../operations/change-library.ts';
 import { forgetUserAsset, listPhoneMedia, listUserAsset } from '../operations/user-assets.ts';
 
 const PATH = '/api/user-assets';
-
-export type UploadStatus = { readonly text: string; readonly hasFailed?: boolean };
+const UPLOAD_FAILED = 'Upload failed';
 
 /** The account's pictures and films: those in the service's store, and those that phones sent to this computer. */
 export class UserUploads {
-  readonly uploadStatus = new Signal<UploadStatus>({ text: 'Uploads ready' });
+  readonly uploadStatus = new Status('Uploads ready');
   readonly #shell: Shell;
   readonly #services: Services;
   readonly #life = new AbortController();
   readonly #stopWatching: () => void;
   #loads = 0;
-  #underWay = 0;
 
   constructor(shell: Shell, services: Services) {
     this.#shell = shell;
@@ -45,42 +44,38 @@ export class UserUploads {
     if (isOver()) return;
     if (!ok || !Array.isArray(body?.assets)) {
       const onlyLocal = `${local.length} local uploads / account uploads unavailable`;
-      return this.#tellOfList(local.length > 0 ? onlyLocal : 'Saved uploads are unavailable right now', true);
+      if (this.#mayTellOfList()) {
+        this.uploadStatus.fail(local.length > 0 ? onlyLocal : 'Saved uploads are unavailable right now');
+      }
+      return;
     }
     // The answer may be older than what was added or deleted meanwhile.
     if (this.#shell.state.library.userAssets !== before) return this.loadUserAssets();
     const userAssets = [...local, ...body.assets.filter(isUserAsset)];
     this.#shell.run(changeLibrary, { userAssets });
-    this.#tellOfList(`${userAssets.length} saved uploads`, false);
+    if (this.#mayTellOfList()) this.uploadStatus.say(`${userAssets.length} saved uploads`);
   }
 
   /** Gives nothing when it fails, and has said why. The browser sends the file from the disk, however long it is. */
   async uploadUserAsset(file: File): Promise<UserAsset | undefined> {
     if (!isImageFile(file) && !isVideoFile(file)) return void this.#shell.say('Choose an image or video file');
     if (file.size === 0) return void this.#shell.say(`${file.name} is empty`);
-    this.uploadStatus.set({ text: `Uploading ${file.name}` });
-    const body = new FormData();
-    body.set('file', file);
-    this.#underWay += 1;
-    const response = await this.#send(PATH, { body });
-    const { asset } = await fieldsOf(response);
-    this.#underWay -= 1;
-    if (!response?.ok || !isUserAsset(asset)) {
-      this.uploadStatus.set({ text: 'Upload failed', hasFailed: true });
-      return void this.#shell.say('Upload could not be saved');
-    }
+    const sending = this.#upload(file);
+    void this.uploadStatus.attempt(async (say) => {
+      say(`Uploading ${file.name}`);
+      return `${(await sending).name} saved`;
+    }, UPLOAD_FAILED);
+    const asset = await sending.catch(() => undefined);
+    if (!asset) return void this.#shell.say('Upload could not be saved');
     this.#shell.run(listUserAsset, asset);
-    this.uploadStatus.set({ text: `${asset.name} saved` });
     this.#shell.say(`${asset.name} saved to User uploads`);
     return asset;
   }
 
   async deleteUserAsset(asset: UserAsset): Promise<void> {
-    if (!(await this.#remove(asset))) {
-      return this.uploadStatus.set({ text: 'Upload could not be removed', hasFailed: true });
-    }
+    if (!(await this.#remove(asset))) return this.uploadStatus.fail('Upload could not be removed');
     this.#shell.run(forgetUserAsset, asset);
-    this.uploadStatus.set({ text: `${asset.name} removed` });
+    this.uploadStatus.say(`${asset.name} removed`);
   }
 
   close(): void {
@@ -89,8 +84,17 @@ export class UserUploads {
   }
 
   /** A change of workspace must not hide that a film is still on its way. */
-  #tellOfList(text: string, hasFailed: boolean): void {
-    if (this.#underWay === 0) this.uploadStatus.set({ text, hasFailed });
+  #mayTellOfList(): boolean {
+    return !this.uploadStatus.get().isBusy;
+  }
+
+  async #upload(file: File): Promise<UserAsset> {
+    const body = new FormData();
+    body.set('file', file);
+    const response = await this.#send(PATH, { body });
+    const { asset } = await fieldsOf(response);
+    if (!response?.ok || !isUserAsset(asset)) throw new Refusal(UPLOAD_FAILED);
+    return asset;
   }
 
   async #phoneMedia(): Promise<readonly UserAsset[]> {

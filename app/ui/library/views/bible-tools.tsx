@@ -2,13 +2,13 @@ import { onFirstPress } from '../../kit/first-press.ts';
 import {
   Badge,
   Button,
+  Choice,
   Column,
   Disclosure,
   EmptyState,
   Grid,
-  Notice,
   Row,
-  Select,
+  StatusLine,
   TextField,
 } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -26,7 +26,6 @@ import { onEnter } from './on-enter.ts';
 
 export function BibleTools() {
   const translation = useSelected(({ library }) => library.bibleTranslation);
-  const problem = useSignal(useEngine(scripture).problem);
   return (
     <WindowPanel
       id="library-bible"
@@ -38,7 +37,7 @@ export function BibleTools() {
       style={{ flex: '3 1 300px' }}
     >
       <Lookup />
-      {problem && <Notice tone="error">{problem}</Notice>}
+      <StatusLine of={useEngine(scripture).problem} />
       <Passage />
       <Versions />
     </WindowPanel>
@@ -56,20 +55,15 @@ function Lookup() {
   const add = (text: string) => void bible.addScriptureCue(text);
   return (
     <>
-      <Select
+      <Choice
         aria-label="Bible translation"
+        of={translations.map(({ id, language, name }) => [id, `${language} / ${name}`] as const)}
         value={translation}
-        onChange={({ target }) => {
-          shell.run(changeLibrary, { bibleTranslation: target.value });
-          bible.problem.set('');
+        onValue={(bibleTranslation) => {
+          shell.run(changeLibrary, { bibleTranslation });
+          bible.problem.say('');
         }}
-      >
-        {translations.map(({ id, language, name }) => (
-          <option key={id} value={id}>
-            {language} / {name}
-          </option>
-        ))}
-      </Select>
+      />
       <Row>
         <TextField
           grow

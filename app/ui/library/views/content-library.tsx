@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 import { onFirstPress } from '../../kit/first-press.ts';
-import { Button, Column, Disclosure, Row, Select, TextArea, TextField, Tile } from '../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, Row, TextArea, TextField, Tile } from '../../kit/index.ts';
 import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
 import { type CueType, cueCategoryLabel } from '../../queue/model/cue.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
-import { isItemType, type LibraryItem, placeOf } from '../model/library-item.ts';
+import { type LibraryItem, placeOf } from '../model/library-item.ts';
 import { songSuggestions, visibleLibraryItems } from '../model/library-search.ts';
 import type { LibraryState } from '../model/library-state.ts';
 import { type LibraryView, libraryView } from '../model/library-view.ts';
@@ -57,18 +57,13 @@ export function ContentLibrary() {
             )}
           </Row>
         )}
-        <Select
+        <Choice
           aria-label="Library folder"
           style={{ width: 150 }}
+          of={folders}
           value={folder}
-          onChange={({ target }) => shell.run(changeLibrary, { folder: target.value })}
-        >
-          {folders.map((name) => (
-            <option key={name} value={name}>
-              {name}
-            </option>
-          ))}
-        </Select>
+          onValue={(chosen) => shell.run(changeLibrary, { folder: chosen })}
+        />
       </Row>
       {suggestions.length > 0 && (
         <fieldset className={css.suggestions} aria-label="Song suggestions">
@@ -127,16 +122,12 @@ function NewItemForm() {
       <Column>
         <PublishScopeControl label="Save library item" />
         <Row>
-          <Select
+          <Choice
             aria-label="Library item type"
+            of={{ song: 'Song', bible: 'Bible', media: 'Media', announcement: 'Lower Third' }}
             value={form.type}
-            onChange={({ target: { value } }) => isItemType(value) && change({ type: value })}
-          >
-            <option value="song">Song</option>
-            <option value="bible">Bible</option>
-            <option value="media">Media</option>
-            <option value="announcement">Lower Third</option>
-          </Select>
+            onValue={(type) => change({ type })}
+          />
           <TextField
             grow
             aria-label="Library item name"

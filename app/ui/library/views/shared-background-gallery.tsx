@@ -1,8 +1,10 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { PUBLISHED_KEY, type SharedBackground } from '../../../shared/background-pack.ts';
-import { Button, EmptyState, Icon, Row, Select, TextField } from '../../kit/index.ts';
+import { Button, Choice, EmptyState, Icon, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { followSharedBackgrounds } from '../engine/shared-backgrounds.ts';
 import { foundBackgrounds } from '../model/shared-background.ts';
 import css from './shared-background-gallery.module.css';
@@ -10,7 +12,7 @@ import css from './shared-background-gallery.module.css';
 type SharedBackgroundGalleryProps = { readonly onUse?: (background: SharedBackground) => void };
 
 export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps) {
-  const { backgrounds, status } = useCatalogue();
+  const { backgrounds, news } = useCatalogue();
   const [words, setWords] = useState('');
   const [collection, setCollection] = useState('All');
   const [previewed, setPreviewed] = useState('');
@@ -24,7 +26,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
       <Row wrap>
         <div className={css.words}>
           <h2>Shared background gallery</h2>
-          <p role="status">{status} · Free for every user · 16:9</p>
+          <StatusLine tone={news.tone}>{news.text} · Free for every user · 16:9</StatusLine>
         </div>
         <TextField
           type="search"
@@ -33,15 +35,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
           value={words}
           onChange={(event) => setWords(event.target.value)}
         />
-        <Select
-          aria-label="Shared background collection"
-          value={collection}
-          onChange={(event) => setCollection(event.target.value)}
-        >
-          {collections.map((name) => (
-            <option key={name}>{name}</option>
-          ))}
-        </Select>
+        <Choice aria-label="Shared background collection" of={collections} value={collection} onValue={setCollection} />
       </Row>
       {backgrounds.length > 0 && found.length === 0 && <EmptyState title="No backgrounds match your search." />}
       <div className={css.items}>
@@ -84,7 +78,7 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
                 <span>Download MP4</span>
               </a>
             </Row>
-            {item.key === requested && <p role="status">Look in Downloads.</p>}
+            {item.key === requested && <StatusLine>Look in Downloads.</StatusLine>}
           </article>
         ))}
       </div>
@@ -95,15 +89,15 @@ export function SharedBackgroundGallery({ onUse }: SharedBackgroundGalleryProps)
 function useCatalogue() {
   const { fetch } = useServices();
   const [backgrounds, setBackgrounds] = useState<readonly SharedBackground[]>([]);
-  const [status, setStatus] = useState('Loading shared backgrounds…');
+  const status = useStatus('Loading shared backgrounds…');
 
   useEffect(() => {
     function show(catalog: readonly SharedBackground[]): void {
       setBackgrounds(catalog);
-      setStatus(`${catalog.length} shared motion backgrounds`);
+      status.say(`${catalog.length} shared motion backgrounds`);
     }
-    return followSharedBackgrounds(fetch, show, setStatus);
-  }, [fetch]);
+    return followSharedBackgrounds(fetch, show, (sentence) => status.fail(sentence));
+  }, [fetch, status]);
 
-  return { backgrounds, status };
+  return { backgrounds, news: useSignal(status) };
 }

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { onFirstPress } from '../../kit/first-press.ts';
-import { Button, Row, Select, TextArea, withDeleteConfirmation } from '../../kit/index.ts';
+import { Button, Choice, Row, TextArea, withDeleteConfirmation } from '../../kit/index.ts';
 import { sectionLabels } from '../../queue/model/section-header.ts';
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
 import { appendLine } from '../../queue/model/song-lines.ts';
@@ -13,8 +13,6 @@ import { changeLibrary } from '../operations/change-library.ts';
 import { addSongSection, patchSongDraft, patchSongSection, removeSongSection } from '../operations/song-builder.ts';
 import css from './library.module.css';
 
-const labelOptions = sectionLabels.map((label) => <option key={label}>{label}</option>);
-
 /** The song's sections in their order, and below them the one that is added next. */
 export function SongSections({ draft, focusedId }: { readonly draft: SongDraft; readonly focusedId: string }) {
   const shell = useShell();
@@ -26,14 +24,13 @@ export function SongSections({ draft, focusedId }: { readonly draft: SongDraft; 
       ))}
       <li className={css.section} aria-current={focusedId === NEW_SECTION || undefined}>
         <Row style={{ justifyContent: 'space-between' }}>
-          <Select
+          <Choice
             aria-label="Song section label"
+            of={sectionLabels}
             value={draft.sectionLabel}
             onFocus={focus}
-            onChange={({ target }) => shell.run(patchSongDraft, { sectionLabel: target.value })}
-          >
-            {labelOptions}
-          </Select>
+            onValue={(sectionLabel) => shell.run(patchSongDraft, { sectionLabel })}
+          />
           <Button onClick={onFirstPress(useRun(addSongSection))}>Add Section</Button>
         </Row>
         <TextArea
@@ -73,14 +70,13 @@ function Section({ section, focused }: { readonly section: SongSection; readonly
   return (
     <li className={css.section} aria-current={focused || undefined} onContextMenu={openSongSectionMenu}>
       <Row style={{ justifyContent: 'space-between' }}>
-        <Select
+        <Choice
           aria-label="Saved song section label"
+          of={sectionLabels}
           value={label}
           onFocus={focus}
-          onChange={({ target }) => shell.run(patchSongSection, id, { label: target.value })}
-        >
-          {labelOptions}
-        </Select>
+          onValue={(chosen) => shell.run(patchSongSection, id, { label: chosen })}
+        />
         <Button tone="quiet" onClick={withDeleteConfirmation(remove, `Delete section: ${label}`)}>
           Delete
         </Button>

@@ -1,11 +1,6 @@
 import { Upload } from 'lucide-react';
 import { useState } from 'react';
 import { FileButton, Icon } from '../../kit/index.ts';
-import { names } from '../../kit/names.ts';
-import { useEngine } from '../../shell/views/use-engine.ts';
-import { useSignal } from '../../shell/views/use-signal.ts';
-import { userUploads } from '../engine/user-uploads.ts';
-import css from './upload-controls.module.css';
 
 type UploadButtonProps = {
   readonly accept?: string;
@@ -25,14 +20,5 @@ export function UploadButton({ accept = 'image/*,video/*', upload, children }: U
       <Icon of={Upload} />
       {children}
     </FileButton>
-  );
-}
-
-export function UploadStatus() {
-  const { text, hasFailed } = useSignal(useEngine(userUploads).uploadStatus);
-  return (
-    <output title={text} className={names(css.status, hasFailed && css.failed)}>
-      {text}
-    </output>
   );
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, type UIEvent, useCallback, useDeferredValue, useMemo, useState } from 'react';
-import { Badge, EmptyState, Grid, Row, Select, TextField, Tile } from '../../../kit/index.ts';
+import { Badge, Choice, EmptyState, Grid, Row, TextField, Tile } from '../../../kit/index.ts';
 import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { graphicElementPresets } from '../../../library/model/graphic-elements.ts';
 import { motionBackgroundPresets } from '../../../library/model/motion-backgrounds.ts';
@@ -9,6 +9,7 @@ import {
 } from '../../../library/model/procedural-backgrounds.ts';
 import { type TitleTemplate, titleTemplateCategories, titleTemplates } from '../../../library/model/title-templates.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
+import { counted } from '../../../library/views/counted.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { elementLayer, generatorLayer } from '../../model/layer-makers.ts';
 import { matchingTemplates } from '../../model/title-layers.ts';
@@ -44,13 +45,6 @@ function Shelf({ children }: { readonly children: readonly ReactNode[] }) {
   );
 }
 
-const categoryOptions = (categories: readonly { readonly category: string; readonly count: number }[]) =>
-  categories.map(({ category, count }) => (
-    <option key={category} value={category}>
-      {category} / {count}
-    </option>
-  ));
-
 const designs = motionBackgroundPresets.map((preset) => ({ preset, layer: generatorLayer(preset, 30, (id) => id) }));
 
 export function BackgroundLibrary() {
@@ -62,13 +56,12 @@ export function BackgroundLibrary() {
       <p className={shared.note}>
         Loopable shader presets for worship, concerts, conferences, LED walls, projectors, and livestreams.
       </p>
-      <Select
+      <Choice
         aria-label="Background category"
+        of={counted(proceduralBackgroundCategories)}
         value={chosen}
-        onChange={({ target }) => shell.run(changeCompositor, { motionCategory: target.value })}
-      >
-        {categoryOptions(proceduralBackgroundCategories)}
-      </Select>
+        onValue={(motionCategory) => shell.run(changeCompositor, { motionCategory })}
+      />
       <Shelf key={chosen}>
         {proceduralBackgroundPresets
           .filter(({ category }) => category === chosen)
@@ -117,14 +110,12 @@ export function TitleLibrary({ kind }: { readonly kind: TitleTemplate['kind'] })
       <p className={shared.note}>
         Broadcast lower thirds, title cards, scripture, lyrics, corporate, wedding, ministry, and holiday graphics.
       </p>
-      <Select
+      <Choice
         aria-label="Title template category"
+        of={[['All', 'All Categories'], ...counted(titleTemplateCategories)]}
         value={category}
-        onChange={({ target }) => shell.run(changeCompositor, { titleCategory: target.value })}
-      >
-        <option value="All">All Categories</option>
-        {categoryOptions(titleTemplateCategories)}
-      </Select>
+        onValue={(titleCategory) => shell.run(changeCompositor, { titleCategory })}
+      />
       <TextField
         type="search"
         aria-label="Search title templates"

@@ -1,4 +1,4 @@
-import { Button, Select, TextField } from '../../../kit/index.ts';
+import { Button, Choice, NameField, TextField } from '../../../kit/index.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { type CompositeLayerKind, layerKindLabel, layerKinds } from '../../../program/model/layer-kinds.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -21,7 +21,8 @@ const first: readonly CompositeLayerKind[] = [
   'element',
   'lower-third',
 ];
-const kinds = [...new Set([...first, ...layerKinds])];
+// A web link comes from the picker only.
+const kinds = [...new Set([...first, ...layerKinds])].filter((kind) => kind !== 'web-link');
 
 export function NewLayerForm() {
   const shell = useShell();
@@ -30,27 +31,23 @@ export function NewLayerForm() {
   const onChange = (fields: Partial<CompositeLayer>) =>
     shell.run(changeCompositor, { newLayer: { ...layer, ...fields } });
   const form = { layer, onChange };
-  // A web link comes from the picker only; the field must not name another kind then.
-  const offered = kinds.filter((kind) => kind !== 'web-link' || kind === layer.kind);
   return (
     <section aria-label="New layer" className={css.group}>
-      <TextField
+      <NameField
         label="Composition name"
         value={name}
-        onChange={({ target }) => shell.run(changeCompositor, { name: target.value })}
+        onValue={(text) => shell.run(changeCompositor, { name: text })}
       />
       <div className={css.fields}>
-        <Select
+        <Choice
           label="Layer kind"
+          of={kinds.map(
+            (kind) => [kind, kind === 'background' ? 'Generator Background' : layerKindLabel(kind)] as const,
+          )}
           value={layer.kind}
-          onChange={({ target }) => shell.run(selectNewLayerKind, offered[target.selectedIndex] ?? layer.kind)}
-        >
-          {offered.map((kind) => (
-            <option key={kind} value={kind}>
-              {kind === 'background' ? 'Generator Background' : layerKindLabel(kind)}
-            </option>
-          ))}
-        </Select>
+          missing={layerKindLabel(layer.kind)}
+          onValue={(kind) => shell.run(selectNewLayerKind, kind)}
+        />
         <TextField
           label="Name"
           placeholder="Layer name"

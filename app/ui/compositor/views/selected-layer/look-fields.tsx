@@ -21,6 +21,7 @@ export function WordFields(fields: LayerFieldsProps) {
     <Column gap={8}>
       <div className={css.fields}>
         <LayerColor {...fields} label="Color" />
+        {/* It may be empty: a lower third without a second line shows it there. */}
         <TextField label="Name" value={layer.name} onChange={({ target }) => onChange({ name: target.value })} />
       </div>
       <TextArea

@@ -1,5 +1,5 @@
 import { ArrowRightToLine, CopyPlus, type LucideIcon, PanelLeftDashed, PanelRightDashed, Scissors } from 'lucide-react';
-import { Button, Icon, NumberField, Row, Select, Tooltip } from '../../../kit/index.ts';
+import { Button, Choice, Icon, NumberField, Row, Tooltip } from '../../../kit/index.ts';
 import type { Operation } from '../../../shell/operation.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { SHORTEST_TIMELINE, selectedLayer, snapSteps } from '../../model/timeline.ts';
@@ -55,18 +55,14 @@ export function TimelineSettings() {
         ))}
       </Row>
       <span className={css.caption}>Snap</span>
-      <Select
+      <Choice
         aria-label="Snap"
         style={{ width: 78 }}
+        of={snapSteps.map((step) => [step, `${step}s`] as const)}
         value={snap}
-        onChange={({ target }) => shell.run(changeCompositor, { snap: Number(target.value) })}
-      >
-        {snapSteps.map((step) => (
-          <option key={step} value={step}>
-            {step}s
-          </option>
-        ))}
-      </Select>
+        missing={`${snap}s`}
+        onValue={(step) => shell.run(changeCompositor, { snap: step })}
+      />
     </Row>
   );
 }

@@ -1,7 +1,7 @@
 import { ListChecks, ListX, RefreshCw } from 'lucide-react';
-import { Badge, Button, EmptyState, Icon, Row } from '../../../kit/index.ts';
+import { Badge, Button, EmptyState, Icon, Row, StatusLine } from '../../../kit/index.ts';
 import { userUploads } from '../../../library/engine/user-uploads.ts';
-import { UploadButton, UploadStatus } from '../../../library/views/upload-controls.tsx';
+import { UploadButton } from '../../../library/views/upload-controls.tsx';
 import type { UserAsset } from '../../../program/model/live-background.ts';
 import { manageSelection } from '../../../shell/views/manage-selection.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -27,8 +27,8 @@ export function UserUploadsPanel() {
         <Button icon title="Refresh" aria-label="Refresh" onClick={() => void uploads.loadUserAssets()}>
           <Icon of={RefreshCw} />
         </Button>
-        <UploadStatus />
       </Row>
+      <StatusLine of={uploads.uploadStatus} />
       {assets.length > 0 ? (
         <Cards assets={assets} />
       ) : (

@@ -1,9 +1,10 @@
-import { ColorField, Column, Grid, Row, Select, Slider, Tile } from '../../../kit/index.ts';
+import { Choice, ColorField, Column, Grid, Row, Slider, Tile } from '../../../kit/index.ts';
 import {
   proceduralBackgroundCategories,
   proceduralBackgroundPresets,
 } from '../../../library/model/procedural-backgrounds.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
+import { counted } from '../../../library/views/counted.ts';
 import { SharedBackgroundGallery } from '../../../library/views/shared-background-gallery.tsx';
 import { videoDevices } from '../../../program/engine/video-devices.ts';
 import { CAMERA_CATEGORY, GALLERY_CATEGORY, GUEST_CATEGORY } from '../../../program/model/live-background.ts';
@@ -22,6 +23,13 @@ import css from '../parts.module.css';
 import { BackgroundCamera } from './background-camera.tsx';
 import { BackgroundVideos } from './background-videos.tsx';
 
+const categories = [
+  CAMERA_CATEGORY,
+  GUEST_CATEGORY,
+  [GALLERY_CATEGORY, 'Shared Gallery / AI motion backgrounds'],
+  ...counted(proceduralBackgroundCategories),
+] as const;
+
 /** What lies behind Program. A choice shows there at once. */
 export function BackgroundDock() {
   const devices = useEngine(videoDevices);
@@ -34,19 +42,13 @@ export function BackgroundDock() {
           <span>Program Background</span>
           {title}
         </h3>
-        <Select
+        <Choice
           aria-label="Live background category"
           style={{ width: 140 }}
+          of={categories}
           value={category}
-          onChange={({ target }) => void devices.chooseBackgroundCategory(target.value)}
-        >
-          <option>{CAMERA_CATEGORY}</option>
-          <option>{GUEST_CATEGORY}</option>
-          <option value={GALLERY_CATEGORY}>Shared Gallery / AI motion backgrounds</option>
-          {proceduralBackgroundCategories.map(({ category, count }) => (
-            <option key={category} value={category}>{`${category} / ${count}`}</option>
-          ))}
-        </Select>
+          onValue={(chosen) => void devices.chooseBackgroundCategory(chosen)}
+        />
       </header>
       <div key={category} className={css.scrolls}>
         <Column gap={8} style={{ padding: 1 }}>

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { Button, Column, Disclosure, EmptyState, Grid, Row, Thumbnail, Tile } from '../../../kit/index.ts';
+import { Button, Column, Disclosure, EmptyState, Grid, Row, StatusLine, Thumbnail, Tile } from '../../../kit/index.ts';
 import { userUploads } from '../../../library/engine/user-uploads.ts';
 import { formatByteSize } from '../../../library/model/user-asset.ts';
 import { BackgroundSwatch } from '../../../library/views/background-swatch.tsx';
-import { UploadButton, UploadStatus } from '../../../library/views/upload-controls.tsx';
+import { UploadButton } from '../../../library/views/upload-controls.tsx';
 import { isVideoAsset } from '../../../program/model/live-background.ts';
 import { backgroundPreset } from '../../../program/model/program-background.ts';
 import { restoreProceduralBackground, setLiveVideoBackground } from '../../../program/operations/background.ts';
@@ -72,13 +72,15 @@ function UploadTools() {
       shell.run((state, moment) => ({ ...restorePanel(state, moment, 'user-uploads'), say: 'Account uploads opened' })),
     );
   return (
-    <Row wrap>
-      <UploadButton accept="video/*" upload={add}>
-        Add Video
-      </UploadButton>
-      <Button onClick={open}>Open Uploads</Button>
-      <Button onClick={() => void uploads.loadUserAssets()}>Refresh</Button>
-      <UploadStatus />
-    </Row>
+    <>
+      <Row wrap>
+        <UploadButton accept="video/*" upload={add}>
+          Add Video
+        </UploadButton>
+        <Button onClick={open}>Open Uploads</Button>
+        <Button onClick={() => void uploads.loadUserAssets()}>Refresh</Button>
+      </Row>
+      <StatusLine of={uploads.uploadStatus} />
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import type { CSSProperties, Ref } from 'react';
-import { Row, Select, TextArea, TextField } from '../../../kit/index.ts';
+import { Choice, Row, TextArea, TextField } from '../../../kit/index.ts';
 import { SongLines } from '../../../library/views/song-lines.tsx';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
 import { type Cue, type CueType, cueAccentColors } from '../../../queue/model/cue.ts';
@@ -11,22 +11,18 @@ import parts from '../parts.module.css';
 import css from './quick-edit.module.css';
 import { TextFormatFields } from './text-format-fields.tsx';
 
-const types: readonly (readonly [CueType, string])[] = [
-  ['song', 'Song'],
-  ['bible', 'Bible'],
-  ['media', 'Media'],
-  ['announcement', 'Announcement'],
-];
+const types: Readonly<Record<CueType, string>> = {
+  song: 'Song',
+  bible: 'Bible',
+  media: 'Media',
+  announcement: 'Announcement',
+};
 
 /** The cue in Preview. Its words reach Program with the next TAKE; their format does at once. */
 export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref<HTMLTextAreaElement> }) {
   const shell = useShell();
   const exists = useSelected(({ queue }) => activeCues(queue).length > 0);
   const patch = (part: Partial<Cue>) => shell.run(patchSelectedCue, part);
-  const chooseType = (value: string) => {
-    const [type] = types.find(([one]) => one === value) ?? [cue.type];
-    patch({ type, accent: cueAccentColors[type] });
-  };
 
   return (
     <>
@@ -46,13 +42,12 @@ export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref
             value={cue.reference}
             onChange={({ target }) => patch({ reference: target.value })}
           />
-          <Select aria-label="Selected cue type" value={cue.type} onChange={({ target }) => chooseType(target.value)}>
-            {types.map(([type, name]) => (
-              <option key={type} value={type}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Choice
+            aria-label="Selected cue type"
+            of={types}
+            value={cue.type}
+            onValue={(type) => patch({ type, accent: cueAccentColors[type] })}
+          />
         </Row>
         <TextArea
           ref={words}

@@ -28,6 +28,7 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
   return (
     <Column gap={10}>
       <Row gap={12}>
+        {/* It may be empty: a lower third without a second line shows it there. */}
         <TextField
           grow
           aria-label="Composition layer name"

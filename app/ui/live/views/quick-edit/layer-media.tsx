@@ -1,7 +1,7 @@
 import { replaceLayerMedia } from '../../../compositor/engine/layer-uploads.ts';
 import { sourceFields } from '../../../compositor/model/asset-layers.ts';
 import type { LayerFieldsProps } from '../../../compositor/views/layer-fields.tsx';
-import { Select } from '../../../kit/index.ts';
+import { Choice } from '../../../kit/index.ts';
 import { userUploads } from '../../../library/engine/user-uploads.ts';
 import { UploadButton } from '../../../library/views/upload-controls.tsx';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
@@ -28,20 +28,14 @@ export function SavedMedia({ layer, onChange }: LayerFieldsProps<CompositeLayer>
   const assets = all.filter((asset) => isVideoAsset(asset) === (layer.kind === 'video'));
   const at = (address: string | undefined) => assets.find(({ url }) => url === address);
   return (
-    <Select
+    <Choice
       label="Saved account media"
+      of={[['', 'Choose saved media'], ...assets.map(({ name, url }) => [url, name] as const)]}
       value={at(layer.importedSource)?.url ?? ''}
-      onChange={({ target }) => {
-        const asset = at(target.value);
+      onValue={(address) => {
+        const asset = at(address);
         if (asset) onChange(sourceFields(asset));
       }}
-    >
-      <option value="">Choose saved media</option>
-      {assets.map(({ key, name, url }) => (
-        <option key={key} value={url}>
-          {name}
-        </option>
-      ))}
-    </Select>
+    />
   );
 }

@@ -1,4 +1,4 @@
-import { CheckBox, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { CheckBox, Choice, NameField, NumberField, Row } from '../../../kit/index.ts';
 import type { LayerStackEntry } from '../../../queue/model/layer-stack.ts';
 import { patchLayerStackEntry } from '../../../queue/operations/layer-stack.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
@@ -10,12 +10,7 @@ export function StackEntryForm({ entry }: { readonly entry: LayerStackEntry }) {
   const patch = (part: Partial<LayerStackEntry>) => shell.run(patchLayerStackEntry, entry.id, part);
   return (
     <>
-      <TextField
-        label="Name"
-        aria-label="Live layer name"
-        value={entry.name}
-        onChange={({ target }) => patch({ name: target.value })}
-      />
+      <NameField label="Name" aria-label="Live layer name" value={entry.name} onValue={(name) => patch({ name })} />
       <Row>
         <NumberField
           grow
@@ -25,17 +20,14 @@ export function StackEntryForm({ entry }: { readonly entry: LayerStackEntry }) {
           value={entry.opacity}
           onValue={(opacity) => patch({ opacity })}
         />
-        <Select
+        <Choice
           grow
           label="Blend"
           aria-label="Live layer blend"
+          of={blends}
           value={entry.blend}
-          onChange={({ target }) => patch({ blend: target.value })}
-        >
-          {blends.map((blend) => (
-            <option key={blend}>{blend}</option>
-          ))}
-        </Select>
+          onValue={(blend) => patch({ blend })}
+        />
       </Row>
       <CheckBox
         label="Show layer"

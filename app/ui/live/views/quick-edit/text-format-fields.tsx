@@ -1,5 +1,5 @@
 import { controlMappingProps } from '../../../control/model/control-mapping.ts';
-import { Button, ColorField, Column, Row, Select, Slider } from '../../../kit/index.ts';
+import { Button, Choice, ColorField, Column, Row, Slider } from '../../../kit/index.ts';
 import { textFonts } from '../../../program/model/text-format.ts';
 import { setTextFormat } from '../../../program/operations/text-format.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -60,16 +60,13 @@ function Face({ of, font, color }: FaceProps) {
   const format = useSelected(({ program }) => program.textFormat);
   return (
     <Row grow gap={4} style={{ alignItems: 'flex-end' }}>
-      <Select
+      <Choice
         grow
         label={`${of} font`}
+        of={textFonts}
         value={format[font]}
-        onChange={({ target }) => shell.run(setTextFormat, font, textFonts[target.selectedIndex] ?? format[font])}
-      >
-        {textFonts.map((name) => (
-          <option key={name}>{name}</option>
-        ))}
-      </Select>
+        onValue={(name) => shell.run(setTextFormat, font, name)}
+      />
       <ColorField
         aria-label={`${of} text color`}
         title={`${of} text color`}

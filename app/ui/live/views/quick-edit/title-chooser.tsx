@@ -3,8 +3,9 @@ import { matchingTemplates } from '../../../compositor/model/title-layers.ts';
 import { changeCompositor } from '../../../compositor/operations/layers.ts';
 import { type LayerFieldsProps, TitleLayoutSelect, TitleShapeSelect } from '../../../compositor/views/layer-fields.tsx';
 import { TitleCard } from '../../../compositor/views/title-card.tsx';
-import { Badge, Column, Disclosure, Grid, Select, TextField } from '../../../kit/index.ts';
+import { Badge, Choice, Column, Disclosure, Grid, TextField } from '../../../kit/index.ts';
 import { type TitleTemplate, titleTemplateCategories } from '../../../library/model/title-templates.ts';
+import { counted } from '../../../library/views/counted.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { applyTitleTemplate } from '../../../program/operations/edited-layer.ts';
@@ -60,16 +61,12 @@ function Templates({ layerId, kind, chosenId }: TemplatesProps) {
   return (
     <Column>
       <p className={parts.hint}>{`${matching.length} matching templates / choose a subtype for this layer`}</p>
-      <Select
+      <Choice
         aria-label="Quick edit title template category"
+        of={[['All', 'All Categories'], ...counted(categories)]}
         value={category}
-        onChange={({ target }) => shell.run(changeCompositor, { titleCategory: target.value })}
-      >
-        <option value="All">All Categories</option>
-        {categories.map(({ category, count }) => (
-          <option key={category} value={category}>{`${category} / ${count}`}</option>
-        ))}
-      </Select>
+        onValue={(titleCategory) => shell.run(changeCompositor, { titleCategory })}
+      />
       <TextField
         type="search"
         aria-label="Search quick edit title templates"

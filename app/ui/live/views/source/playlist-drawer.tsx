@@ -1,5 +1,5 @@
 import { onFirstPress } from '../../../kit/first-press.ts';
-import { Button, Column, Disclosure, NameField, Row, Select, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { activePlaylist } from '../../../queue/model/playlists.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from '../../../queue/operations/playlists.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -13,17 +13,12 @@ export function PlaylistDrawer() {
   return (
     <Disclosure title="Playlists" state={playlists.length}>
       <Column gap={8}>
-        <Select
+        <Choice
           aria-label="Active playlist"
-          value={active?.id}
-          onChange={({ currentTarget }) => shell.run(openPlaylist, currentTarget.value)}
-        >
-          {playlists.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
+          of={playlists.map(({ id, name }) => [id, name] as const)}
+          value={active?.id ?? ''}
+          onValue={(id) => shell.run(openPlaylist, id)}
+        />
         <NameField
           key={active?.id}
           aria-label="Playlist name"

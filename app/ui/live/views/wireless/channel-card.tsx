@@ -1,8 +1,8 @@
-import { Button, Column, Disclosure, Row, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { outputWindows } from '../../../outputs/engine/output-windows.ts';
 import { FOLLOW_MAIN, fixedOutputChannels, INDEPENDENT } from '../../../outputs/model/channels.ts';
 import { displayIdFor, displayLabel } from '../../../outputs/model/displays.ts';
-import { outputFeedLabel, outputFeeds, receiverFeed } from '../../../outputs/model/feed.ts';
+import { outputFeedLabel, outputFeeds } from '../../../outputs/model/feed.ts';
 import type { OutputChannel } from '../../../outputs/model/output-channel.ts';
 import { removeOutputChannel, setOutputContent, updateOutputChannel } from '../../../outputs/operations/channels.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
@@ -10,7 +10,7 @@ import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts
 
 /** One output: what it shows, how, and where. */
 export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
-  const { id, label, feed, displayId = '', content, contentCueId = FOLLOW_MAIN } = channel;
+  const { id, label, feed, displayId, content, contentCueId = FOLLOW_MAIN } = channel;
   const shell = useShell();
   const windows = useEngine(outputWindows);
   const playlists = useSelected(({ queue }) => queue.playlists);
@@ -20,51 +20,41 @@ export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
   return (
     <Disclosure name="output-channel" aria-label={label} title={label} state={outputFeedLabel(feed)}>
       <Column gap={8}>
-        <TextField
+        <NameField
           label="Output name"
           value={label}
-          onChange={({ target }) => shell.run(updateOutputChannel, id, { label: target.value })}
+          onValue={(name) => shell.run(updateOutputChannel, id, { label: name })}
         />
-        <Select
+        <Choice
           label="Content"
+          of={[
+            [FOLLOW_MAIN, 'Follow Main Program'],
+            ...(content ? [[INDEPENDENT, 'Independent program snapshot'] as const] : []),
+            ...playlists.map(({ name, cues }) => ({
+              group: name,
+              of: cues.map((cue) => [cue.id, cue.title] as const),
+            })),
+          ]}
           value={content ? INDEPENDENT : contentCueId}
-          onChange={({ target }) => shell.run(setOutputContent, channel, target.value)}
-        >
-          <option value={FOLLOW_MAIN}>Follow Main Program</option>
-          {content && <option value={INDEPENDENT}>Independent program snapshot</option>}
-          {playlists.map((playlist) => (
-            <optgroup key={playlist.id} label={playlist.name}>
-              {playlist.cues.map((cue) => (
-                <option key={cue.id} value={cue.id}>
-                  {cue.title}
-                </option>
-              ))}
-            </optgroup>
-          ))}
-        </Select>
-        <Select
+          missing="Deleted cue"
+          onValue={(chosen) => shell.run(setOutputContent, channel, chosen)}
+        />
+        <Choice
           label="Feed treatment"
+          of={outputFeeds.map((one) => [one, outputFeedLabel(one)] as const)}
           value={feed}
-          onChange={({ target }) => shell.run(updateOutputChannel, id, { feed: receiverFeed(target.value) })}
-        >
-          {outputFeeds.map((one) => (
-            <option key={one} value={one}>
-              {outputFeedLabel(one)}
-            </option>
-          ))}
-        </Select>
-        <Select
+          onValue={(chosen) => shell.run(updateOutputChannel, id, { feed: chosen })}
+        />
+        <Choice
           label="Monitor"
-          value={displayId}
-          onChange={({ target }) => shell.run(updateOutputChannel, id, { displayId: target.value || undefined })}
-        >
-          <option value="">Choose after opening</option>
-          {displays.map((display, index) => (
-            <option key={displayIdFor(display, index)} value={displayIdFor(display, index)}>
-              {displayLabel(display, index)}
-            </option>
-          ))}
-        </Select>
+          of={[
+            [undefined, 'Choose after opening'],
+            ...displays.map((display, index) => [displayIdFor(display, index), displayLabel(display, index)] as const),
+          ]}
+          value={displayId || undefined}
+          missing="Monitor unavailable"
+          onValue={(chosen) => shell.run(updateOutputChannel, id, { displayId: chosen })}
+        />
         <Row wrap>
           <Button onClick={() => void windows.openOutputChannelWindow(channel)}>Open output</Button>
           <Button onClick={() => void windows.copyChannelLink(channel)}>Copy link</Button>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { onFirstPress } from '../../../kit/first-press.ts';
-import { Button, Column, Notice, Row } from '../../../kit/index.ts';
+import { Button, Column, Notice, Row, StatusLine } from '../../../kit/index.ts';
 import { pairBluetoothDevice } from '../../../outputs/engine/bluetooth.ts';
 import { outputWindows } from '../../../outputs/engine/output-windows.ts';
 import { receiverLabel } from '../../../outputs/model/feed.ts';
@@ -29,9 +29,9 @@ export function WirelessOutputs() {
     >
       <div className={css.part}>
         <strong className={css.code}>{`Pair code ${code}`}</strong>
-        <p role="status" className={css.status}>
-          {`${status} / Network receivers work over Wi-Fi or Ethernet; Bluetooth is not required.`}
-        </p>
+        <div className={css.status}>
+          <StatusLine>{`${status} / Network receivers work over Wi-Fi or Ethernet; Bluetooth is not required.`}</StatusLine>
+        </div>
       </div>
       <Channels />
       <Receivers />
