@@ -1,17 +1,18 @@
 import { messageOf } from '../../../shared/refusal.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 
 /** Writes each change at once. While the disk is at work only the newest one waits: a fader makes sixty a second. */
 export class Autosave {
   readonly text = new Signal('Loading saved lighting workspace…');
   readonly #write: () => Promise<void>;
-  readonly #report: (text: string) => void;
+  readonly #status: Status;
   #writing = false;
   #due = false;
 
-  constructor(write: () => Promise<void>, report: (text: string) => void) {
+  constructor(write: () => Promise<void>, status: Status) {
     this.#write = write;
-    this.#report = report;
+    this.#status = status;
   }
 
   changed(): void {
@@ -24,12 +25,15 @@ export class Autosave {
     this.#due = false;
     try {
       await this.#write();
+      const before = this.text.get();
       this.text.set('Autosaved on this computer');
+      if (this.#status.get().tone === 'failure' && this.#status.get().text === before)
+        this.#status.say(this.text.get());
       return undefined;
     } catch (problem) {
       const failure = messageOf(problem, 'storage unavailable');
       this.text.set(`Autosave failed: ${failure}`);
-      this.#report(this.text.get());
+      this.#status.fail(this.text.get());
       return failure;
     }
   }

@@ -6,6 +6,7 @@ import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import {
   type CompanionPairing,
   clearPairingSession,
@@ -31,7 +32,7 @@ type LinkState = {
 /** What the link needs of the console. */
 type LinkedConsole = {
   readonly meansToPlay: boolean;
-  report(text: string): void;
+  readonly status: Status;
   stopEngine(): void;
   interruptEngine(): void;
 };
@@ -57,6 +58,7 @@ export class CompanionLink {
   readonly #pairings = new Turns();
   #pending: CompanionClient | undefined;
   #arming: CompanionArmController | undefined;
+  #toldError: string | undefined;
   #userDisconnected = false;
   #searchesLeft = FIRST_SEARCHES;
   readonly #nextSearch = new Alarm();
@@ -108,7 +110,7 @@ export class CompanionLink {
       // Only now: a search that finds nothing leaves a simulation running.
       this.#desk.stopEngine();
       this.#adopt(client, status);
-      this.#desk.report(`Local companion paired / output disarmed${usb}`);
+      this.#desk.status.say(`Local companion paired / output disarmed${usb}`);
       const message = await savePairingSession(this.#services.storage, this.#account, pairing).then(
         () => REMEMBERED,
         () => NOT_REMEMBERED,
@@ -119,7 +121,7 @@ export class CompanionLink {
       if (!isCurrent()) return;
       this.drop();
       this.#failed(problem);
-      this.#desk.report('Companion pairing failed / output off');
+      this.#desk.status.fail('Companion pairing failed / output off');
     }
   };
 
@@ -173,7 +175,7 @@ export class CompanionLink {
     this.#arming?.stop();
     this.#pending?.disconnect(stayLit);
     this.state.get().client?.disconnect(stayLit);
-    this.#arming = this.#pending = undefined;
+    this.#arming = this.#pending = this.#toldError = undefined;
     this.state.change({ client: undefined, busy: false });
     this.status.set(undefined);
   }
@@ -189,7 +191,7 @@ export class CompanionLink {
   #adopt(client: CompanionClient, status: CompanionStatus): void {
     this.#pending = undefined;
     this.#searchesLeft = 0;
-    this.#arming = new CompanionArmController(client, (text) => this.#desk.report(text));
+    this.#arming = new CompanionArmController(client, this.#desk.status);
     this.status.set(status);
     this.state.change({ client, busy: false });
   }
@@ -197,7 +199,9 @@ export class CompanionLink {
   #hear(status: CompanionStatus): void {
     // Always another object, also when nothing in it is: every status is a moment to start or to arm.
     this.status.set({ ...keep(this.status.get() ?? status, status) });
-    if (status.error) this.#desk.report(status.error);
+    // Once: a status comes twice a second, and would take every other word off the line.
+    if (status.error && status.error !== this.#toldError) this.#desk.status.fail(status.error);
+    this.#toldError = status.error;
   }
 
   /** Nobody may be looking at the lights' tab: the companion is looked for at once, as at the start. */
@@ -205,7 +209,7 @@ export class CompanionLink {
     this.#desk.interruptEngine();
     this.drop(true);
     this.state.change({ message: loss });
-    this.#desk.report('Companion connection lost / lighting engine disabled');
+    this.#desk.status.fail('Companion connection lost / lighting engine disabled');
     this.#searchesLeft = FIRST_SEARCHES;
     this.#searchSoon();
   }

@@ -9,6 +9,7 @@ import type {
 } from '../../../shared/lighting/protocol.ts';
 import { messageOf } from '../../../shared/refusal.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import type { DeskState } from '../model/desk-state.ts';
 import { manualPreviewOnly } from '../model/programmer.ts';
 import { playbackAfter } from '../model/running-playback.ts';
@@ -22,7 +23,7 @@ export type EngineKind = 'off' | 'simulation' | 'companion';
 type HostingConsole = {
   readonly state: Pick<Signal<DeskState>, 'get'>;
   readonly link: CompanionLink;
-  report(text: string): void;
+  readonly status: Status;
   stopEngine(): void;
   setWorkspace(change: Partial<DeskState['workspace']>): void;
 };
@@ -111,7 +112,7 @@ export class EngineHost {
       return;
     }
     this.kind.set(client ? 'companion' : 'simulation');
-    this.#desk.report(
+    this.#desk.status.say(
       client
         ? 'Local companion engine active / physical venue output unavailable'
         : 'Simulation running / no physical DMX output',
@@ -125,7 +126,7 @@ export class EngineHost {
     this.#desk.link.disarm();
     const worker = new Worker(new URL('./simulation-worker.ts', import.meta.url), { type: 'module' });
     worker.onmessage = ({ data }: MessageEvent<LightingEngineReport>) =>
-      'playback' in data ? this.hear(data) : this.#desk.report(data.error);
+      'playback' in data ? this.hear(data) : this.#desk.status.fail(data.error);
     worker.onerror = () => this.#fail('Lighting simulation engine failed; physical output remains disabled');
     return {
       post: (command) => worker.postMessage(command),
@@ -138,7 +139,7 @@ export class EngineHost {
 
   #fail(text: string): void {
     this.#desk.stopEngine();
-    this.#desk.report(text);
+    this.#desk.status.fail(text);
   }
 }
 

@@ -63,10 +63,11 @@ describe('on stage', () => {
     const { desk, slots } = await playing();
     desk.setWorkspace({ programmer: { Wash: { intensity: 1, blue: 1 } } });
     expect(desk.commitShow(changeFixture(desk.show, 'Pulpit', { address: 2 }))).toBe(false);
-    expect(desk.statusText.get()).toBe('Wash overlaps Pulpit at 1:2');
+    expect(desk.status.get().text).toBe('Wash overlaps Pulpit at 1:2');
     await soon(slots).toEqual([255, 0, 0, 255]);
 
     desk.commitShow(changeFixture(desk.show, 'Pulpit', { address: 9 }));
+    expect(desk.status.get().text).toBe('');
     await soon(slots).toEqual([0, 0, 0, 0]);
     expect(desk.workspace.programmer).toEqual({});
   });
@@ -127,10 +128,12 @@ describe('storage', () => {
     desk.setMaster(0.5);
     await soon(desk.autosave.text.get).toBe('Autosave failed: Disk full');
     await desk.save();
-    expect(desk.statusText.get()).toBe('Autosave failed: Disk full');
+    expect(desk.status.get().text).toBe('Autosave failed: Disk full');
     written.mockRestore();
+    desk.setMaster(0.6);
+    await soon(() => desk.status.get().text).toBe('Autosaved on this computer');
     await desk.save();
-    expect(desk.statusText.get()).toBe('Lighting workspace saved on this computer');
+    expect(desk.status.get().text).toBe('Lighting workspace saved on this computer');
   });
 
   test('a damaged show is never written over, and is kept when the copy before it comes back', async () => {

@@ -21,6 +21,7 @@ import { type StoreWriter, storeWriter } from '../../shell/engine/store-writer.t
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import {
   type DeskState,
   fittedWorkspace,
@@ -42,10 +43,13 @@ import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './sa
 
 export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';
 
+const UNCHANGED = 'Show could not be changed';
+
 /** The account's one show, and every way to change or play it. It goes on whichever workspace is in front. */
 export class LightingConsole implements Engine {
   readonly state: Signal<DeskState>;
-  readonly statusText = new Signal('Lighting disabled');
+  /** The status line. */
+  readonly status = new Status('Lighting disabled');
   readonly saved: KeptRecord<SavedWorkspace>;
   readonly autosave: Autosave;
   readonly link: CompanionLink;
@@ -53,6 +57,8 @@ export class LightingConsole implements Engine {
   readonly #writer: StoreWriter;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
+  /** Why the last edit was refused, as it stood in the status line. */
+  #refusal: unknown;
   #interrupted:
     | { readonly show: LightingShow; readonly playback: LightingPlaybackState; readonly at: number }
     | undefined;
@@ -62,13 +68,13 @@ export class LightingConsole implements Engine {
     this.#outputKey = autoOutputKey(account);
     this.state = new Signal(newDesk(services.storage.get(this.#outputKey) !== 'off'));
     this.saved = keptWorkspace(services.storage, consoleStorageKey(account));
-    this.autosave = new Autosave(() => this.#write(), this.report);
+    this.autosave = new Autosave(() => this.#write(), this.status);
     this.link = new CompanionLink(this, services, account);
     try {
       this.begin(this.saved.read());
     } catch (problem) {
       this.#put({ ...this.state.get(), recoveryNeeded: true });
-      this.report(`Saved show preserved, not overwritten: ${messageOf(problem, 'storage unavailable')}`);
+      this.status.fail(`Saved show preserved, not overwritten: ${messageOf(problem, 'storage unavailable')}`);
     }
   }
 
@@ -91,15 +97,18 @@ export class LightingConsole implements Engine {
     return outputWanted && !recoveryNeeded;
   }
 
-  /** The status line. */
-  readonly report = (text: string): void => this.statusText.set(text);
+  /** What went well, or is news. */
+  readonly report = (text: string): void => this.status.say(text);
 
   /** Whether the work went through. Why it didn't stands in the status line. */
   attempt(fallback: string, work: () => unknown): boolean {
+    // An edit that goes through takes back why the one before didn't, but not why there is no light.
+    if (this.status.get() === this.#refusal) this.status.say('');
     try {
       return work() !== false;
     } catch (problem) {
-      this.report(messageOf(problem, fallback));
+      this.status.fail(messageOf(problem, fallback));
+      this.#refusal = this.status.get();
       return false;
     }
   }
@@ -126,7 +135,7 @@ export class LightingConsole implements Engine {
   }
 
   async save(): Promise<void> {
-    if (this.state.get().recoveryNeeded) this.report(RECOVER_FIRST);
+    if (this.state.get().recoveryNeeded) this.status.fail(RECOVER_FIRST);
     else if (!(await this.autosave.now())) this.report('Lighting workspace saved on this computer');
   }
 
@@ -180,7 +189,7 @@ export class LightingConsole implements Engine {
   /** What takes the stage takes it from the programmer too. */
   readonly sendPlayback = (command: LightingEngineCommand): void => {
     if (!this.state.get().engineEnabled) {
-      this.report('Enable lighting simulation first');
+      this.status.fail('Enable lighting simulation first');
       return;
     }
     if (['scene', 'cue', 'release'].includes(command.type)) this.setWorkspace({ programmer: {} });
@@ -218,10 +227,10 @@ export class LightingConsole implements Engine {
 
   /** Any edit. Unless it only names or files something, the engine begins the show anew: dark, with an empty programmer. */
   readonly commitShow = (show: LightingShow): boolean =>
-    this.attempt('Show could not be changed', () => this.#step(withStep(this.state.get(), checkedShow(show))));
+    this.attempt(UNCHANGED, () => this.#step(withStep(this.state.get(), checkedShow(show))));
 
-  readonly undoShow = (): void => this.#step(undone(this.state.get()));
-  readonly redoShow = (): void => this.#step(redone(this.state.get()));
+  readonly undoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(undone(this.state.get())));
+  readonly redoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(redone(this.state.get())));
 
   /** A change of patch or profiles that keeps the levels. The engine stops, and so does output. */
   commitDisarmed(show: LightingShow, change: Partial<LightingWorkspaceState> = {}): void {
@@ -330,7 +339,7 @@ export class LightingConsole implements Engine {
       this.begin({ show });
       this.report(success);
     } catch (problem) {
-      this.report(messageOf(problem, 'Recovery failed'));
+      this.status.fail(messageOf(problem, 'Recovery failed'));
     }
   }
 }

@@ -63,6 +63,6 @@ export async function importShow(desk: LightingConsole, file: Blob): Promise<voi
     desk.giveUpDamaged();
     desk.report('Show imported / simulation disarmed');
   } catch (problem) {
-    desk.report(messageOf(problem, 'Import failed'));
+    desk.status.fail(messageOf(problem, 'Import failed'));
   }
 }

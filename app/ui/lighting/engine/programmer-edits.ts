@@ -47,7 +47,7 @@ export function setNamedChoice(
   const slot = light?.profile.discreteSlots?.find(({ slot }) => discreteAttribute(slot) === attribute);
   if (!slot) return;
   if (level !== undefined && !isDiscreteChoiceValue(slot, level)) {
-    desk.report('Unsupported named choice');
+    desk.status.fail('Unsupported named choice');
     return;
   }
   const others = Object.entries(programmer[fixtureId] ?? {}).filter(([one]) => one !== attribute);

@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/refusal.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { RehearsalEngine } from '../model/rehearsal/rehearsal-engine.ts';
 
 const STEP_MS = 50;
@@ -21,14 +22,16 @@ export class Rehearsal {
   #output: ProgramState | undefined;
   #outputBefore: ProgramState | undefined;
   #stepping: ReturnType<typeof setInterval> | undefined;
-  readonly state = new Signal(this.#stateWith('Rehearsal ready / live outputs unchanged'));
+  readonly status = new Status('Rehearsal ready / live outputs unchanged');
+  readonly state = new Signal(this.#sight());
 
   /** `revision`: that of the state which the operator saw. */
   go(cue: Cue, show: LightingShow, presentation: ProgramState, revision: number): void {
     try {
       this.#engine.start(cue.id, cue.serviceCue, show, revision, this.#revision, performance.now());
     } catch (problem) {
-      this.#tell(messageOf(problem, 'Rehearsal failed'));
+      this.#show();
+      this.status.fail(messageOf(problem, 'Rehearsal failed'));
       return;
     }
     [this.#outputBefore, this.#output] = [this.#output, presentation];
@@ -70,13 +73,18 @@ export class Rehearsal {
     this.#tell(outcomes[status === 'running' || status === 'partial' ? status : 'complete']);
   }
 
-  #tell(status: string): void {
-    if (this.#engine.view.status !== 'running') this.close();
-    this.state.set(this.#stateWith(status));
+  #tell(sentence: string): void {
+    this.#show();
+    this.status.say(sentence);
   }
 
-  #stateWith(status: string) {
+  #show(): void {
+    if (this.#engine.view.status !== 'running') this.close();
+    this.state.set(this.#sight());
+  }
+
+  #sight() {
     const { view, log, canUndo } = this.#engine;
-    return { view, log, canUndo, status, output: this.#output, revision: this.#revision };
+    return { view, log, canUndo, output: this.#output, revision: this.#revision };
   }
 }

@@ -42,7 +42,7 @@ export function lightingArea(shell: Shell, _: Services, engines: Engines): Remot
     return list;
   };
   const seek = (id: string, position: number, paused: boolean) => {
-    if (!desk.seekTimeline(id, position, paused)) throw new Refusal(desk.statusText.get());
+    if (!desk.seekTimeline(id, position, paused)) throw new Refusal(desk.status.get().text);
   };
   const pause = (listId: string, value: boolean) => {
     refuseUnless(playback()?.listId === listId, 'Timeline changed; select the active timeline');

@@ -1,4 +1,4 @@
-import { Badge, Button, FileButton, NameField, Notice, Row, Switch } from '../../kit/index.ts';
+import { Badge, Button, FileButton, NameField, Notice, Row, StatusLine, Switch } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { exportShow, importShow } from '../engine/patch-edits.ts';
 import { LONGEST_NAME } from '../model/show-edits.ts';
@@ -63,16 +63,14 @@ function OutputBadge() {
   return <Badge>{wanted ? 'OUTPUT WAITING FOR INTERFACE / SHOW' : 'DMX OUTPUT OFF'}</Badge>;
 }
 
-export function StatusLine() {
+export function ConsoleFooter() {
   const desk = useConsole();
-  const [status, autosaved] = [useSignal(desk.statusText), useSignal(desk.autosave.text)];
+  const [{ text }, autosaved] = [useSignal(desk.status), useSignal(desk.autosave.text)];
   const recoveryNeeded = useDesk(({ recoveryNeeded }) => recoveryNeeded);
   return (
     <footer className={css.footer}>
-      <div className={css.status}>
-        <p role="status" title={status}>
-          {status}
-        </p>
+      <div className={css.status} title={text}>
+        <StatusLine of={desk.status} />
         <small>{recoveryNeeded ? 'Saved data preserved / autosave paused until recovery' : autosaved}</small>
       </div>
       <ShowBar />

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { Button, Notice } from '../../kit/index.ts';
 import { ownUndoProps, undoShortcut } from '../../shell/engine/undo-keys.ts';
 import { Boundary } from '../../shell/views/boundary.tsx';
-import { ConsoleHeader, StatusLine } from './console-header.tsx';
+import { ConsoleFooter, ConsoleHeader } from './console-header.tsx';
 import { LightingDialogs } from './dialogs/lighting-dialogs.tsx';
 import css from './lighting.module.css';
 import { MastersBar } from './masters-bar.tsx';
@@ -17,7 +17,7 @@ export default function LightingWorkspace() {
           <ConsoleHeader />
           <Sections />
           <MastersBar />
-          <StatusLine />
+          <ConsoleFooter />
         </LightingDialogs>
       </Frame>
     </LightingErrorBoundary>

@@ -1,7 +1,7 @@
 import { discreteAttribute } from '../../../shared/lighting/attributes.ts';
 import type { DiscreteSlot } from '../../../shared/lighting/named-ranges.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
-import { Column, Grid, Group, Notice, Select } from '../../kit/index.ts';
+import { Choice, Column, Grid, Group, Notice } from '../../kit/index.ts';
 import { setNamedChoice } from '../engine/programmer-edits.ts';
 import css from './lighting.module.css';
 import { useConsole, useDesk, useSelectedLights } from './use-desk.ts';
@@ -27,34 +27,29 @@ export function NamedStaticChoices() {
       )}
       <Grid least={220} gap={10} data-context-actions>
         {slots.map(({ fixture, slot }) => (
-          <Choice key={`${fixture.id} ${slot.slot}`} fixture={fixture} slot={slot} />
+          <SlotChoice key={`${fixture.id} ${slot.slot}`} fixture={fixture} slot={slot} />
         ))}
       </Grid>
     </Group>
   );
 }
 
-function Choice({ fixture, slot }: { readonly fixture: PatchedFixture; readonly slot: DiscreteSlot }) {
+function SlotChoice({ fixture, slot }: { readonly fixture: PatchedFixture; readonly slot: DiscreteSlot }) {
   const desk = useConsole();
   const attribute = discreteAttribute(slot.slot);
   const level = useDesk(({ workspace }) => workspace.programmer[fixture.id]?.[attribute]);
   return (
     <Column gap={2}>
-      <Select
+      <Choice
         label={`${fixture.name} / ${slot.label}`}
         aria-label={`${fixture.name} ${slot.label} choice`}
-        value={level ?? ''}
-        onChange={({ target: { value } }) =>
-          setNamedChoice(desk, fixture.id, attribute, value === '' ? undefined : Number(value))
-        }
-      >
-        <option value="">Unset / use playback or home</option>
-        {slot.choices.map(({ label, value }) => (
-          <option key={value} value={value / 255}>
-            {label} / byte {value}
-          </option>
-        ))}
-      </Select>
+        of={[
+          [undefined, 'Unset / use playback or home'],
+          ...slot.choices.map(({ label, value }) => [value / 255, `${label} / byte ${value}`] as const),
+        ]}
+        value={level}
+        onValue={(chosen) => setNamedChoice(desk, fixture.id, attribute, chosen)}
+      />
       <small className={css.note}>
         Home {slot.home} / blackout {slot.blackout}
       </small>

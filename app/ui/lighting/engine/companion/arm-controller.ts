@@ -1,3 +1,4 @@
+import type { Status } from '../../../shell/status.ts';
 import type { CompanionClient } from './companion-client.ts';
 import { CompanionHttpError, CompanionTransportError } from './companion-errors.ts';
 
@@ -14,7 +15,7 @@ const willPass = (problem: unknown): boolean =>
 /** Turns output on as soon as it is wanted and everything is ready. Arming and disarming never overtake each other. */
 export class CompanionArmController {
   readonly #client: Pick<CompanionClient, 'request'>;
-  readonly #report: (text: string) => void;
+  readonly #status: Status;
   #wanted = true;
   #stopped = false;
   /** By a refusal that needs the operator: until Output Off and On. */
@@ -26,9 +27,9 @@ export class CompanionArmController {
   #pending = 0;
   #tail = Promise.resolve();
 
-  constructor(client: Pick<CompanionClient, 'request'>, report: (text: string) => void) {
+  constructor(client: Pick<CompanionClient, 'request'>, status: Status) {
     this.#client = client;
-    this.#report = report;
+    this.#status = status;
   }
 
   get busy(): boolean {
@@ -80,7 +81,7 @@ export class CompanionArmController {
     try {
       await this.#client.request('/arm', { confirm: true });
       this.#awaitingStatus = true;
-      if (this.#isOn) this.#report('DMX output on');
+      if (this.#isOn) this.#status.say('DMX output on');
     } catch (problem) {
       if (willPass(problem) && this.#attempts < ATTEMPTS) {
         this.#nextAttempt = now + PAUSE_MS;
@@ -89,7 +90,7 @@ export class CompanionArmController {
       this.#blocked = true;
       await this.#disarm();
       const reason = problem instanceof Error ? problem.message : String(problem);
-      this.#report(`Output could not turn on: ${reason}. Use Output Off, then Output On after correcting it.`);
+      this.#status.fail(`Output could not turn on: ${reason}. Use Output Off, then Output On after correcting it.`);
     }
   }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import { REFUSAL_HEADER, type RefusalCode } from '../../../../shared/refusal.ts';
+import { Status } from '../../../shell/status.ts';
 import { parseCompanionPairing } from '../../model/pairing.ts';
 import { CompanionArmController } from './arm-controller.ts';
 import { CompanionClient } from './companion-client.ts';
@@ -98,7 +99,9 @@ describe('arming', () => {
   async function tickWith(...mishaps: Mishap[]) {
     const { client, sent } = clientWith(...mishaps);
     const reports: string[] = [];
-    const arming = new CompanionArmController(client, (text) => reports.push(text));
+    const status = new Status();
+    status.subscribe(() => reports.push(status.get().text));
+    const arming = new CompanionArmController(client, status);
     for (let now = 0; now < 5000; now += 400) {
       arming.setWanted(true);
       arming.tick(true, false, now);

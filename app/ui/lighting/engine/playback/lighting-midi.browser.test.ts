@@ -110,7 +110,8 @@ test('machine control needs a yes to system messages, moves only the composition
   midi.learnLightingMidiBinding(fader);
   controls.forms.change({ requestSysex: true });
   await midi.connectLightingMidi();
-  expect(midi.state.get()).toMatchObject({ connected: true, status: 'SysEx permission was not granted' });
+  expect(midi.state.get().connected).toBe(true);
+  expect(midi.status.get()).toMatchObject({ text: 'SysEx permission was not granted', tone: 'failure' });
   allows = true;
   await midi.connectLightingMidi();
   sent();

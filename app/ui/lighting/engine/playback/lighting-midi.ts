@@ -11,6 +11,7 @@ import type { KeyValueStore } from '../../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import { isTabShown } from '../../../shell/model/tabs.ts';
 import { Signal } from '../../../shell/signal.ts';
+import { Status } from '../../../shell/status.ts';
 import {
   isContinuousAction,
   type MappedControl,
@@ -31,7 +32,6 @@ type MidiState = {
   /** The standing wish for commands: they run whenever MIDI is connected and the engine is on. */
   readonly wanted: boolean;
   readonly learning: boolean;
-  readonly status: string;
 };
 
 type Parts = {
@@ -45,12 +45,13 @@ type Parts = {
   readonly key: string;
 };
 
+const DISCONNECTED = 'MIDI disconnected';
+
 const disconnected = {
   connected: false,
   inputs: [],
   sysexGranted: false,
   learning: false,
-  status: 'MIDI disconnected',
 };
 
 const NO_WEB_MIDI =
@@ -59,6 +60,7 @@ const NO_WEB_MIDI =
 /** The lights' line to controllers and timecode: it runs the show's mappings whatever is in front, and learns new ones. */
 export class LightingMidi implements Engine {
   readonly state = new Signal<MidiState>({ ...disconnected, wanted: false });
+  readonly status = new Status(DISCONNECTED);
   readonly lastMessage = new Signal('No MIDI received');
   readonly #parts: Parts;
   readonly #router = new MidiActionRouter();
@@ -82,14 +84,18 @@ export class LightingMidi implements Engine {
     if (isText(device)) controls.forms.change({ device });
     this.state.change({ wanted: wanted === true });
     if (connected === false) return;
-    if (ports.wasDeclined) this.state.change({ status: NOT_GRANTED });
+    if (ports.wasDeclined) this.status.fail(NOT_GRANTED);
     else void this.connectLightingMidi(true);
   }
 
   /** A no to system messages leaves it connected without them. */
   async connectLightingMidi(automatic = false): Promise<void> {
     const { ports, controls, monitors } = this.#parts;
-    if (!ports.isSupported) return this.state.change({ status: NO_WEB_MIDI, learning: false });
+    if (!ports.isSupported) {
+      this.state.change({ learning: false });
+      this.status.fail(NO_WEB_MIDI);
+      return;
+    }
     this.#connection ??= this.#open();
     const connection = this.#connection;
     try {
@@ -103,7 +109,7 @@ export class LightingMidi implements Engine {
     } catch (problem) {
       if (this.#connection !== connection) return;
       if (!this.state.get().connected) this.rest();
-      this.state.change({ status: messageOf(problem, 'MIDI access failed') });
+      this.status.fail(messageOf(problem, 'MIDI access failed'));
     }
   }
 
@@ -118,6 +124,7 @@ export class LightingMidi implements Engine {
     this.#connection = undefined;
     this.#parts.monitors.switchOff();
     this.state.change(disconnected);
+    this.status.say(DISCONNECTED);
   }
 
   wantCommands(wanted: boolean): void {
@@ -160,10 +167,11 @@ export class LightingMidi implements Engine {
     const mapped = control ?? { deviceId: device, deviceName, channel, type: messageType, number };
     try {
       desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
-      this.state.change({ learning: false, status: 'Mapping saved; playback edits release active cues' });
+      this.status.say('Mapping saved; playback edits release active cues');
     } catch (problem) {
-      this.state.change({ learning: false, status: messageOf(problem, 'Invalid MIDI mapping') });
+      this.status.fail(messageOf(problem, 'Invalid MIDI mapping'));
     }
+    this.state.change({ learning: false });
   }
 
   close(): void {
@@ -184,7 +192,8 @@ export class LightingMidi implements Engine {
     const sysexGranted = this.#parts.ports.hasSystemMessages;
     const status = sysexGranted ? 'MIDI connected with SysEx monitoring permission' : 'MIDI connected';
     this.#router.reset();
-    this.state.change({ inputs, sysexGranted, status: inputs.length > 0 ? status : 'No connected MIDI inputs' });
+    this.state.change({ inputs, sysexGranted });
+    this.status.say(inputs.length > 0 ? status : 'No connected MIDI inputs');
   }
 
   #isChosen(inputId: string): boolean {

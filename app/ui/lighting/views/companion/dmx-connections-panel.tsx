@@ -107,7 +107,7 @@ function OutputControls({ usbScan: { scan, scanning } }: { readonly usbScan: Usb
 const RELEASE = '?v=20261015-universal1';
 
 function ConnectionRecovery() {
-  const { link, report } = useConsole();
+  const { link, status } = useConsole();
   const { busy } = useSignal(link.state);
 
   async function importPairing(file: File) {
@@ -115,7 +115,7 @@ function ConnectionRecovery() {
       refuseUnless(file.size <= LARGEST_PAIRING, 'Pairing file too large');
       await link.pair(parseCompanionPairing(await file.text()));
     } catch (problem) {
-      report(messageOf(problem, 'Pairing failed'));
+      status.fail(messageOf(problem, 'Pairing failed'));
     }
   }
 

@@ -2,11 +2,15 @@ import { useState } from 'react';
 import type { DmxRoute } from '../../../../shared/lighting/companion-status.ts';
 import { dmxProtocols, isDmxProtocol } from '../../../../shared/lighting/dmx-protocols.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, Group, NumberField, Select, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Choice, Group, NumberField, TextField, withDeleteConfirmation } from '../../../kit/index.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus } from '../use-desk.ts';
 import css from './connections.module.css';
 import type { DmxSettings } from './use-dmx-settings.ts';
+
+const protocolEntries = Object.keys(dmxProtocols)
+  .filter(isDmxProtocol)
+  .map((protocol) => [protocol, dmxProtocols[protocol].name] as const);
 
 const firstDraft: DmxRoute = {
   universe: 1,
@@ -39,34 +43,24 @@ export function NetworkRoutes({ settings: { applying, applyDmxSetting } }: { rea
           value={draft.universe}
           onValue={(universe) => change({ universe })}
         />
-        <Select
+        <Choice
           label="Protocol"
+          of={protocolEntries}
           value={draft.protocol}
-          onChange={({ target: { value: protocol } }) =>
-            isDmxProtocol(protocol) && change({ protocol, address: dmxProtocols[protocol].addresses.min })
-          }
-        >
-          {Object.entries(dmxProtocols).map(([protocol, { name }]) => (
-            <option key={protocol} value={protocol}>
-              {name}
-            </option>
-          ))}
-        </Select>
+          onValue={(protocol) => change({ protocol, address: dmxProtocols[protocol].addresses.min })}
+        />
         <NumberField
           label={`${addressName} (${addresses.min === 0 ? 'zero' : 'one'}-based)`}
           {...addresses}
           value={draft.address}
           onValue={(address) => change({ address })}
         />
-        <Select
+        <Choice
           label="Network interface"
+          of={[...new Set([...interfaces, firstDraft.interface])]}
           value={draft.interface}
-          onChange={({ target }) => change({ interface: target.value })}
-        >
-          {[...new Set([...interfaces, draft.interface])].map((address) => (
-            <option key={address}>{address}</option>
-          ))}
-        </Select>
+          onValue={(address) => change({ interface: address })}
+        />
         <TextField
           label="Destination IPv4"
           spellCheck={false}

@@ -4,12 +4,13 @@ import {
   type UsbDmxDevice,
   type UsbDmxStatus,
   type UsbDriver,
+  type UsbDriverId,
   type UsbPatchStatus,
   usbModel,
   usbPatchesOf,
 } from '../../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { Button, Group, Notice, Select, Table } from '../../../kit/index.ts';
+import { Button, Choice, Group, Notice, Table } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import common from '../lighting.module.css';
 import { useCompanionStatus, useConsole } from '../use-desk.ts';
@@ -30,6 +31,8 @@ const olderDrivers: readonly UsbDriver[] = [
 const makerOf = (device: UsbDmxDevice | undefined): string => device?.manufacturer || 'USB interface';
 const only = <T,>(list: readonly T[] | undefined): T | undefined => (list?.length === 1 ? list[0] : undefined);
 
+type Chosen = { readonly path: string; readonly driver?: UsbDriverId; readonly universe: number };
+
 type Props = { readonly settings: DmxSettings; readonly usbScan: UsbScan };
 
 export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan: { devices, scanning } }: Props) {
@@ -37,7 +40,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   const paired = useSignal(link.state).client !== undefined;
   const usb = useCompanionStatus((status) => status?.usb);
   const locked = useCompanionStatus((status) => status?.armed) || applying;
-  const [chosen, setChosen] = useState({ path: '', driver: '', universe: 1 });
+  const [chosen, setChosen] = useState<Chosen>({ path: '', universe: 1 });
 
   const patches = usbPatchesOf(usb);
   const drivers = usb?.drivers ?? olderDrivers;
@@ -51,6 +54,11 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   const driver = offered.find(({ id }) => id === chosen.driver)?.id ?? device?.suggestedDriver ?? only(device?.drivers);
   const universe = isFree(chosen.universe) ? chosen.universe : (universes.find(isFree) ?? 1);
   const canPatch = usb?.hardwareAllowed && device && offered.length > 0 && !isPatched(device.path) && isFree(universe);
+
+  const wordsFor = (one: UsbDmxDevice) =>
+    [`${makerOf(one)} — ${one.path}`, one.drivers?.length === 0 && 'driver needed', isPatched(one.path) && 'patched']
+      .filter(Boolean)
+      .join(' / ');
 
   function patch() {
     if (!device) return;
@@ -67,48 +75,35 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   return (
     <Group title="USB DMX universe patch">
       <div className={css.form}>
-        <Select
+        <Choice
           label="USB interface"
           style={{ gridColumn: '1 / -1' }}
           disabled={!paired || locked || isFull}
+          of={[
+            ['', devices.length > 0 ? 'Choose an interface' : nothingFound],
+            ...devices.map((one) => [one.path, wordsFor(one), { disabled: isPatched(one.path) }] as const),
+          ]}
           value={device?.path ?? ''}
-          onChange={({ target }) => setChosen({ ...chosen, path: target.value, driver: '' })}
-        >
-          <option value="">{devices.length > 0 ? 'Choose an interface' : nothingFound}</option>
-          {devices.map((one) => (
-            <option key={one.path} value={one.path} disabled={isPatched(one.path)}>
-              {makerOf(one)} — {one.path}
-              {one.drivers?.length === 0 && ' / driver needed'}
-              {isPatched(one.path) && ' / patched'}
-            </option>
-          ))}
-        </Select>
-        <Select
+          onValue={(path) => setChosen({ ...chosen, path, driver: undefined })}
+        />
+        <Choice
           label="DMX driver"
           style={{ gridColumn: 'span 2' }}
           disabled={!device || locked}
-          value={driver ?? ''}
-          onChange={({ target }) => setChosen({ ...chosen, driver: target.value })}
-        >
-          <option value="">Choose the interface protocol</option>
-          {offered.map(({ id, name, description }) => (
-            <option key={id} value={id} title={description}>
-              {name}
-            </option>
-          ))}
-        </Select>
-        <Select
+          of={[
+            [undefined, 'Choose the interface protocol'],
+            ...offered.map(({ id, name, description }) => [id, name, { title: description }] as const),
+          ]}
+          value={driver}
+          onValue={(driver) => setChosen({ ...chosen, driver })}
+        />
+        <Choice
           label="Universe"
           disabled={locked}
+          of={universes.map((number) => [number, `Universe ${number}`, { disabled: !isFree(number) }] as const)}
           value={universe}
-          onChange={({ target }) => setChosen({ ...chosen, universe: Number(target.value) })}
-        >
-          {universes.map((number) => (
-            <option key={number} value={number} disabled={!isFree(number)}>
-              Universe {number}
-            </option>
-          ))}
-        </Select>
+          onValue={(universe) => setChosen({ ...chosen, universe })}
+        />
         <Button tone="primary" disabled={!canPatch || !driver || scanning || locked || isFull} onClick={patch}>
           {applying ? 'Applying…' : 'Patch interface'}
         </Button>

@@ -25,7 +25,7 @@ export function useDmxSettings(): DmxSettings {
       await remember?.();
       desk.report('DMX settings applied / physical reception remains unverified');
     } catch (problem) {
-      desk.report(messageOf(problem, 'Companion request failed'));
+      desk.status.fail(messageOf(problem, 'Companion request failed'));
     }
     // The next route list is built on the status, and must not lack this change.
     await client.refreshStatus().catch(() => {});

@@ -16,7 +16,7 @@ export type UsbScan = {
 
 /** The USB interfaces that the companion sees. It looks again and again while they can be patched. */
 export function useUsbScan(): UsbScan {
-  const { link, report } = useConsole();
+  const { link, status } = useConsole();
   const { client } = useSignal(link.state);
   const isOpen = useCompanionStatus((status) => status?.usb?.available === true && !status.armed);
   const [found, setFound] = useState<{ client: CompanionClient; devices: readonly UsbDmxDevice[] }>();
@@ -29,9 +29,9 @@ export function useUsbScan(): UsbScan {
       const devices = await listUsbDevices(client);
       if (isCurrent()) setFound({ client, devices });
     } catch (problem) {
-      if (isCurrent()) report(messageOf(problem, 'USB detection failed'));
+      if (isCurrent()) status.fail(messageOf(problem, 'USB detection failed'));
     }
-  }, [client, link, report]);
+  }, [client, link, status]);
 
   const scan = useCallback(() => {
     setScanning(true);

@@ -41,7 +41,7 @@ export function FixtureGroupsDialog({ fixture, onClose }: Props) {
   const saveFixtureGroups = () => {
     const show = setFixtureGroups(desk.show, fixture.id, [...names, newName.trim()]);
     if (desk.saveLightingLibrary(show, 'Could not save fixture groups')) onClose();
-    else setError(desk.statusText.get());
+    else setError(desk.status.get().text);
   };
   return (
     <FormDialog title="Fixture groups" submit="Save" error={error} onSubmit={saveFixtureGroups} onClose={onClose}>

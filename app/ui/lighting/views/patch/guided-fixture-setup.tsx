@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
-import { Button, CheckBox, Column, Notice, NumberField, Row, Select, Table, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Choice, Column, Notice, NumberField, Row, Table, TextField } from '../../../kit/index.ts';
 import { useServices } from '../../../shell/views/use-services.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { addGuidedLights } from '../../engine/patch-edits.ts';
@@ -21,7 +21,7 @@ function useSetupDraft() {
   useEffect(() => {
     storage
       .set(key, JSON.stringify(draft))
-      .catch(() => desk.report('Fixture setup draft could not be saved; your patched show is unchanged'));
+      .catch(() => desk.status.fail('Fixture setup draft could not be saved; your patched show is unchanged'));
   }, [desk, storage, key, draft]);
   return [draft, setDraft] as const;
 }
@@ -116,19 +116,17 @@ function SetupFields({ draft, onChange }: SetupFieldsProps) {
   });
   return (
     <Column data-context-actions gap={8}>
-      <Select
+      <Choice
         label="Fixture profile / mode"
         aria-label="Setup fixture profile"
+        of={[
+          [MANUAL_CHANNELS, 'Generic manual channels / unknown functions'],
+          ...profiles.map(({ id, name, footprint }) => [id, `${name} / ${footprint} channels`] as const),
+        ]}
         value={draft.profileId}
-        onChange={({ target }) => onChange({ profileId: target.value })}
-      >
-        <option value={MANUAL_CHANNELS}>Generic manual channels / unknown functions</option>
-        {profiles.map(({ id, name, footprint }) => (
-          <option key={id} value={id}>
-            {name} / {footprint} channels
-          </option>
-        ))}
-      </Select>
+        missing="Missing profile"
+        onValue={(profileId) => onChange({ profileId })}
+      />
       {draft.profileId === MANUAL_CHANNELS && (
         <NumberField {...whole('manualCount', 64)} label="Manual channels" aria-label="Manual fixture channel count" />
       )}

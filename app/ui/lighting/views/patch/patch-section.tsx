@@ -2,13 +2,13 @@ import { UNIVERSES } from '../../../../shared/lighting/show.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   Disclosure,
   Group,
   NumberField,
   Panel,
   Row,
-  Select,
   Slider,
   TextField,
 } from '../../../kit/index.ts';
@@ -53,18 +53,14 @@ function SingleFixturePatch() {
           onChange={({ target }) => desk.setWorkspace({ group: target.value })}
         />
         <Row>
-          <Select
+          <Choice
             grow
             label="Profile"
+            of={profiles.map(({ id, name }) => [id, name] as const)}
             value={useWorkspace('profileId')}
-            onChange={({ target }) => desk.setWorkspace({ profileId: target.value })}
-          >
-            {profiles.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+            missing="Missing profile"
+            onValue={(profileId) => desk.setWorkspace({ profileId })}
+          />
           <NumberField
             label="Universe"
             min={1}

@@ -2,11 +2,11 @@ import type { LightingCueList } from '../../../../shared/lighting/collections.ts
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   EmptyState,
   Panel,
   Row,
-  Select,
   Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
@@ -21,7 +21,7 @@ import {
 import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { CueRow } from './cue-row.tsx';
-import { NewNameField, SceneSelect } from './parts.tsx';
+import { NewNameField, useSceneEntries } from './parts.tsx';
 import css from './playback.module.css';
 import { useChosenList, useControls, useEngineEnabled, useForm } from './use-playback.ts';
 
@@ -63,19 +63,13 @@ function Transport() {
   });
   return (
     <Column data-context-actions>
-      <Select
+      <Choice
         label="Cue list"
         aria-label="Lighting cue list"
+        of={[['', 'No cue list'], ...lists.map(({ id, name }) => [id, name] as const)]}
         value={list?.id ?? ''}
-        onChange={({ target }) => controls.forms.change({ listId: target.value })}
-      >
-        <option value="">No cue list</option>
-        {lists.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </Select>
+        onValue={(listId) => controls.forms.change({ listId })}
+      />
       <p className={css.reading}>Next: {next?.name ?? 'End'}</p>
       <Row>
         <Button {...control('back')} size="large" disabled={!enabled || !list?.cues.length}>
@@ -141,12 +135,14 @@ function Cues({ list, active }: { readonly list: LightingCueList; readonly activ
         ))}
       </Table>
       <Row data-context-actions style={{ alignItems: 'end' }}>
-        <SceneSelect
+        <Choice
           label="Scene"
           aria-label="Cue scene"
+          of={useSceneEntries()}
           value={sceneId}
+          missing="No scenes"
           style={{ width: 240 }}
-          onChange={({ target }) => controls.forms.change({ sceneId: target.value })}
+          onValue={(sceneId) => controls.forms.change({ sceneId })}
         />
         <Button
           disabled={!scene}

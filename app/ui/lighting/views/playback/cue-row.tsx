@@ -1,15 +1,15 @@
 import { memo } from 'react';
 import type { LightingCue } from '../../../../shared/lighting/collections.ts';
-import { fadeCurves, isFadeCurve, writtenFadeCurve } from '../../../../shared/lighting/fade.ts';
+import { writtenFadeCurve } from '../../../../shared/lighting/fade.ts';
 import { DAY } from '../../../../shared/lighting/timecode.ts';
-import { Button, CheckBox, NumberField, Row, Select, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, CheckBox, Choice, NumberField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { useInSight } from '../../../kit/use-in-sight.ts';
 import { useRegionMenu } from '../../../shell/views/control-menu-host.tsx';
 import { newLightId } from '../../engine/light-id.ts';
 import { changeCueList, nextWholeCueNumber } from '../../model/playback/cue-edits.ts';
 import { changeEntry, withoutEntry } from '../../model/playback/entries.ts';
-import { fadeCurveLabel } from '../../model/scenes.ts';
 import { copyName } from '../../model/show-edits.ts';
+import { fadeCurveEntries } from '../fade-curve-choice.tsx';
 import { useConsole } from '../use-desk.ts';
 import { SceneColors, usePrompts } from './parts.tsx';
 import css from './playback.module.css';
@@ -76,20 +76,13 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
         <NumberField {...seconds} aria-label={`${name} fadeMs`} value={fadeMs / 1000} onValue={setFade} />
       </td>
       <td>
-        <Select
+        <Choice
           aria-label={`${name} fade curve`}
+          of={fadeCurveEntries}
           value={fadeCurve}
           style={{ width: 'clamp(96px, 7.5vw, 108px)' }}
-          onChange={({ target: { value } }) =>
-            isFadeCurve(value) && change({ fadeCurve: writtenFadeCurve(value).fadeCurve })
-          }
-        >
-          {fadeCurves.map((curve) => (
-            <option key={curve} value={curve}>
-              {fadeCurveLabel(curve)}
-            </option>
-          ))}
-        </Select>
+          onValue={(curve) => change({ fadeCurve: writtenFadeCurve(curve).fadeCurve })}
+        />
       </td>
       <td>
         <NumberField

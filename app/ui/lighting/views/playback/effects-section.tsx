@@ -1,15 +1,14 @@
 import { useEffect, useMemo, useState } from 'react';
-import { isFixtureAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { LightingEffect } from '../../../../shared/lighting/collections.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   EmptyState,
   NumberField,
   Panel,
   Row,
-  Select,
   Slider,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
@@ -110,7 +109,6 @@ function NewEffect() {
   const { forms } = useControls();
   const lights = useSelectedLights();
   const attributes = useMemo(() => commonAttributes(lights), [lights]);
-  const waveforms = availableWaveforms(attributes);
   const create = () => {
     const { effectName: name, effectAttr: attribute, waveform, bpm } = forms.get();
     addEffect(
@@ -121,26 +119,20 @@ function NewEffect() {
   return (
     <Column data-context-actions>
       <NewNameField label="Effect name" field="effectName" />
-      <Select
+      <Choice
         label="Attribute"
+        of={attributes}
         value={useForm('effectAttr')}
-        onChange={({ target }) => isFixtureAttribute(target.value) && forms.change({ effectAttr: target.value })}
-      >
-        {attributes.map((attribute) => (
-          <option key={attribute}>{attribute}</option>
-        ))}
-      </Select>
+        onValue={(effectAttr) => forms.change({ effectAttr })}
+      />
       <Row>
-        <Select
+        <Choice
           grow
           label="Waveform"
+          of={availableWaveforms(attributes)}
           value={useForm('waveform')}
-          onChange={({ target }) => forms.change({ waveform: waveforms[target.selectedIndex] ?? 'sine' })}
-        >
-          {waveforms.map((waveform) => (
-            <option key={waveform}>{waveform}</option>
-          ))}
-        </Select>
+          onValue={(waveform) => forms.change({ waveform })}
+        />
         <NumberField
           label="BPM"
           min={1}

@@ -7,6 +7,7 @@ import { timelineExtent } from '../../../compositor/model/timeline.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   EmptyState,
   NumberField,
@@ -24,7 +25,7 @@ import { changeEntry, withoutEntry } from '../../model/playback/entries.ts';
 import { exactSeconds } from '../../model/timecode/readings.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk } from '../use-desk.ts';
-import { SceneColors, SceneSelect } from './parts.tsx';
+import { SceneColors, useSceneEntries } from './parts.tsx';
 import css from './playback.module.css';
 import { useControls, useEngineEnabled, useForm } from './use-playback.ts';
 
@@ -81,11 +82,12 @@ function NewMarker() {
     scene && commitMarkers(desk, [...desk.show.timeline, { id: newLightId(), time, sceneId, name: scene.name }]);
   return (
     <Column data-context-actions>
-      <SceneSelect
+      <Choice
         label="Scene"
-        invitation="Choose scene"
+        of={[['', 'Choose scene'], ...useSceneEntries()]}
         value={sceneId}
-        onChange={({ target }) => forms.change({ timelineScene: target.value })}
+        missing="Missing scene"
+        onValue={(timelineScene) => forms.change({ timelineScene })}
       />
       <Row style={{ alignItems: 'end' }}>
         <NumberField

@@ -2,13 +2,14 @@ import type { LightingMidiBinding } from '../../../../shared/lighting/collection
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   Grid,
   Notice,
   NumberField,
   Panel,
   Row,
-  Select,
+  StatusLine,
   Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
@@ -38,7 +39,7 @@ export function MidiPanel() {
 function Connection() {
   const midi = useEngine(lightingMidi);
   const { forms } = useControls();
-  const { connected, wanted, sysexGranted, status } = useSignal(midi.state);
+  const { connected, wanted, sysexGranted } = useSignal(midi.state);
   const isLive = useEngineEnabled() && connected;
   return (
     <Column data-context-actions>
@@ -70,7 +71,7 @@ function Connection() {
         <MonitorSwitch name="mmc" label="Monitor MMC" possible={isLive && sysexGranted} />
       </Row>
       <div className={css.reading}>
-        <p role="status">{status}</p>
+        <StatusLine of={midi.status} />
         <LastMessage />
       </div>
     </Column>
@@ -85,41 +86,27 @@ function NewMapping() {
   const midi = useEngine(lightingMidi);
   const { forms } = useControls();
   const { inputs, learning } = useSignal(midi.state);
-  const device = useForm('device');
   const whole = (field: 'channel' | 'number') => (typed: number) => forms.change({ [field]: Math.round(typed) });
   return (
     <Column data-context-actions>
       <Row style={{ alignItems: 'end' }}>
-        <Select
+        <Choice
           grow
           label="Input device"
           aria-label="Lighting MIDI input"
-          value={device}
-          onChange={({ target }) => midi.chooseInput(target.value)}
-        >
-          <option value="">All available inputs</option>
-          {inputs.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-          {device && !inputs.some(({ id }) => id === device) && (
-            <option value={device}>Selected device disconnected</option>
-          )}
-        </Select>
-        <Select
+          of={[['', 'All available inputs'], ...inputs.map(({ id, name }) => [id, name] as const)]}
+          value={useForm('device')}
+          missing="Selected device disconnected"
+          onValue={(device) => midi.chooseInput(device)}
+        />
+        <Choice
           grow
           label="Action"
           aria-label="Lighting MIDI action"
+          of={actionChoices(useShow()).map(({ value, label }) => [value, label] as const)}
           value={useForm('actionValue')}
-          onChange={({ target }) => forms.change({ actionValue: target.value })}
-        >
-          {actionChoices(useShow()).map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          onValue={(actionValue) => forms.change({ actionValue })}
+        />
         <Button
           pressed={learning}
           disabled={!useEngineEnabled()}
@@ -139,15 +126,13 @@ function NewMapping() {
           value={useForm('channel')}
           onValue={whole('channel')}
         />
-        <Select
+        <Choice
           grow
           label="Message"
+          of={{ cc: 'CC', note: 'Note' }}
           value={useForm('messageType')}
-          onChange={({ target }) => forms.change({ messageType: target.value === 'note' ? 'note' : 'cc' })}
-        >
-          <option value="cc">CC</option>
-          <option value="note">Note</option>
-        </Select>
+          onValue={(messageType) => forms.change({ messageType })}
+        />
         <NumberField
           grow
           label="Note / CC number"

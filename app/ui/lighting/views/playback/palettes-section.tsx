@@ -1,5 +1,14 @@
 import type { LightingPalette } from '../../../../shared/lighting/collections.ts';
-import { Button, Column, EmptyState, Grid, Panel, Row, withDeleteConfirmation } from '../../../kit/index.ts';
+import {
+  ActionList,
+  Button,
+  Column,
+  EmptyState,
+  Grid,
+  Panel,
+  Row,
+  withDeleteConfirmation,
+} from '../../../kit/index.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import { newLightId } from '../../engine/light-id.ts';
 import type { LightingConsole } from '../../engine/lighting-console.ts';
@@ -15,7 +24,7 @@ import { recordLook } from '../../model/programmer.ts';
 import { copyName } from '../../model/show-edits.ts';
 import common from '../lighting.module.css';
 import { useConsole, useDesk } from '../use-desk.ts';
-import { LookColors, NewNameField, SceneSelect, usePrompts } from './parts.tsx';
+import { LookColors, NewNameField, usePrompts, useSceneEntries } from './parts.tsx';
 import css from './playback.module.css';
 import { useControls } from './use-playback.ts';
 
@@ -89,13 +98,13 @@ function PaletteCard({ palette, canRecord }: { readonly palette: LightingPalette
         </Button>
       </Row>
       <Row style={{ alignItems: 'end' }}>
-        <SceneSelect
+        <ActionList
           grow
           label="Link to scene"
           aria-label={`Link ${name} to scene`}
-          invitation="Choose scene"
-          value=""
-          onChange={({ target }) => desk.commitShow(linkPalette(desk.show, id, target.value))}
+          prompt="Choose scene"
+          of={useSceneEntries()}
+          onValue={(sceneId) => desk.commitShow(linkPalette(desk.show, id, sceneId))}
         />
         <Button disabled={!canRecord} onClick={update}>
           Update from programmer

@@ -1,7 +1,7 @@
-import { type ComponentProps, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
 import type { LightingLook } from '../../../../shared/lighting/show.ts';
-import { Select, TextField } from '../../../kit/index.ts';
+import { TextField } from '../../../kit/index.ts';
 import type { MenuAction } from '../../../shell/model/context-menu.ts';
 import { lookColors } from '../../model/look-colors.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
@@ -29,23 +29,8 @@ export function SceneColors({ sceneId }: { readonly sceneId: string }) {
   return useMemo(() => <LookColors look={sceneLook(desk.show, sceneId)} />, [scene, palettes]);
 }
 
-/** `invitation`: the words of a first entry that chooses nothing. */
-export function SceneSelect({
-  invitation,
-  ...select
-}: ComponentProps<typeof Select> & { readonly invitation?: string }) {
-  const scenes = useDesk(({ show }) => show.scenes);
-  return (
-    <Select {...select}>
-      {invitation && <option value="">{invitation}</option>}
-      {scenes.map(({ id, name }) => (
-        <option key={id} value={id}>
-          {name}
-        </option>
-      ))}
-    </Select>
-  );
-}
+/** For a list of the show's scenes. */
+export const useSceneEntries = () => useDesk(({ show }) => show.scenes).map(({ id, name }) => [id, name] as const);
 
 type NewNameFieldProps = { readonly label: string; readonly field: 'newName' | 'effectName' | 'paletteName' };
 
@@ -90,7 +75,7 @@ type NumberQuestion = { readonly title: string; readonly min: number; readonly m
 
 /** What menu entries run that ask for one line. */
 export function usePrompts() {
-  const { report } = useConsole();
+  const { status } = useConsole();
   const openDialog = useOpenDialog();
   const ask = (title: string, value: string, onAnswer: (answer: string) => void) => () =>
     openDialog((close) => <Prompt title={title} value={value} onAnswer={onAnswer} onClose={close} />);
@@ -99,7 +84,7 @@ export function usePrompts() {
       ask(title, name, (answer) => answer && take(answer.slice(0, LONGEST_NAME))),
     askNumber: ({ title, min, max, refusal }: NumberQuestion, value: number, take: (value: number) => void) =>
       ask(title, String(value), (answer) =>
-        answer && Number(answer) >= min && Number(answer) <= max ? take(Number(answer)) : report(refusal),
+        answer && Number(answer) >= min && Number(answer) <= max ? take(Number(answer)) : status.fail(refusal),
       ),
   };
 }

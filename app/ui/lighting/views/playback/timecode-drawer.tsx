@@ -1,7 +1,17 @@
 import { type ReactNode, useState } from 'react';
 import { DAY, previewTimecodeMapping } from '../../../../shared/lighting/timecode.ts';
 import { compositionClock } from '../../../compositor/engine/composition-clock.ts';
-import { CheckBox, Column, Disclosure, FileButton, Group, NumberField, Row, Select } from '../../../kit/index.ts';
+import {
+  CheckBox,
+  Choice,
+  Column,
+  Disclosure,
+  FileButton,
+  Group,
+  NumberField,
+  Row,
+  StatusLine,
+} from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { lightingMidi } from '../../engine/playback/lighting-midi.ts';
@@ -160,31 +170,32 @@ function MappingLine() {
   return <Reading>{mappingReading(preview, time)}</Reading>;
 }
 
-/** In the order of their codes. */
-const ltcRates = ['24 fps', '25 fps', '29.97 drop-frame', '30 fps'];
+const ltcRates = [
+  [0, '24 fps'],
+  [1, '25 fps'],
+  [2, '29.97 drop-frame'],
+  [3, '30 fps'],
+] as const;
 
 function LtcFile() {
   const inspection = useEngine(ltcInspection);
   return (
     <Group title="Offline LTC WAV inspection">
       <Row data-context-actions style={{ alignItems: 'end' }}>
-        <Select
+        <Choice
           grow
           label="Expected rate"
+          of={ltcRates}
           value={useForm('ltcRate')}
-          onChange={({ target }) => inspection.chooseRate(target.selectedIndex)}
-        >
-          {ltcRates.map((rate, code) => (
-            <option key={rate} value={code}>
-              {rate}
-            </option>
-          ))}
-        </Select>
+          onValue={(code) => inspection.chooseRate(code)}
+        />
         <FileButton accept="audio/wav,.wav" onFile={(file) => inspection.analyzeLtcFile(file)}>
           Analyze WAV file
         </FileButton>
       </Row>
-      <Reading>{useSignal(inspection.text)}</Reading>
+      <div className={css.reading}>
+        <StatusLine of={inspection.status} />
+      </div>
       <PreviewRow source="ltc" label="Preview LTC range mapping" possible={useForm('ltcRange') !== null} />
       <RangeLine />
       <Note>

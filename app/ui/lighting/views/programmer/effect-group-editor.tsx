@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
-import { type FixtureAttribute, isFixtureAttribute } from '../../../../shared/lighting/attributes.ts';
+import type { FixtureAttribute } from '../../../../shared/lighting/attributes.ts';
 import { profilesByFixture } from '../../../../shared/lighting/fixtures.ts';
-import { Button, CheckBox, Column, Group, Row, Select, TextField } from '../../../kit/index.ts';
+import { ActionList, Button, CheckBox, Choice, Column, Group, Row, TextField } from '../../../kit/index.ts';
 import { type ChannelChoice, channelChoices, sharedChoices, withEffectGroup } from '../../model/effect-group-edits.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { useConsole, useShow } from '../use-desk.ts';
@@ -17,12 +17,8 @@ type EditorProps = {
   readonly onCancel: () => void;
 };
 
-const optionsOf = (choices: readonly ChannelChoice[]) =>
-  choices.map(({ attribute, label }) => (
-    <option key={attribute} value={attribute}>
-      {label}
-    </option>
-  ));
+const entriesOf = (choices: readonly ChannelChoice[]) =>
+  choices.map(({ attribute, label }) => [attribute, label] as const);
 
 export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
   const desk = useConsole();
@@ -36,10 +32,8 @@ export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
   const shared = sharedChoices(members.map(({ fixtureId }) => choicesOf(fixtureId)));
 
   /** For that light, or for all. */
-  const setChannel = (value: string, only?: string) => {
-    const attribute = isFixtureAttribute(value) ? value : undefined;
+  const setChannel = (attribute: FixtureAttribute | undefined, only?: string) =>
     setMembers(members.map((one) => (one.fixtureId === (only ?? one.fixtureId) ? { ...one, attribute } : one)));
-  };
   const include = (fixtureId: string, isIn: boolean) =>
     setMembers(isIn ? [...members, { fixtureId }] : members.filter((one) => one.fixtureId !== fixtureId));
   const save = (event: FormEvent) => {
@@ -74,10 +68,12 @@ export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
           />
         </Row>
         {shared.length > 0 && (
-          <Select label="Channel for all included lights" value="" onChange={({ target }) => setChannel(target.value)}>
-            <option value="">Choose one channel for the group…</option>
-            {optionsOf(shared)}
-          </Select>
+          <ActionList
+            label="Channel for all included lights"
+            prompt="Choose one channel for the group…"
+            of={entriesOf(shared)}
+            onValue={(attribute) => setChannel(attribute)}
+          />
         )}
         <Column gap={2}>
           {show.fixtures
@@ -94,17 +90,15 @@ export function EffectGroupEditor({ group, onSaved, onCancel }: EditorProps) {
                     onChange={({ target }) => include(id, target.checked)}
                   />
                   {member && (
-                    <Select
+                    <Choice
                       grow
                       required
                       title="Channel"
                       aria-label={`Effect channel for ${name}`}
-                      value={member.attribute ?? ''}
-                      onChange={({ target }) => setChannel(target.value, id)}
-                    >
-                      <option value="">Choose channel…</option>
-                      {optionsOf(choicesOf(id))}
-                    </Select>
+                      of={[[undefined, 'Choose channel…'], ...entriesOf(choicesOf(id))]}
+                      value={member.attribute}
+                      onValue={(attribute) => setChannel(attribute, id)}
+                    />
                   )}
                 </Row>
               );

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { applyEffectGroupValue, type EffectGroup } from '../../../../shared/lighting/effect-groups.ts';
 import { patchedLights } from '../../../../shared/lighting/fixtures.ts';
-import { Button, Column, Disclosure, Row, Select, Slider, withDeleteConfirmation } from '../../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, Row, Slider, withDeleteConfirmation } from '../../../kit/index.ts';
 import { newLightId } from '../../engine/light-id.ts';
 import { channelChoices, effectGroupLevel, withoutEffectGroup } from '../../model/effect-group-edits.ts';
 import common from '../lighting.module.css';
@@ -28,20 +28,17 @@ export function EffectGroupsPanel() {
     <Disclosure title="Effect groups" state={chosen?.name ?? (groups.length || 'None')}>
       <Column gap={8}>
         <Row wrap data-context-actions style={{ alignItems: 'end' }}>
-          <Select
+          <Choice
             label="Effect group"
+            of={[
+              ['', 'Choose an effect group…'],
+              ...groups.map(({ id, name }) => [id, name] as const),
+              [NEW_GROUP, '+ New effect group…'],
+            ]}
             value={chosen?.id ?? ''}
             style={{ flex: '1 1 160px' }}
-            onChange={({ target }) => (target.value === NEW_GROUP ? begin() : show(target.value))}
-          >
-            <option value="">Choose an effect group…</option>
-            {groups.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-            <option value={NEW_GROUP}>+ New effect group…</option>
-          </Select>
+            onValue={(id) => (id === NEW_GROUP ? begin() : show(id))}
+          />
           <Button disabled={fixtures.length === 0} onClick={begin}>
             New effect group
           </Button>

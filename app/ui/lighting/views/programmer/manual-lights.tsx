@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
-import { Button, Grid, Notice, Select } from '../../../kit/index.ts';
+import { Button, Choice, Grid, Notice } from '../../../kit/index.ts';
 import { restoreMissingChannels, setGroupDimmerChannel } from '../../engine/programmer-edits.ts';
 import { isManualProfile } from '../../model/manual-lights.ts';
 import { hasManualChannels, manualPreviewOnly } from '../../model/programmer.ts';
@@ -48,21 +48,19 @@ const GroupDimmer = memo(({ fixture, profile }: PatchedLight) => {
   const desk = useConsole();
   const channels = profile.channels.filter(({ attribute }) => isManualChannelAttribute(attribute));
   if (channels.length === 0) return null;
-  const choose = (value: string) =>
-    setGroupDimmerChannel(desk, fixture.id, channels.find(({ attribute }) => attribute === value)?.attribute);
   return (
-    <Select
+    <Choice
       label={`Group dimmer for ${fixture.name}`}
       aria-label={`${fixture.name} group dimmer channel`}
-      value={fixture.groupIntensityAttribute ?? ''}
-      onChange={({ target }) => choose(target.value)}
-    >
-      <option value="">Choose the light’s dimmer channel…</option>
-      {channels.map(({ attribute, coarse }) => (
-        <option key={attribute} value={attribute}>
-          CH {coarse} / {profile.faders?.[attribute]?.label ?? 'manual channel'}
-        </option>
-      ))}
-    </Select>
+      of={[
+        [undefined, 'Choose the light’s dimmer channel…'],
+        ...channels.map(
+          ({ attribute, coarse }) =>
+            [attribute, `CH ${coarse} / ${profile.faders?.[attribute]?.label ?? 'manual channel'}`] as const,
+        ),
+      ]}
+      value={fixture.groupIntensityAttribute}
+      onValue={(attribute) => setGroupDimmerChannel(desk, fixture.id, attribute)}
+    />
   );
 });

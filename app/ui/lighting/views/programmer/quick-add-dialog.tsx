@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { type PatchedLight, patchedLights, showGroups } from '../../../../shared/lighting/fixtures.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
-import { messageOf, refuseUnless } from '../../../../shared/refusal.ts';
-import { Notice, NumberField, Row, Select, TextField } from '../../../kit/index.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { Choice, Notice, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { useSignal } from '../../../shell/views/use-signal.ts';
+import { useStatus } from '../../../shell/views/use-status.ts';
 import { newLightId } from '../../engine/light-id.ts';
 import { findFreeAddressRange, LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
 import {
@@ -77,7 +79,7 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
   const desk = useConsole();
   const show = useShow();
   const [form, setForm] = useState(() => firstForm(show, desk.workspace.selected));
-  const [error, setError] = useState('');
+  const status = useStatus();
   const { mode, count, lightCount, address, universe } = form;
   const isNew = mode === 'new';
   const { templates, errors } = useQuickAddTemplates();
@@ -90,15 +92,9 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
   const type = (fields: Partial<Form>) => setForm((before) => ({ ...before, ...fields }));
   const change = (fields: Partial<Form>) => {
     type(fields);
-    setError('');
+    status.say('');
   };
-  const attempt = (work: () => void) => {
-    try {
-      work();
-    } catch (problem) {
-      setError(messageOf(problem, 'Could not add light'));
-    }
-  };
+  const attempt = (work: () => void) => status.attempt(work, 'Could not add light');
   const extend = (id: string) => {
     const chosen = lights.find(({ fixture }) => fixture.id === id);
     if (chosen) change({ mode: 'extend', ...placeOf(show, chosen) });
@@ -140,30 +136,33 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
       name="Quick add channels"
       width={520}
       submit={isNew ? newLabel : 'Add channels'}
-      error={error}
+      error={useSignal(status).text}
       onSubmit={() => attempt(add)}
       onClose={onClose}
     >
-      <Select label="Template" value={form.templateId} onChange={({ target }) => chooseTemplate(target.value)}>
-        <option value="">Custom channels</option>
-        {templates.map(({ id, name, preset }) => (
-          <option key={id} value={id} disabled={!preset}>
-            {preset ? name : `${name} (worksheet draft)`}
-          </option>
-        ))}
-      </Select>
+      <Choice
+        label="Template"
+        of={[
+          ['', 'Custom channels'],
+          ...templates.map(
+            ({ id, name, preset }) => [id, preset ? name : `${name} (worksheet draft)`, { disabled: !preset }] as const,
+          ),
+        ]}
+        value={form.templateId}
+        missing="Missing template"
+        onValue={chooseTemplate}
+      />
       <Row>
-        <Select
+        <Choice
           grow
           label="Add as"
+          of={[
+            ['new', 'A new light'],
+            ['extend', 'Extra channels on a previous light', { disabled: !light || form.templateId !== '' }],
+          ]}
           value={mode}
-          onChange={({ target }) => (target.value === 'new' ? beginNew() : extend(form.fixtureId))}
-        >
-          <option value="new">A new light</option>
-          <option value="extend" disabled={!light || form.templateId !== ''}>
-            Extra channels on a previous light
-          </option>
-        </Select>
+          onValue={(chosen) => (chosen === 'new' ? beginNew() : extend(form.fixtureId))}
+        />
         {isNew ? (
           <TextField
             grow
@@ -174,13 +173,14 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
             onChange={({ target }) => type({ name: target.value })}
           />
         ) : (
-          <Select grow label="Previous light" value={form.fixtureId} onChange={({ target }) => extend(target.value)}>
-            {lights.map(({ fixture: { id, name } }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <Choice
+            grow
+            label="Previous light"
+            of={lights.map(({ fixture: { id, name } }) => [id, name] as const)}
+            value={form.fixtureId}
+            missing="Missing light"
+            onValue={extend}
+          />
         )}
       </Row>
       {!isNew && (
@@ -225,14 +225,13 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
         />
       </Row>
       <Row>
-        <Select grow label="Group" value={form.group} onChange={({ target }) => change({ group: target.value })}>
-          {namedGroups(show).map((group) => (
-            <option key={group} value={group}>
-              {group}
-            </option>
-          ))}
-          <option value="">Create new group…</option>
-        </Select>
+        <Choice
+          grow
+          label="Group"
+          of={[...namedGroups(show), ['', 'Create new group…']]}
+          value={form.group}
+          onValue={(group) => change({ group })}
+        />
         {!form.group && (
           <TextField
             grow

@@ -1,7 +1,7 @@
 import { isNumber, isText } from '../../../../shared/check.ts';
 import type { LightingScene } from '../../../../shared/lighting/show.ts';
 import { asRecord, type Loose } from '../../../../shared/record.ts';
-import { CheckBox, NumberField, Row, Select } from '../../../kit/index.ts';
+import { CheckBox, Choice, NumberField, Row } from '../../../kit/index.ts';
 
 type CueLinkFieldsProps = {
   /** As the cue holds it: a bad one must be shown too, so that it can be mended. */
@@ -26,30 +26,27 @@ export function CueLinkFields({ link, scenes, onChange }: CueLinkFieldsProps) {
       {link !== undefined && (
         <>
           <Row>
-            <Select
+            <Choice
               grow
               label="Lighting scene"
               aria-label="Rehearsal lighting scene"
+              of={scenes.map(({ id, name }) => [id, name] as const)}
               value={sceneId}
-              onChange={({ target }) => change({ lightingSceneId: target.value })}
-            >
-              {!scene && <option value={sceneId}>{sceneId ? 'Missing scene' : 'Choose scene'}</option>}
-              {scenes.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
-            <Select
+              missing={sceneId ? 'Missing scene' : 'Choose scene'}
+              onValue={(lightingSceneId) => change({ lightingSceneId })}
+            />
+            <Choice
               grow
               label="Missing lighting"
               aria-label="Missing lighting policy"
+              of={[
+                ['stop', 'Stop cue'],
+                ['presentation-only', 'Continue presentation only'],
+              ]}
               value={String(unfaded.missingLighting)}
-              onChange={({ target }) => change({ missingLighting: target.value })}
-            >
-              <option value="stop">Stop cue</option>
-              <option value="presentation-only">Continue presentation only</option>
-            </Select>
+              missing="Choose policy"
+              onValue={(missingLighting) => change({ missingLighting })}
+            />
           </Row>
           <Row style={{ alignItems: 'end' }}>
             <CheckBox

@@ -2,7 +2,8 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
 import { newLightingShow } from '../../../../shared/lighting/show.ts';
 import { asRecord } from '../../../../shared/record.ts';
-import { Badge, Button, Column, Dialog, Disclosure, Row, Select } from '../../../kit/index.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { Badge, Button, Choice, Column, Dialog, Disclosure, Row, StatusLine } from '../../../kit/index.ts';
 import type { ProgramState } from '../../../program/model/program-state.ts';
 import { Stage } from '../../../program/stage/stage.tsx';
 import { projectFileMenu } from '../../../project/engine/project-file-menu.ts';
@@ -11,6 +12,7 @@ import { patchSelectedCue } from '../../../queue/operations/cues.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
+import { useStatus } from '../../../shell/views/use-status.ts';
 import { Rehearsal } from '../../engine/rehearsal.ts';
 import { type RehearsalPreflightResult, rehearsalPreflight } from '../../model/rehearsal/preflight.ts';
 import type { RehearsalEvent } from '../../model/rehearsal/rehearsal-engine.ts';
@@ -22,6 +24,8 @@ import css from './rehearsal.module.css';
 import { RehearsalStage } from './rehearsal-stage.tsx';
 
 const noShow = newLightingShow();
+
+const NOT_SAVED = 'Project not saved / existing data preserved';
 
 export default function RehearsalDialog({ onClose }: { readonly onClose: () => void }) {
   const shell = useShell();
@@ -39,9 +43,20 @@ export default function RehearsalDialog({ onClose }: { readonly onClose: () => v
     [cue, show, cues],
   );
   const subject = useMemo(() => ({ cue, show }), [cue, show]);
-  const rehearsal = useRehearsal(subject);
-  const { view, log, canUndo, status, output, revision } = useSignal(rehearsal.state);
-  const saving = useProjectSave(subject);
+  const rehearsal = useRehearsal();
+  const { view, log, canUndo, output, revision } = useSignal(rehearsal.state);
+  const project = useEngine(projectFileMenu);
+  const saved = useStatus();
+  const { isBusy: isSaving } = useSignal(saved);
+  const save = () =>
+    saved.attempt(async () => {
+      refuseUnless(await project.save(), NOT_SAVED);
+      return 'Project saved on this computer / cue links included';
+    }, NOT_SAVED);
+  useChanges(subject, () => {
+    rehearsal.changed();
+    saved.say('');
+  });
 
   const isRunning = view.status === 'running';
   const nextShow = (preflight.showValid && show) || noShow;
@@ -67,15 +82,15 @@ export default function RehearsalDialog({ onClose }: { readonly onClose: () => v
         <Button
           title="Save this project and its cue links on this computer"
           disabled={!preflight.canSave}
-          busy={saving.busy}
-          onClick={saving.save}
+          busy={isSaving}
+          onClick={save}
         >
           Save project
         </Button>
       </Row>
-      <Row role="status" style={{ justifyContent: 'space-between' }}>
-        <p>{status}</p>
-        <p>{saving.status}</p>
+      <Row style={{ justifyContent: 'space-between' }}>
+        <StatusLine of={rehearsal.status} />
+        <StatusLine of={saved} />
       </Row>
     </Column>
   );
@@ -98,18 +113,14 @@ export default function RehearsalDialog({ onClose }: { readonly onClose: () => v
     >
       <div className={css.rehearsal}>
         <Column>
-          <Select
+          <Choice
             label="Presentation cue"
             aria-label="Rehearsal presentation cue"
+            of={cues.map(({ id, title }) => [id, title] as const)}
             value={cue.id}
-            onChange={({ target }) => shell.run(selectRehearsalCue, target.value)}
-          >
-            {cues.map(({ id, title }) => (
-              <option key={id} value={id}>
-                {title}
-              </option>
-            ))}
-          </Select>
+            missing={cue.title}
+            onValue={(id) => shell.run(selectRehearsalCue, id)}
+          />
           <CueLinkFields
             link={cue.serviceCue}
             scenes={show?.scenes ?? []}
@@ -134,32 +145,19 @@ export default function RehearsalDialog({ onClose }: { readonly onClose: () => v
   );
 }
 
-/** `subject`: another object whenever the cue or the show has changed. */
-function useRehearsal(subject: object): Rehearsal {
-  const [rehearsal] = useState(() => new Rehearsal());
+/** Tells of every other `subject` than the first. */
+function useChanges(subject: object, tell: () => void): void {
   const seen = useRef(subject);
   useEffect(() => {
-    if (seen.current !== subject) rehearsal.changed();
+    if (seen.current !== subject) tell();
     seen.current = subject;
-  }, [rehearsal, subject]);
-  useEffect(() => () => rehearsal.close(), [rehearsal]);
-  return rehearsal;
+  });
 }
 
-/** What it says of a save holds only until the subject changes. */
-function useProjectSave(subject: object) {
-  const project = useEngine(projectFileMenu);
-  const [busy, setBusy] = useState(false);
-  const [last, setLast] = useState<{ readonly subject: object; readonly saved: boolean }>();
-  async function save(): Promise<void> {
-    setBusy(true);
-    setLast({ subject, saved: await project.save() });
-    setBusy(false);
-  }
-  const outcome = last?.saved
-    ? 'Project saved on this computer / cue links included'
-    : 'Project not saved / existing data preserved';
-  return { busy, save, status: last?.subject === subject ? outcome : '' };
+function useRehearsal(): Rehearsal {
+  const [rehearsal] = useState(() => new Rehearsal());
+  useEffect(() => () => rehearsal.close(), [rehearsal]);
+  return rehearsal;
 }
 
 type ScreenProps = {

@@ -3,7 +3,7 @@ import type { LightingScene, SceneFolder } from '../../../../shared/lighting/sho
 import { CheckBox, NumberField, Row, TextField } from '../../../kit/index.ts';
 import { changeScene, LONGEST_NAME } from '../../model/show-edits.ts';
 import { FormDialog } from '../dialogs/form-dialog.tsx';
-import { FadeCurveSelect } from '../fade-curve-select.tsx';
+import { FadeCurveChoice } from '../fade-curve-choice.tsx';
 import { useConsole } from '../use-desk.ts';
 
 type SceneSettingsProps = { readonly scene: LightingScene; readonly title: string; readonly onClose: () => void };
@@ -59,7 +59,7 @@ export function SceneSettingsDialog({ scene, title, onClose }: SceneSettingsProp
           value={seconds}
           onValue={setSeconds}
         />
-        <FadeCurveSelect name="Edit scene fade curve" value={fadeCurve} onValue={setFadeCurve} />
+        <FadeCurveChoice name="Edit scene fade curve" value={fadeCurve} onValue={setFadeCurve} />
       </Row>
       <CheckBox
         label="Favorite"

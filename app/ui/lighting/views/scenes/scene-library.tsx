@@ -2,7 +2,7 @@ import { ChevronRight, Folder, FolderInput, FolderPlus, ListChecks, X } from 'lu
 import { Fragment, type KeyboardEvent, useState } from 'react';
 import type { SceneFolder } from '../../../../shared/lighting/show.ts';
 import { starterServiceScenes } from '../../../../shared/lighting/starter-scenes.ts';
-import { Button, EmptyState, Icon, Row, Select } from '../../../kit/index.ts';
+import { ActionList, Button, EmptyState, Icon, Row, StatusLine } from '../../../kit/index.ts';
 import { nextSelection } from '../../../shell/model/selection.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import { newLightId } from '../../engine/light-id.ts';
@@ -15,7 +15,7 @@ import { SceneTile } from './scene-tile.tsx';
 import css from './scenes.module.css';
 import { useSceneDrag } from './use-scene-drag.ts';
 
-/** In the list of folders the empty value is the prompt; no id holds this sign. */
+/** Among the folders of the list. No id holds this sign. */
 const TOP_LEVEL = '/';
 
 export function SceneLibrary() {
@@ -121,9 +121,7 @@ export function SceneLibrary() {
               </Fragment>
             ))}
           </nav>
-          <span role="status" className={css.count}>
-            {!none && `${selection.length} scenes selected`}
-          </span>
+          <StatusLine>{!none && `${selection.length} scenes selected`}</StatusLine>
         </Row>
         <Row gap={0} data-context-actions>
           {tools.map(([label, icon, { disabled, onSelect }]) => (
@@ -139,23 +137,16 @@ export function SceneLibrary() {
               <Icon of={icon} />
             </Button>
           ))}
-          <Select
+          <ActionList
             grow
             aria-label="Move selected scenes to folder"
             title="Move selected scenes"
-            value=""
+            prompt="Choose folder"
+            of={[[TOP_LEVEL, 'All scenes / root'], ...folders.map(({ id, name }) => [id, name] as const)]}
             disabled={none}
             style={{ marginLeft: 6 }}
-            onChange={({ target }) => move(selection, target.value === TOP_LEVEL ? '' : target.value)}
-          >
-            <option value="">Choose folder</option>
-            <option value={TOP_LEVEL}>All scenes / root</option>
-            {folders.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+            onValue={(to) => move(selection, to === TOP_LEVEL ? '' : to)}
+          />
         </Row>
         <section aria-label="Scene library items" className={css.items}>
           {folders

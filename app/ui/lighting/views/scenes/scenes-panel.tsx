@@ -1,7 +1,7 @@
 import { Button, NumberField, Panel, Row, TextField } from '../../../kit/index.ts';
 import { saveNewScene } from '../../engine/programmer-edits.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
-import { FadeCurveSelect } from '../fade-curve-select.tsx';
+import { FadeCurveChoice } from '../fade-curve-choice.tsx';
 import { useConsole, useDesk, useWorkspace } from '../use-desk.ts';
 import { SceneLibrary } from './scene-library.tsx';
 
@@ -39,7 +39,7 @@ function SceneRecorder() {
         />
       </Row>
       <Row style={{ alignItems: 'end' }}>
-        <FadeCurveSelect
+        <FadeCurveChoice
           name="Programmer scene fade curve"
           value={useWorkspace('fadeCurve')}
           onValue={(fadeCurve) => desk.setWorkspace({ fadeCurve })}

@@ -5,13 +5,14 @@ import { cueDurationMs, setCueDuration } from '../../../../shared/lighting/cue-t
 import { durationUnitMs, maxCueDurationMs } from '../../../../shared/lighting/durations.ts';
 import { swapped } from '../../../../shared/swapped.ts';
 import {
+  ActionList,
   Button,
   CheckBox,
+  Choice,
   Column,
   Icon,
   NumberField,
   Row,
-  Select,
   Table,
   withDeleteConfirmation,
 } from '../../../kit/index.ts';
@@ -28,7 +29,7 @@ import {
 } from '../../model/playback/cue-edits.ts';
 import { changeEntry } from '../../model/playback/entries.ts';
 import common from '../lighting.module.css';
-import { SceneSelect } from '../playback/parts.tsx';
+import { useSceneEntries } from '../playback/parts.tsx';
 import { useConsole, useDesk } from '../use-desk.ts';
 
 type ClipsProps = { readonly list: LightingCueList; readonly selection: Selection };
@@ -56,14 +57,14 @@ export function ClipEditor({ list, selection }: ClipsProps) {
         </Table>
       )}
       <Row wrap style={{ alignItems: 'end', justifyContent: 'space-between' }}>
-        <SceneSelect
+        <ActionList
           label="Add scene"
           aria-label={`${name} add scene`}
-          invitation="Choose a scene to append…"
-          value=""
+          prompt="Choose a scene to append…"
+          of={useSceneEntries()}
           disabled={scenes.length === 0 || cues.length >= MOST_CUES}
           style={{ width: 240 }}
-          onChange={({ target }) => append(target.value)}
+          onValue={append}
         />
         <SelectionRow list={list} selection={selection} />
       </Row>
@@ -99,17 +100,17 @@ function SelectionRow({ list, selection }: ClipsProps) {
   );
 }
 
-const units = {
-  Milliseconds: durationUnitMs.ms,
-  Seconds: durationUnitMs.s,
-  Minutes: durationUnitMs.min,
-  Hours: durationUnitMs.h,
-};
+const units = [
+  [durationUnitMs.ms, 'Milliseconds'],
+  [durationUnitMs.s, 'Seconds'],
+  [durationUnitMs.min, 'Minutes'],
+  [durationUnitMs.h, 'Hours'],
+] as const;
 
 function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: LightingCue; readonly index: number }) {
   const desk = useConsole();
   const save = useSaveCues(list);
-  const [unitMs, setUnitMs] = useState<number>(units.Seconds);
+  const [unitMs, setUnitMs] = useState<number>(durationUnitMs.s);
   const { cues } = list;
   const clip = `${list.name} clip ${index + 1}`;
   const duration = cueDurationMs(cue);
@@ -129,10 +130,12 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
         />
       </td>
       <td style={{ width: '100%' }}>
-        <SceneSelect
+        <Choice
           aria-label={`${clip} scene`}
+          of={useSceneEntries()}
           value={cue.sceneId}
-          onChange={({ target: { value: sceneId } }) =>
+          missing="Missing scene"
+          onValue={(sceneId) =>
             change({ sceneId, name: (desk.show.scenes.find(({ id }) => id === sceneId) ?? cue).name })
           }
         />
@@ -146,18 +149,13 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
             max={maxCueDurationMs / unitMs}
             onValue={(typed) => time(typed * unitMs, cue.fadeMs)}
           />
-          <Select
+          <Choice
             aria-label={`${clip} duration unit`}
+            of={units}
             value={unitMs}
             style={{ width: 120 }}
-            onChange={({ target }) => setUnitMs(Number(target.value))}
-          >
-            {Object.entries(units).map(([unit, ms]) => (
-              <option key={unit} value={ms}>
-                {unit}
-              </option>
-            ))}
-          </Select>
+            onValue={setUnitMs}
+          />
         </Row>
       </td>
       <td>
