@@ -70,10 +70,8 @@ function Connection() {
         <MonitorSwitch name="transport" label="Monitor MIDI transport" possible={isLive} />
         <MonitorSwitch name="mmc" label="Monitor MMC" possible={isLive && sysexGranted} />
       </Row>
-      <div className={css.reading}>
-        <StatusLine of={midi.status} />
-        <LastMessage />
-      </div>
+      <StatusLine of={midi.status} />
+      <LastMessage />
     </Column>
   );
 }

@@ -193,9 +193,7 @@ function LtcFile() {
           Analyze WAV file
         </FileButton>
       </Row>
-      <div className={css.reading}>
-        <StatusLine of={inspection.status} />
-      </div>
+      <StatusLine of={inspection.status} />
       <PreviewRow source="ltc" label="Preview LTC range mapping" possible={useForm('ltcRange') !== null} />
       <RangeLine />
       <Note>
