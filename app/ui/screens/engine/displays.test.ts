@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import type { DetectedDisplay } from '../../outputs/model/output-channel.ts';
+import { Status } from '../../shell/status.ts';
 import type { VenueScreen } from '../model/venue.ts';
 import { Displays } from './displays.ts';
-import { MessageLine } from './message-line.ts';
 
 const desk = { label: 'Desk', left: 0, top: 0, width: 1600, height: 1000, isPrimary: true };
 const wall = { label: 'Wall\n2', left: 1600, top: 0, width: 1280, height: 720, isPrimary: false };
 
 function open(...answers: readonly Promise<readonly DetectedDisplay[]>[]) {
-  const [waiting, message] = [[...answers], new MessageLine()];
+  const [waiting, message] = [[...answers], new Status()];
   const windows = {
     stuck: false,
     shown: [] as string[],
@@ -17,7 +17,7 @@ function open(...answers: readonly Promise<readonly DetectedDisplay[]>[]) {
     identify: () => {},
   };
   const screens = { detectAndListen: () => waiting.shift() ?? Promise.reject(new Error('Denied')) };
-  return { displays: new Displays(screens, windows, message), windows, said: () => message.get()?.text };
+  return { displays: new Displays(screens, windows, message), windows, said: () => message.get().text };
 }
 
 const on = (displayId: string): VenueScreen => ({

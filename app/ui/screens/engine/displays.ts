@@ -1,6 +1,7 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import type { Screens } from '../../outputs/engine/screens.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import {
   type DisplayMode,
   displayToOpenOn,
@@ -10,7 +11,7 @@ import {
   virtualDisplays,
 } from '../model/screen-display.ts';
 import type { VenueScreen } from '../model/venue.ts';
-import type { MessageLine } from './message-line.ts';
+
 import type { ScreenWindows } from './screen-windows.ts';
 
 export type DisplayState = {
@@ -42,10 +43,10 @@ export class Displays {
   });
   readonly #screens: Pick<Screens, 'detectAndListen'> | undefined;
   readonly #windows: Windows;
-  readonly #message: MessageLine;
+  readonly #message: Status;
   #detection = new AbortController();
 
-  constructor(screens: Pick<Screens, 'detectAndListen'> | undefined, windows: Windows, message: MessageLine) {
+  constructor(screens: Pick<Screens, 'detectAndListen'> | undefined, windows: Windows, message: Status) {
     this.#screens = screens;
     this.#windows = windows;
     this.#message = message;
@@ -54,9 +55,9 @@ export class Displays {
   async chooseMode(mode: DisplayMode): Promise<void> {
     if (mode === 'virtual') {
       if (!(await this.#windows.closeAll())) {
-        return this.#message.warn('Some output windows could not be closed. Close them manually before virtual mode.');
+        return this.#message.fail('Some output windows could not be closed. Close them manually before virtual mode.');
       }
-      this.#message.set(null);
+      this.#message.say('');
     }
     this.state.change({ mode });
   }
@@ -73,7 +74,7 @@ export class Displays {
     } catch (problem) {
       if (signal.aborted) return;
       this.forget();
-      this.#message.warn(
+      this.#message.fail(
         problem instanceof Refusal ? problem.message : 'Display permission was denied or detection failed.',
       );
     }
@@ -108,7 +109,7 @@ export class Displays {
 
   async closeWindows(): Promise<void> {
     if (await this.#windows.closeAll()) this.#message.say('Screen output windows closed.');
-    else this.#message.warn('Some screen windows could not be closed. Close them manually.');
+    else this.#message.fail('Some screen windows could not be closed. Close them manually.');
   }
 
   /** Also drops the answer to a detection that is under way. */
@@ -133,7 +134,7 @@ export class Displays {
   /** The desktop moves the windows of an unplugged display onto another, over the console as likely as not. */
   async #changed(): Promise<void> {
     this.forget();
-    this.#message.warn(
+    this.#message.fail(
       (await this.#windows.closeAll())
         ? 'Display configuration changed. Screen windows were closed; detect and review assignments again.'
         : 'Display configuration changed. Some screen windows could not be closed; close them manually and detect again.',

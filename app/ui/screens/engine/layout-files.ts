@@ -1,9 +1,10 @@
 import { sameContent } from '../../../shared/keep.ts';
 import { downloadJson } from '../../shell/engine/download.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import type { VenueLayoutCollection } from '../model/venue.ts';
 import { checkVenueFileSize, parseVenueLayoutFile, VENUE_FILE_NAME, venueLayoutFileText } from '../model/venue-file.ts';
-import type { MessageLine } from './message-line.ts';
+
 import type { ScreenWindows } from './screen-windows.ts';
 import type { VenueEditor } from './venue-editor.ts';
 
@@ -15,10 +16,10 @@ export class LayoutFiles {
   readonly review = new Signal<ImportReview | null>(null);
   readonly #venues: VenueEditor;
   readonly #windows: Pick<ScreenWindows, 'closeAll'>;
-  readonly #message: MessageLine;
+  readonly #message: Status;
   #reading: Blob | undefined;
 
-  constructor(venues: VenueEditor, windows: Pick<ScreenWindows, 'closeAll'>, message: MessageLine) {
+  constructor(venues: VenueEditor, windows: Pick<ScreenWindows, 'closeAll'>, message: Status) {
     this.#venues = venues;
     this.#windows = windows;
     this.#message = message;
@@ -49,7 +50,7 @@ export class LayoutFiles {
     const review = this.review.get();
     if (!review || !this.#stillHolds(review)) return;
     if (!(await this.#windows.closeAll())) {
-      return this.#message.warn(
+      return this.#message.fail(
         'Some screen windows could not be closed. Close them manually before importing layouts.',
       );
     }
@@ -73,7 +74,7 @@ export class LayoutFiles {
   #stillHolds({ expected }: ImportReview): boolean {
     if (sameContent(expected, this.#collection)) return true;
     this.cancel();
-    this.#message.warn('Layouts changed during review. Import the file again; your edits were preserved.');
+    this.#message.fail('Layouts changed during review. Import the file again; your edits were preserved.');
     return false;
   }
 }

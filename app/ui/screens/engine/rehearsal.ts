@@ -1,6 +1,7 @@
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import { advancePreviewClock, type ClockAction, type PreviewClock, stoppedClock } from '../model/preview-clock.ts';
-import type { MessageLine } from './message-line.ts';
+
 import type { ScreenWindows } from './screen-windows.ts';
 
 /** Walks the plan through the rundown. No output hears of it. */
@@ -10,9 +11,9 @@ export class Rehearsal {
   readonly cueId = new Signal('');
   readonly clock = new Signal<PreviewClock>(stoppedClock);
   readonly #windows: Pick<ScreenWindows, 'closeAll'>;
-  readonly #message: MessageLine;
+  readonly #message: Status;
 
-  constructor(windows: Pick<ScreenWindows, 'closeAll'>, message: MessageLine) {
+  constructor(windows: Pick<ScreenWindows, 'closeAll'>, message: Status) {
     this.#windows = windows;
     this.#message = message;
   }
@@ -20,7 +21,7 @@ export class Rehearsal {
   /** A window that went on showing the live feed would be taken for the rehearsal. */
   async begin(): Promise<void> {
     if (await this.#windows.closeAll()) this.rehearsing.set(true);
-    else this.#message.warn('Some output windows could not be closed. Close them manually before rehearsal.');
+    else this.#message.fail('Some output windows could not be closed. Close them manually before rehearsal.');
   }
 
   runClock(action: ClockAction): PreviewClock {

@@ -5,12 +5,12 @@ import { type TrackedUndo, workspaceUndo } from '../../shell/engine/workspace-un
 import type { EngineMaker, Engines } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { Status } from '../../shell/status.ts';
 import { defaultOutputs } from '../model/screen-feed.ts';
 import type { VenueLayoutCollection, VenueScreen } from '../model/venue.ts';
 import { withCollection } from '../operations/edit-layouts.ts';
 import { Displays } from './displays.ts';
 import { LayoutFiles } from './layout-files.ts';
-import { MessageLine } from './message-line.ts';
 import { Rehearsal } from './rehearsal.ts';
 import { ScreenWindows } from './screen-windows.ts';
 import { VenueEditor } from './venue-editor.ts';
@@ -18,7 +18,7 @@ import { venueStorageKey } from './venue-store.ts';
 
 /** All that the Screens workspace works with. It reads the production and never changes it. */
 export class ScreensDesk {
-  readonly message = new MessageLine();
+  readonly message = new Status();
   readonly venues: VenueEditor;
   readonly history: TrackedUndo<VenueLayoutCollection>;
   readonly files: LayoutFiles;
@@ -47,7 +47,7 @@ export class ScreensDesk {
     });
     void windows.feeds().then(({ length }) => {
       if (length === 0) return;
-      message.warn('Some screen windows could not be closed. Close them manually before opening another feed.');
+      message.fail('Some screen windows could not be closed. Close them manually before opening another feed.');
     });
   }
 

@@ -38,7 +38,7 @@ export function screensSection(
 
       const saving = await venues.recall({ collection, selectedId, preset });
       if (saving.ok) message.say(RECALLED);
-      else message.warn(`${RECALLED} / ${saving.message}`);
+      else message.fail(`${RECALLED} / ${saving.message}`);
       const unchecked = displayMode === 'physical' && !displays.state.get().detected;
       return unchecked ? ['Screens: detect displays to restore unavailable physical assignments'] : [];
     },

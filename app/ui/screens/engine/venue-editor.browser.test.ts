@@ -2,16 +2,16 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { type KeyValueStore, openKeyValueStore } from '../../shell/engine/storage.ts';
+import { Status } from '../../shell/status.ts';
 import { buildVenuePreset } from '../model/presets.ts';
 import { newProjectScreens } from '../model/screens-section.ts';
 import { activeVenue, collectionOf, MOST_VENUES } from '../model/venue.ts';
 import { addVenue, renameVenue } from '../operations/edit-layouts.ts';
-import { MessageLine } from './message-line.ts';
 import { VenueEditor } from './venue-editor.ts';
 import { venueStorageKey } from './venue-store.ts';
 
 const setting = () => ({ outputs: { audience: null, stage: null }, newId: randomUuid });
-const editorOf = (store: KeyValueStore, key: string) => new VenueEditor(store, key, setting, new MessageLine());
+const editorOf = (store: KeyValueStore, key: string) => new VenueEditor(store, key, setting, new Status());
 const nameIn = ({ layouts }: VenueEditor) => activeVenue(layouts.get().collection).name;
 
 async function openWindow(key: string): Promise<VenueEditor> {

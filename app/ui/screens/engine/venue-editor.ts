@@ -2,6 +2,7 @@ import { keep, sameContent } from '../../../shared/keep.ts';
 import type { KeptRecord } from '../../shell/engine/kept-record.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Signal } from '../../shell/signal.ts';
+import type { Status } from '../../shell/status.ts';
 import { alignGesture, type Guides, type Offset } from '../model/align.ts';
 import { isEditable, type Layouts, openLayouts } from '../model/layouts.ts';
 import type { ScreenGesture } from '../model/screen-box.ts';
@@ -13,7 +14,7 @@ import {
   type VenueScreen,
 } from '../model/venue.ts';
 import { type EditSetting, editScreen, importLayouts, type LayoutEdit, withVenue } from '../operations/edit-layouts.ts';
-import type { MessageLine } from './message-line.ts';
+
 import { keptVenues, type Saving, saveVenues } from './venue-store.ts';
 
 export type ScreenDrag = {
@@ -39,11 +40,11 @@ export class VenueEditor {
   readonly guides = new Signal<Guides | null>(null);
   readonly #kept: KeptRecord<VenueLayoutCollection>;
   readonly #setting: () => EditSetting;
-  readonly #message: MessageLine;
+  readonly #message: Status;
   /** What the last recall added. Left as it came, it goes with the next: its snapshot or file still has it. */
   #borrowed: readonly VenueLayout[] = [];
 
-  constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: MessageLine) {
+  constructor(store: KeyValueStore, key: string, setting: () => EditSetting, message: Status) {
     this.#kept = keptVenues(store, key);
     this.#setting = setting;
     this.#message = message;
@@ -58,7 +59,7 @@ export class VenueEditor {
     try {
       const edited = edit(layouts, this.#setting(), ...args);
       this.layouts.change(this.guides.get() ? { ...edited, before: layouts.before } : edited);
-      this.#message.set(null);
+      this.#message.say('');
     } catch (problem) {
       this.#message.fail(problem, 'Screen edit refused');
     }
@@ -122,7 +123,8 @@ export class VenueEditor {
   async save(): Promise<void> {
     const { ok, message } = await this.store();
     if (ok) this.#borrowed = [];
-    this.#message.say(message, ok ? 'info' : 'warn');
+    if (ok) this.#message.say(message);
+    else this.#message.fail(message);
   }
 
   /** Others have come in the place of venues that can't be read. The next save sets those aside. */

@@ -1,5 +1,5 @@
 import { useTransition } from 'react';
-import { Button, CheckBox, Panel, Select } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, Panel } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
@@ -12,14 +12,12 @@ export function DisplaysPanel() {
   const { mode } = useSignal(displays.state);
   return (
     <Panel title="Displays">
-      <Select
+      <Choice
         label="Display mode"
+        of={{ virtual: 'Virtual displays', physical: 'Physical displays' }}
         value={mode}
-        onChange={({ target }) => displays.chooseMode(target.value === 'physical' ? 'physical' : 'virtual')}
-      >
-        <option value="virtual">Virtual displays</option>
-        <option value="physical">Physical displays</option>
-      </Select>
+        onValue={(mode) => displays.chooseMode(mode)}
+      />
       {mode === 'virtual' ? <VirtualDisplays /> : <PhysicalDisplays />}
     </Panel>
   );

@@ -1,8 +1,7 @@
 import { Plus, Trash2, Undo2 } from 'lucide-react';
-import { Button, Icon, Notice, Panel, withDeleteConfirmation } from '../../kit/index.ts';
+import { Button, Icon, Panel, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
-import { useSignal } from '../../shell/views/use-signal.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { canUndoLayoutChange } from '../model/layouts.ts';
 import { facings, MOST_SCREENS } from '../model/venue.ts';
@@ -66,10 +65,10 @@ function PlanTools() {
 function Findings() {
   const { venue } = useVenue();
   const readiness = useReadiness();
-  const message = useSignal(useEngine(screensDesk).message);
+  const { message } = useEngine(screensDesk);
   return (
     <div className={css.findings}>
-      <div aria-live="polite">{message && <Notice tone={message.tone}>{message.text}</Notice>}</div>
+      <StatusLine of={message} />
       <ul aria-label="Screen readiness">
         {readiness.map(
           ({ screenId, status, issues }, index) =>

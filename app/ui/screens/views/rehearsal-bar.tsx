@@ -1,5 +1,5 @@
 import { Pause, Play, RotateCcw, Timer } from 'lucide-react';
-import { Button, Icon, Select } from '../../kit/index.ts';
+import { Button, Choice, Icon } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
@@ -22,21 +22,14 @@ export function RehearsalBar() {
         Rehearsal
       </Button>
       {rehearsing && (
-        <Select
+        <Choice
           aria-label="Rehearsal cue"
           style={{ flex: '0 1 200px' }}
+          of={cues.map(({ id, title }) => [id, title] as const)}
           value={rehearsed(cues, cueId).current?.id ?? ''}
-          onChange={({ target }) => rehearsal.cueId.set(target.value)}
-        >
-          <option value="" disabled>
-            No cue selected
-          </option>
-          {cues.map(({ id, title }) => (
-            <option key={id} value={id}>
-              {title}
-            </option>
-          ))}
-        </Select>
+          missing="No cue selected"
+          onValue={rehearsal.cueId.set}
+        />
       )}
       <span className={names(css.mode, rehearsing && css.warning)}>
         {rehearsing ? 'REHEARSAL / live outputs unchanged' : 'Read-only feed preview'}

@@ -1,5 +1,5 @@
 import { isWithin } from '../../../shared/check.ts';
-import { CheckBox, NameField, NumberField, Row, Select, Slider, TextArea } from '../../kit/index.ts';
+import { CheckBox, Choice, NameField, NumberField, Row, Slider, TextArea } from '../../kit/index.ts';
 import { OwnPictureNotice } from '../../outputs/views/own-picture-notice.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
@@ -56,35 +56,33 @@ export function ScreenEditor({ screen }: EditorProps) {
           value={screen.name}
           onValue={(name) => edit({ name })}
         />
-        <Select
+        <Choice
           label="Facing"
+          of={{ audience: 'Audience', stage: 'Stage' }}
           value={screen.facing}
-          onChange={({ target }) => edit({ facing: target.value === 'stage' ? 'stage' : 'audience' })}
-        >
-          <option value="audience">Audience</option>
-          <option value="stage">Stage</option>
-        </Select>
+          onValue={(facing) => edit({ facing })}
+        />
       </div>
-      <Assignment
+      <Choice
         label="This screen shows"
-        none="Choose a feed"
-        gone="Missing output feed"
-        choices={channels.map(({ id, label, feed }) => ({ id, text: `${label} / ${feed}` }))}
-        chosen={screen.outputId}
-        onChoice={(outputId) => edit({ outputId })}
+        of={[[null, 'Choose a feed'], ...channels.map(({ id, label, feed }) => [id, `${label} / ${feed}`] as const)]}
+        value={screen.outputId}
+        missing="Missing output feed"
+        onValue={(outputId) => edit({ outputId })}
       />
       <OwnPictureNotice channelId={screen.outputId} />
-      <Assignment
+      <Choice
         label={displayState.mode === 'virtual' ? 'Virtual display' : 'Physical display'}
-        none="Unassigned"
-        gone="Missing display"
-        choices={(displaysOf(displayState) ?? []).map(({ id, name, width, height, primary }) => ({
-          id,
-          text: `${name} / ${width} x ${height}${primary ? ' / Control display protected' : ''}`,
-          disabled: primary,
-        }))}
-        chosen={screen.displayId}
-        onChoice={(displayId) => edit({ displayId })}
+        of={[
+          [null, 'Unassigned'],
+          ...(displaysOf(displayState) ?? []).map(({ id, name, width, height, primary }) => {
+            const words = `${name} / ${width} x ${height}${primary ? ' / Control display protected' : ''}`;
+            return [id, words, { disabled: primary }] as const;
+          }),
+        ]}
+        value={screen.displayId}
+        missing="Missing display"
+        onValue={(displayId) => edit({ displayId })}
       />
       {positions.map(([axis, label]) => (
         <Slider
@@ -112,30 +110,6 @@ export function ScreenEditor({ screen }: EditorProps) {
         ))}
       </div>
     </fieldset>
-  );
-}
-
-type AssignmentProps = {
-  readonly label: string;
-  readonly none: string;
-  /** Stands for a choice that isn't on offer any more. */
-  readonly gone: string;
-  readonly choices: readonly { readonly id: string; readonly text: string; readonly disabled?: boolean }[];
-  readonly chosen: string | null;
-  readonly onChoice: (id: string | null) => void;
-};
-
-function Assignment({ label, none, gone, choices, chosen, onChoice }: AssignmentProps) {
-  return (
-    <Select label={label} value={chosen ?? ''} onChange={({ target }) => onChoice(target.value || null)}>
-      <option value="">{none}</option>
-      {chosen !== null && !choices.some(({ id }) => id === chosen) && <option value={chosen}>{gone}</option>}
-      {choices.map(({ id, text, disabled }) => (
-        <option key={id} value={id} disabled={disabled}>
-          {text}
-        </option>
-      ))}
-    </Select>
   );
 }
 

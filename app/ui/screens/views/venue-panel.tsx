@@ -1,5 +1,5 @@
-import { Button, NameField, Panel, Row, Select, Switch } from '../../kit/index.ts';
-import { type PresetChoice, presetChoices } from '../model/presets.ts';
+import { Button, Choice, NameField, Panel, Row, Switch } from '../../kit/index.ts';
+import type { PresetChoice } from '../model/presets.ts';
 import { LONGEST_NAME, MOST_VENUES } from '../model/venue.ts';
 import { addVenue, applyPreset, chooseVenue, lockVenue, renameVenue } from '../operations/edit-layouts.ts';
 import { useVenue } from './use-screens.ts';
@@ -28,19 +28,14 @@ export function VenuePanel() {
       }
     >
       <Row>
-        <Select
+        <Choice
           grow
           aria-label="Venue"
-          value={venue.id}
           disabled={blocked}
-          onChange={({ target }) => venues.edit(chooseVenue, target.value)}
-        >
-          {collection.venues.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
+          of={collection.venues.map(({ id, name }) => [id, name] as const)}
+          value={venue.id}
+          onValue={(id) => venues.edit(chooseVenue, id)}
+        />
         <Button disabled={!editable || collection.venues.length >= MOST_VENUES} onClick={() => venues.edit(addVenue)}>
           New venue
         </Button>
@@ -52,18 +47,13 @@ export function VenuePanel() {
         disabled={!editable}
         onValue={(name) => venues.edit(renameVenue, name)}
       />
-      <Select
+      <Choice
         label="Layout preset"
-        value={preset}
         disabled={!editable}
-        onChange={({ target }) => venues.layouts.change({ preset: presetChoices[target.selectedIndex] ?? preset })}
-      >
-        {presetChoices.map((choice) => (
-          <option key={choice} value={choice}>
-            {presetLabels[choice]}
-          </option>
-        ))}
-      </Select>
+        of={presetLabels}
+        value={preset}
+        onValue={(preset) => venues.layouts.change({ preset })}
+      />
       <Button disabled={!editable || preset === 'custom'} onClick={() => venues.edit(applyPreset)}>
         Apply preset
       </Button>
