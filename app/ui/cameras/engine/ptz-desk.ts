@@ -4,6 +4,7 @@ import { poll } from '../../../shared/waiting.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { PTZ_SOURCES, ptzBridge } from '../../video/engine/ptz-devices.ts';
 import { answerAsDemo, demoCamera } from '../model/demo-camera.ts';
 import { firstDialogState, isEmpty, selectedCamera, shownList } from '../model/ptz-dialog.ts';
@@ -18,6 +19,9 @@ const wordsOf = (problem: unknown, otherwise = 'Camera action could not finish.'
 /** What the operator does with network cameras, and with the demo camera in their place. */
 export class PtzDesk {
   readonly state = new Signal(firstDialogState);
+  readonly status = new Status();
+  /** Apart: a list that came in the background says nothing of what the operator did, nor the other way round. */
+  readonly refreshing = new Status();
   #endHold: (() => void) | undefined;
   #hasSearched = false;
 
@@ -37,7 +41,8 @@ export class PtzDesk {
   /** Nothing after a refusal, which the status line tells. */
   async runPtzAction(request: PtzRequest): Promise<PtzCameraList | undefined> {
     this.stopPtzMove();
-    this.state.change({ running: [...this.state.get().running, request.op], status: '' });
+    this.state.change({ running: [...this.state.get().running, request.op] });
+    this.status.say('');
     try {
       const list = await this.#ptzRequest(request);
       if (this.state.get().demo) return list;
@@ -45,7 +50,7 @@ export class PtzDesk {
       window.dispatchEvent(new Event(PTZ_SOURCES));
       return list;
     } catch (problem) {
-      this.state.change({ status: wordsOf(problem) });
+      this.status.fail(wordsOf(problem));
     } finally {
       const { running } = this.state.get();
       this.state.change({ running: running.toSpliced(running.indexOf(request.op), 1) });
@@ -55,7 +60,7 @@ export class PtzDesk {
   async search(): Promise<void> {
     this.#hasSearched = true;
     const list = await this.runPtzAction({ op: 'scan' });
-    if (list && isEmpty(list)) this.state.change({ status: NONE_FOUND });
+    if (list && isEmpty(list)) this.status.say(NONE_FOUND);
   }
 
   async findAtAddress(): Promise<void> {
@@ -97,12 +102,13 @@ export class PtzDesk {
     const { selectedId, running, speed } = state;
     if (!selectedCamera(state)?.connected || running.length > 0) return;
     this.stopPtzMove();
+    this.status.say('');
     this.#endHold = startPtzMove(
       selectedId,
       { pan: pan * speed, tilt: tilt * speed, zoom: zoom * speed },
       {
         send: (request) => this.#ptzRequest(request),
-        onRefusal: (problem) => this.state.change({ status: wordsOf(problem, 'Camera stopped.') }),
+        onRefusal: (problem) => this.status.fail(wordsOf(problem, 'Camera stopped.')),
       },
     );
     return this.#endHold;
@@ -112,13 +118,14 @@ export class PtzDesk {
 
   startDemoCamera(): void {
     this.add(demoCamera.id);
-    const status = 'Try the controls. This demo never sends commands to a camera.';
-    this.state.change({ demo: demoCamera, isAdding: false, status });
+    this.state.change({ demo: demoCamera, isAdding: false });
+    this.status.say('Try the controls. This demo never sends commands to a camera.');
   }
 
   exitDemoCamera(): void {
     this.stopPtzMove();
-    this.state.change({ demo: null, selectedId: '', status: '' });
+    this.state.change({ demo: null, selectedId: '' });
+    this.status.say('');
     void this.#refresh();
   }
 
@@ -132,19 +139,21 @@ export class PtzDesk {
     try {
       const list = await ptz({ op: 'list' });
       this.state.change({ list });
+      this.refreshing.say('');
       if (isEmpty(list) && !this.#hasSearched && !this.state.get().demo) await this.search();
     } catch (problem) {
-      this.state.change({ status: wordsOf(problem) });
+      this.refreshing.fail(wordsOf(problem));
     }
   }
 
   #ptzRequest(request: PtzRequest): Promise<PtzCameraList>;
   #ptzRequest(request: PtzRequest | PtzMove): Promise<unknown>;
   async #ptzRequest(request: PtzRequest | PtzMove): Promise<unknown> {
-    const { demo, status: before } = this.state.get();
+    const { demo } = this.state.get();
     if (demo) {
-      const { camera, status = before } = answerAsDemo(demo, request, randomUuid);
-      this.state.change({ demo: camera, status });
+      const { camera, status } = answerAsDemo(demo, request, randomUuid);
+      this.state.change({ demo: camera });
+      if (status) this.status.say(status);
       return shownList(this.state.get());
     }
     const ptz = ptzBridge();

@@ -13,7 +13,6 @@ export type PtzDialogState = {
   readonly address: string;
   /** The operations that run. */
   readonly running: readonly PtzRequest['op'][];
-  readonly status: string;
   readonly speed: number;
   /** While the demo is on, it is the only camera. */
   readonly demo: PtzCameraInfo | null;
@@ -31,7 +30,6 @@ export const firstDialogState: PtzDialogState = {
   shotName: '',
   address: '',
   running: [],
-  status: '',
   speed: 0.3,
   demo: null,
 };

@@ -1,4 +1,5 @@
 import type { PtzCameraInfo } from '../../../shared/ptz.ts';
+import { refuseUnless } from '../../../shared/refusal.ts';
 import { Button, Disclosure, Row } from '../../kit/index.ts';
 import { videoDevices } from '../../program/engine/video-devices.ts';
 import { CameraSelect } from '../../program/views/camera-select.tsx';
@@ -9,6 +10,8 @@ import { usePtzDesk } from './use-ptz-desk.ts';
 
 type LinkProps = { readonly camera: PtzCameraInfo; readonly onLoad: (device: VideoDevice) => void };
 
+const NOT_REFRESHED = 'Video inputs could not be refreshed.';
+
 const isNoNetworkCamera = (deviceId: string): boolean => deviceId !== '' && !isPtzDeviceId(deviceId);
 
 /** The same camera through a capture card: sharper, and sooner. */
@@ -18,10 +21,11 @@ export function LinkedInput({ camera: { id, videoDeviceId }, onLoad }: LinkProps
   const linked = useSignal(devices.devices).find(
     ({ deviceId }) => deviceId === videoDeviceId && isNoNetworkCamera(deviceId),
   );
-  const detect = async () => {
-    if (!(await devices.detectVideoDevices(false)))
-      desk.state.change({ status: 'Video inputs could not be refreshed.' });
-  };
+  const detect = () =>
+    desk.status.attempt(
+      async () => refuseUnless((await devices.detectVideoDevices(false)) !== undefined, NOT_REFRESHED),
+      NOT_REFRESHED,
+    );
   return (
     <Disclosure title="Use USB or HDMI instead (optional)" state={linked?.label}>
       <Row style={{ alignItems: 'flex-end' }}>

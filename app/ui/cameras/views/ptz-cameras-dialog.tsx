@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { Button, Column, Dialog, EmptyState, Notice, Row } from '../../kit/index.ts';
+import { Button, Column, Dialog, EmptyState, Notice, Row, StatusLine } from '../../kit/index.ts';
 import { ptzBridge } from '../../video/engine/ptz-devices.ts';
 import { CameraControls } from './camera-controls.tsx';
 import { CameraList } from './camera-list.tsx';
@@ -18,7 +18,7 @@ export default function PtzCamerasDialog({ open, onClose }: DialogProps) {
 }
 
 function Content({ onClose }: Pick<DialogProps, 'onClose'>) {
-  const { desk, list, demo, status, busy } = usePtzDesk();
+  const { desk, list, demo, busy } = usePtzDesk();
   useEffect(() => desk.attend(), [desk]);
   return (
     <Column gap={8}>
@@ -36,9 +36,10 @@ function Content({ onClose }: Pick<DialogProps, 'onClose'>) {
             <CameraList />
             <Selection onClose={onClose} />
           </div>
-          <p role="status" className={css.status}>
-            {status}
-          </p>
+          <div className={css.status}>
+            <StatusLine of={desk.status} />
+            <StatusLine of={desk.refreshing} />
+          </div>
         </>
       ) : (
         <Notice>PTZ discovery and control are available in the installed desktop app.</Notice>
