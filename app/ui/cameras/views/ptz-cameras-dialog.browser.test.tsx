@@ -86,6 +86,20 @@ test('a refused move ends the hold, and says why', async () => {
   await userEvent.keyboard('{/Space}');
 });
 
+test('that the cameras can’t be listed is told until they can', async () => {
+  let isDown = true;
+  vi.stubGlobal('corvellanDesktop', {
+    async ptz() {
+      if (isDown) throw new Error('The host is starting.');
+      return { ...noCameras, cameras: [demoCamera] };
+    },
+  });
+  await open();
+  await sees('The host is starting.');
+  isDown = false;
+  await expect.poll(() => page.getByText('The host is starting.').query(), { timeout: 10_000 }).toBeNull();
+});
+
 test('a camera stands in the lists of cameras until it is removed', async () => {
   await openWithHost();
   const listed = () => document.querySelector('[aria-label="Cameras"]')?.textContent;
