@@ -10,7 +10,7 @@ import { warning } from '../model/device-news.ts';
 import { deviceOfSource, isAsio, isNativeInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
-import { patchChannelInputs } from './channel-inputs.ts';
+import { patchChannelInputs, settleInputFailure } from './channel-inputs.ts';
 import { lostInputs } from './lost-inputs.ts';
 import type { MixerEngine } from './mixer-engine.ts';
 import { isLive } from './mixer-input.ts';
@@ -55,7 +55,8 @@ export function autoReconnectDevices(
       const id = deviceOfSource(inputSource) ?? '';
       return armed && present.has(id) && !isAsio(id) && mixer.graph?.router.needsReconnect(inputSource);
     });
-    await patchChannelInputs(shell, mixer, cutOff);
+    const stillOff = await patchChannelInputs(shell, mixer, cutOff);
+    if (cutOff.length > 0 && stillOff.length === 0) settleInputFailure(shell);
   }
 
   const tellOfLost = () => tell('inputs', audioServiceNeeded(shell.state) ? lostInputs(shell.state, mixer, prefs) : []);

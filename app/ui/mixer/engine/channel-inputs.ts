@@ -1,12 +1,29 @@
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
-import { warning } from '../model/device-news.ts';
+import { type DeviceNews, warning } from '../model/device-news.ts';
 import type { AudioScene } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { takeChannelInput } from '../operations/channels.ts';
 import { takeAudioScene } from '../operations/scenes.ts';
 import type { Mixer } from './mixer.ts';
+
+/** Of each production: the failure that is the mixer's newest word, and the word before it. */
+const failures = new WeakMap<Shell, { readonly status: DeviceNews; readonly before: DeviceNews }>();
+
+function tellFailure(shell: Shell, reason: string): void {
+  const { status: last } = shell.state.mixer;
+  const earlier = failures.get(shell);
+  shell.run(changeMixer, { status: warning(`Input change failed: ${reason} / previous input kept`) });
+  failures.set(shell, { status: shell.state.mixer.status, before: earlier?.status === last ? earlier.before : last });
+}
+
+/** A change has gone well: that one before it failed is no news any more. */
+export function settleInputFailure(shell: Shell): void {
+  const failure = failures.get(shell);
+  if (failure?.status === shell.state.mixer.status) shell.run(changeMixer, { status: failure.before });
+  failures.delete(shell);
+}
 
 /** Connects the channel's input, if the mixer runs. Fails when its device isn't there; the previous one stays. */
 export async function patchChannelInput(shell: Shell, { graph }: Mixer, channel: AudioChannel): Promise<void> {
@@ -17,8 +34,7 @@ export async function patchChannelInput(shell: Shell, { graph }: Mixer, channel:
   try {
     await graph.router.patch(playsTake ? { ...channel, armed: false } : channel, strip.patch);
   } catch (problem) {
-    const sentence = `Input change failed: ${sentenceOf(problem, 'Device unavailable')} / previous input kept`;
-    shell.run(changeMixer, { status: warning(sentence) });
+    tellFailure(shell, sentenceOf(problem, 'Device unavailable'));
     throw problem;
   }
 }
@@ -45,8 +61,9 @@ export async function changeChannelInput(
   const before = inputOf(channel);
   const wanted = { ...before, ...fields };
   shell.run(takeChannelInput, id, before, wanted);
-  await patchChannelInput(shell, mixer, { ...channel, ...wanted }).catch(() =>
-    shell.run(takeChannelInput, id, wanted, before),
+  await patchChannelInput(shell, mixer, { ...channel, ...wanted }).then(
+    () => settleInputFailure(shell),
+    () => shell.run(takeChannelInput, id, wanted, before),
   );
 }
 
@@ -58,5 +75,7 @@ export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioS
   const recall = {};
   recalls.set(shell, recall);
   const unavailable = await patchChannelInputs(shell, mixer, scene.channels);
-  if (recalls.get(shell) === recall) shell.run(takeAudioScene, scene, unavailable);
+  if (recalls.get(shell) !== recall) return;
+  if (unavailable.length === 0) settleInputFailure(shell);
+  shell.run(takeAudioScene, scene, unavailable);
 }

@@ -94,6 +94,15 @@ test('what waited for a slow device undoes no later choice', async () => {
   expect(shell.state.activity.latest).toBe('Sermon recalled');
 });
 
+test('an input that failed is told until another one is taken', async () => {
+  const { shell, mixer } = await open();
+  const { status } = shell.state.mixer;
+  for (const { id } of [first, second]) await changeChannelInput(shell, mixer, id, { inputSource: unplugged });
+  expect(shell.state.mixer.status.text).toMatch(/^Input change failed/);
+  await changeChannelInput(shell, mixer, first.id, { inputIndex: 1 });
+  expect(shell.state.mixer.status).toBe(status);
+});
+
 test('a track’s selector takes back an input that fails, and nothing else; a bus has none', async () => {
   const { shell, mixer } = await open();
   const choice = trackInputPatch(shell, mixer, first.id)?.change({ inputSource: unplugged, inputIndex: 3 });
