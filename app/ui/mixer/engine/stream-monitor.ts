@@ -1,7 +1,7 @@
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import { isUsualOutput } from '../model/devices.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { SinkRouter } from './monitor-routers.ts';
@@ -24,7 +24,6 @@ type StreamMonitorState = {
   readonly output: string;
   readonly level: number;
   readonly phase: 'off' | 'connecting' | 'on';
-  readonly status: string;
 };
 
 /** Headphones on the stream's sound. They play on whichever workspace is in front. */
@@ -34,8 +33,8 @@ export class StreamMonitor implements Engine {
     output: '',
     level: 0.65,
     phase: 'off',
-    status: '',
   });
+  readonly status = new Status();
   readonly #router = new SinkRouter();
   readonly #feeds: StreamMonitorFeeds;
   readonly #devices: AudioDevices;
@@ -62,15 +61,16 @@ export class StreamMonitor implements Engine {
       const stream = await this.#feeds.prepare(source);
       if (!isNewest() || !(await this.#router.route(stream, output, this.state.get().level))) return;
       this.#playing = stream;
-      this.state.change({ phase: 'on', status: 'Monitoring on' });
+      this.#soundsOn();
     } catch (problem) {
-      if (isNewest()) this.state.change({ phase: 'off', status: sentenceOf(problem, 'Monitoring unavailable') });
+      if (isNewest()) this.#giveUp(problem);
     }
   }
 
   stop(): void {
     this.#wanted = false;
-    this.#silence('');
+    this.#silence();
+    this.status.say('');
   }
 
   listenTo(source: StreamMonitorSource): void {
@@ -84,7 +84,7 @@ export class StreamMonitor implements Engine {
   }
 
   async refreshOutputs(): Promise<void> {
-    await this.#devices.list().catch(() => this.state.change({ status: 'Audio outputs unavailable' }));
+    await this.#devices.list().catch(() => this.status.fail('Audio outputs unavailable'));
   }
 
   close(): void {
@@ -98,7 +98,7 @@ export class StreamMonitor implements Engine {
     if (!this.#wanted || phase === 'connecting') return;
     const stream = this.#feeds.current(source);
     const isThere = isUsualOutput(output) || this.#devices.outputs.get().some(({ deviceId }) => deviceId === output);
-    if (!stream || !isThere) this.#silence('Monitoring unavailable');
+    if (!stream || !isThere) this.#giveUp('Monitoring unavailable');
     else if (stream !== this.#playing) void this.#replay(stream);
   }
 
@@ -106,16 +106,26 @@ export class StreamMonitor implements Engine {
     const { output, level } = this.state.get();
     this.#playing = stream;
     try {
-      if (await this.#router.route(stream, output, level)) this.state.change({ phase: 'on', status: 'Monitoring on' });
+      if (await this.#router.route(stream, output, level)) this.#soundsOn();
     } catch (problem) {
-      this.#silence(sentenceOf(problem, 'Monitoring unavailable'));
+      this.#giveUp(problem);
     }
   }
 
-  #silence(status: string): void {
+  #soundsOn(): void {
+    this.state.change({ phase: 'on' });
+    this.status.say('Monitoring on');
+  }
+
+  #giveUp(problem: unknown): void {
+    this.#silence();
+    this.status.fail(problem, 'Monitoring unavailable');
+  }
+
+  #silence(): void {
     this.#requests.take();
     this.#playing = undefined;
     this.#router.stop();
-    this.state.change({ phase: 'off', status });
+    this.state.change({ phase: 'off' });
   }
 }

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { AsioCapabilities, AsioInputSettings } from '../../../shared/native-capture.ts';
-import { Button, Disclosure, Notice, Row, Select } from '../../kit/index.ts';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
+import { Button, Choice, Disclosure, Row, StatusLine } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { allowedBuffers, allowedRates, asioSettingsKey, readAsioSettings } from '../model/asio-settings.ts';
 import { AsioNotice } from './asio-attribution.tsx';
 
@@ -16,55 +17,59 @@ type AsioInputSettingsPanelProps = {
 /** Asks a driver what it can do, and keeps the rate and the buffer for its next start. */
 export function AsioInputSettingsPanel({ deviceId, running, onCapabilities }: AsioInputSettingsPanelProps) {
   const { bridge, storage } = useServices();
-  const { attempt, problem, busy } = useAttempt('ASIO driver unavailable');
+  const status = useStatus();
+  const { isBusy } = useSignal(status);
   const [settings, setSettings] = useState(() => readAsioSettings(storage.get(asioSettingsKey(deviceId))));
   const [found, setFound] = useState<AsioCapabilities>();
-  const [status, setStatus] = useState('');
-  const disabled = busy || running;
+  const disabled = isBusy || running;
 
   const check = async () => {
     const capabilities = await bridge?.windowsAudio({ op: 'asio-probe', deviceId });
     setFound(capabilities);
-    setStatus('');
     if (capabilities) onCapabilities(capabilities);
+    return '';
   };
   const openPanel = async () => {
-    if (!(await bridge?.windowsAudio({ op: 'asio-panel', deviceId }))) return;
+    if (!(await bridge?.windowsAudio({ op: 'asio-panel', deviceId }))) return undefined;
     setFound(undefined);
-    setStatus('Driver settings closed. Check driver to refresh its capabilities.');
+    return 'Driver settings closed. Check driver to refresh its capabilities.';
   };
-  const choice = (field: keyof AsioInputSettings) => ({
+  const choice = (field: keyof AsioInputSettings, usual: string, unit: string, values: readonly number[]) => ({
     disabled,
+    of: [[0, usual], ...values.map((value) => [value, `${value} ${unit}`] as const)] as const,
     value: settings[field],
-    onChange({ target }: { readonly target: HTMLSelectElement }) {
-      const chosen = { ...settings, [field]: Number(target.value) };
+    missing: `${settings[field]} ${unit} unavailable`,
+    onValue(value: number) {
+      const chosen = { ...settings, [field]: value };
       setSettings(chosen);
-      storage.set(asioSettingsKey(deviceId), chosen).then(
-        () => setStatus('Saved. Reconnect Input to apply.'),
-        () => setStatus('Could not save the ASIO input settings.'),
-      );
+      void status.attempt(async () => {
+        await storage.set(asioSettingsKey(deviceId), chosen);
+        return 'Saved. Reconnect Input to apply.';
+      }, 'Could not save the ASIO input settings.');
     },
   });
 
   return (
     <AsioNotice aria-label="ASIO input settings" heading="ASIO® input">
       <Row wrap style={{ alignItems: 'end' }}>
-        <Button disabled={disabled} onClick={() => attempt(check)}>
+        <Button disabled={disabled} onClick={() => status.attempt(check, 'ASIO driver unavailable')}>
           Check driver
         </Button>
-        <Button disabled={disabled} onClick={() => attempt(openPanel)}>
+        <Button disabled={disabled} onClick={() => status.attempt(openPanel, 'ASIO driver unavailable')}>
           Driver settings
         </Button>
         {found && (
           <>
-            <Select label="Sample rate" aria-label="ASIO sample rate" {...choice('sampleRate')}>
-              <option value={0}>Use driver clock</option>
-              {optionsOf(allowedRates(found), 'Hz')}
-            </Select>
-            <Select label="Buffer" aria-label="ASIO buffer frames" {...choice('bufferFrames')}>
-              <option value={0}>Driver preferred</option>
-              {optionsOf(allowedBuffers(found.buffer), 'frames')}
-            </Select>
+            <Choice
+              label="Sample rate"
+              aria-label="ASIO sample rate"
+              {...choice('sampleRate', 'Use driver clock', 'Hz', allowedRates(found))}
+            />
+            <Choice
+              label="Buffer"
+              aria-label="ASIO buffer frames"
+              {...choice('bufferFrames', 'Driver preferred', 'frames', allowedBuffers(found.buffer))}
+            />
           </>
         )}
       </Row>
@@ -80,15 +85,7 @@ export function AsioInputSettingsPanel({ deviceId, running, onCapabilities }: As
           ))}
         </Disclosure>
       )}
-      {problem && <Notice tone="error">{problem}</Notice>}
-      <p role="status">{running ? 'Stop this input before changing driver settings.' : status}</p>
+      {running ? <StatusLine>Stop this input before changing driver settings.</StatusLine> : <StatusLine of={status} />}
     </AsioNotice>
   );
 }
-
-const optionsOf = (values: readonly number[], unit: string) =>
-  values.map((value) => (
-    <option key={value} value={value}>
-      {value} {unit}
-    </option>
-  ));

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import { Badge, Button, Column, Disclosure, Fader, Notice, Select } from '../../kit/index.ts';
+import { Badge, Button, Choice, Column, Disclosure, Fader, Notice } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { audioDevices } from '../engine/audio-devices.ts';
 import { outputMonitor } from '../engine/output-monitor.ts';
-import { isMonitorFeed, isMonitorPath, type MonitorFeedName } from '../model/audio-output.ts';
+import type { MonitorFeedName } from '../model/audio-output.ts';
 import { isUsualOutput } from '../model/devices.ts';
 import { updateAudioMaster } from '../operations/channels.ts';
 import css from './master-section.module.css';
@@ -14,12 +14,11 @@ const OFF = '__off';
 
 const badges = { off: 'Monitor off', connecting: 'Connecting…', on: 'Monitor on' };
 
-const feeds: Readonly<Record<MonitorFeedName, string>> = {
-  master: 'Master Bus',
-  program: 'Program mix',
-  channels: 'MON channels',
-  dry: 'Dry MON channels',
-};
+const feeds: readonly (readonly [MonitorFeedName, string])[] = [
+  ['master', 'Master Bus'],
+  ['program', 'Program mix'],
+  ['channels', 'MON channels'],
+];
 
 const percentScale = [
   ['100', 1],
@@ -36,30 +35,24 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
   const level = useSelected(({ mixer }) => mixer.master.monitorVolume);
   const connecting = phase === 'connecting';
   const selected = isUsualOutput(deviceId) ? '' : deviceId;
-  const isMissing = selected !== '' && !outputs.some((one) => one.deviceId === selected);
   const troubled = status.tone === 'warn';
 
   return (
     <section className={css.monitor} aria-label="Master and monitoring">
-      <Select
+      <Choice
         label="Monitor output"
         aria-label="Monitor output device"
         disabled={connecting}
+        of={[
+          [OFF, 'Monitoring off'],
+          ['', 'System default'],
+          ...outputs.map((output) => [output.deviceId, output.label] as const),
+        ]}
         // One that waits for its output must be possible to turn off.
         value={enabled || connecting ? selected : OFF}
-        onChange={({ target: { value } }) =>
-          value === OFF ? monitor.stopOutputMonitoring() : monitor.selectMonitorOutput(value)
-        }
-      >
-        <option value={OFF}>Monitoring off</option>
-        <option value="">System default</option>
-        {isMissing && <option value={selected}>Saved output unavailable</option>}
-        {outputs.map((output) => (
-          <option key={output.deviceId} value={output.deviceId}>
-            {output.label}
-          </option>
-        ))}
-      </Select>
+        missing="Saved output unavailable"
+        onValue={(chosen) => (chosen === OFF ? monitor.stopOutputMonitoring() : monitor.selectMonitorOutput(chosen))}
+      />
       <div className={css.faders}>
         {children}
         <Column grow gap={4}>
@@ -83,31 +76,22 @@ export function AudioOutputMonitor({ children }: { readonly children: ReactNode 
       {troubled && <Notice tone="warn">{status.text}</Notice>}
       <Disclosure title="Monitor options">
         <Column>
-          <Select
+          <Choice
             label="Listen to"
             aria-label="Monitor audio feed"
             disabled={connecting}
+            of={mode === 'direct' ? [...feeds, ['dry', 'Dry MON channels']] : feeds}
             value={feed}
-            onChange={({ target: { value } }) => isMonitorFeed(value) && monitor.changeMonitorFeed(value)}
-          >
-            {Object.entries(feeds)
-              .filter(([name]) => name !== 'dry' || mode === 'direct')
-              .map(([name, words]) => (
-                <option key={name} value={name}>
-                  {words}
-                </option>
-              ))}
-          </Select>
-          <Select
+            onValue={(chosen) => monitor.changeMonitorFeed(chosen)}
+          />
+          <Choice
             label="Path"
             aria-label="Monitor path"
             disabled={connecting}
+            of={{ compatibility: 'Compatibility', direct: 'Direct mixer output · lower latency' }}
             value={mode}
-            onChange={({ target: { value } }) => isMonitorPath(value) && monitor.changeMonitorPath(value)}
-          >
-            <option value="compatibility">Compatibility</option>
-            <option value="direct">Direct mixer output · lower latency</option>
-          </Select>
+            onValue={(chosen) => monitor.changeMonitorPath(chosen)}
+          />
           <Button onClick={() => monitor.chooseMonitorOutput()}>Choose output…</Button>
           <Button onClick={() => monitor.refreshMonitorOutputs()}>Refresh outputs</Button>
           {!troubled && <p className={css.note}>{status.text}</p>}

@@ -1,7 +1,7 @@
 import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { vst3Library } from '../../effects/engine/vst3-library.ts';
 import { Vst3LibraryPanel } from '../../effects/views/vst3-library-panel.tsx';
-import { Button, Column, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Column, Row } from '../../kit/index.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
@@ -82,14 +82,12 @@ function MidiBank() {
           >
             Next MIDI bank
           </Button>
-          <Select
+          <Choice
             label="Controller strips"
+            of={[8, 9]}
             value={width}
-            onChange={({ target }) => shell.run(changeMixer, { midiWidth: Number(target.value), midiBank: 0 })}
-          >
-            <option>8</option>
-            <option>9</option>
-          </Select>
+            onValue={(midiWidth) => shell.run(changeMixer, { midiWidth, midiBank: 0 })}
+          />
         </Row>
         <p className={css.note}>
           Right-click a fader or M to learn a fixed channel. Bank slot mappings are in MIDI Controller Mapping. No input

@@ -3,7 +3,7 @@ import { gainToDb } from '../../../shared/decibels.ts';
 import { type CoreProcessor, coreProcessors } from '../../effects/model/processors.ts';
 import { EffectCurve } from '../../effects/views/effect-curve.tsx';
 import { EqEditor } from '../../effects/views/eq-editor.tsx';
-import { Badge, CheckBox, Grid, ParameterKnob, Row, Select } from '../../kit/index.ts';
+import { ActionList, Badge, CheckBox, Grid, ParameterKnob, Row } from '../../kit/index.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import type { AudioChannel } from '../model/channel.ts';
 import { updateAudioChannel } from '../operations/channels.ts';
@@ -60,19 +60,13 @@ export function ChannelDynamicsEditor({ channel, processor, eqBypass }: EditorPr
   return (
     <Dynamics channel={channel} processor={processor}>
       {processor === 'compressor' && (
-        <Select
+        <ActionList
           label="Compressor starting point"
           aria-label="Channel compressor starting point"
-          value=""
-          onChange={({ target }) => startFrom(target.value)}
-        >
-          <option value="" disabled>
-            Choose starting point…
-          </option>
-          {Object.keys(channelCompressorStartingPoints).map((name) => (
-            <option key={name}>{name}</option>
-          ))}
-        </Select>
+          prompt="Choose starting point…"
+          of={Object.keys(channelCompressorStartingPoints)}
+          onValue={startFrom}
+        />
       )}
     </Dynamics>
   );

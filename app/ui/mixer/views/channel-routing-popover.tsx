@@ -1,4 +1,4 @@
-import { CheckBox, Column, Notice, Popover, Select, Slider } from '../../kit/index.ts';
+import { CheckBox, Choice, Column, Popover, Slider, StatusLine } from '../../kit/index.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import type { MixerState } from '../model/mixer-state.ts';
 import { decibels } from '../model/readings.ts';
@@ -42,7 +42,7 @@ export function ChannelRoutingPopover({ id, label }: Props) {
 }
 
 function Outputs({ id, label }: Props) {
-  const { routing, change, problem } = useRouting();
+  const { routing, change, status } = useRouting();
   const buses = busChannels({ routing, channels: useSelected(({ mixer }) => mixer.channels) }, id);
   const { bus, group, sends } = channelRouteOf(routing, id);
   const isReceived = buses.some((one) => receives(routing, one.id, id));
@@ -72,35 +72,26 @@ function Outputs({ id, label }: Props) {
           />
         ))}
       </Column>
-      {problem && <Notice tone="error">{problem}</Notice>}
-      <Select
+      <StatusLine of={status} />
+      <Choice
         label="Additional bus"
         aria-label={`${label} output bus`}
+        of={[
+          ['master', 'None'],
+          ...routing.buses.filter(({ kind }) => kind === 'submix').map(({ id, name }) => [id, name] as const),
+        ]}
         value={bus}
-        onChange={({ target }) => change((now) => changeRoute(now, id, { bus: target.value }))}
-      >
-        <option value="master">None</option>
-        {routing.buses
-          .filter(({ kind }) => kind === 'submix')
-          .map((one) => (
-            <option key={one.id} value={one.id}>
-              {one.name}
-            </option>
-          ))}
-      </Select>
-      <Select
+        missing="Deleted bus"
+        onValue={(chosen) => change((now) => changeRoute(now, id, { bus: chosen }))}
+      />
+      <Choice
         label="Group"
         aria-label={`${label} group`}
+        of={[['', 'No group'], ...routing.groups.map(({ id, name }) => [id, name] as const)]}
         value={group}
-        onChange={({ target }) => change((now) => changeRoute(now, id, { group: target.value }))}
-      >
-        <option value="">No group</option>
-        {routing.groups.map((one) => (
-          <option key={one.id} value={one.id}>
-            {one.name}
-          </option>
-        ))}
-      </Select>
+        missing="Deleted group"
+        onValue={(chosen) => change((now) => changeRoute(now, id, { group: chosen }))}
+      />
       {routing.buses
         .filter(({ kind }) => kind === 'fx')
         .map((one) => (

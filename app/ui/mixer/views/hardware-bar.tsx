@@ -1,4 +1,4 @@
-import { Button, Meter, Notice, NumberField, Row, Select } from '../../kit/index.ts';
+import { Button, Choice, Meter, Notice, NumberField, Row } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
 import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -116,23 +116,16 @@ function HardwareChoice() {
     }
   };
   return (
-    <Select
+    <Choice
       label="Hardware"
       aria-label="Multitrack input device"
       style={{ width: 180 }}
       disabled={starting}
+      of={devices.map(({ deviceId, label }) => [deviceId, label] as const)}
       value={chosen}
-      onChange={({ target }) => choose(target.value)}
-    >
-      {!devices.some(({ deviceId }) => deviceId === chosen) && (
-        <option value={chosen}>{chosen ? 'Device unavailable' : 'Default browser input'}</option>
-      )}
-      {devices.map(({ deviceId, label }) => (
-        <option key={deviceId} value={deviceId}>
-          {label}
-        </option>
-      ))}
-    </Select>
+      missing={chosen ? 'Device unavailable' : 'Default browser input'}
+      onValue={choose}
+    />
   );
 }
 

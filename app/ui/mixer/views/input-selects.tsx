@@ -1,5 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
-import { Select } from '../../kit/index.ts';
+import { Choice } from '../../kit/index.ts';
 import { type AudioChannel, type ChannelInput, widthOf } from '../model/channel.ts';
 
 type InputSelectsProps = {
@@ -21,33 +21,26 @@ export function InputSelects({ channel, count, widthName, inputName, disabled, o
     onChange({ mode: wanted, inputIndex: clamp(inputIndex, 0, Math.max(0, count - widthOf({ mode: wanted }))) });
   return (
     <>
-      <Select
+      <Choice
         aria-label={widthName}
         disabled={disabled}
+        of={{ mono: 'Mono', stereo: 'Stereo' }}
         value={mode}
-        onChange={({ target }) => changeMode(target.value === 'stereo' ? 'stereo' : 'mono')}
-      >
-        <option value="mono">Mono</option>
-        <option value="stereo">Stereo</option>
-      </Select>
-      <Select
+        onValue={changeMode}
+      />
+      <Choice
         aria-label={inputName}
         disabled={disabled || inputSource === 'none'}
+        of={Array.from({ length: count }, (_, index) => [
+          index,
+          stereo ? `Inputs ${index + 1}–${Math.min(index + 2, count)}` : `Input ${index + 1}`,
+          { disabled: stereo && index >= count - 1 },
+        ])}
         value={inputIndex}
-        onChange={({ target }) => onChange({ inputIndex: Number(target.value) })}
-      >
-        {Array.from({ length: count }, (_, index) => index).map((index) => (
-          <option key={index} value={index} disabled={stereo && index >= count - 1}>
-            {stereo ? `Inputs ${index + 1}–${Math.min(index + 2, count)}` : `Input ${index + 1}`}
-          </option>
-        ))}
-        {/* It is silent, and must not look as if it had the first input. */}
-        {inputIndex >= count && (
-          <option value={inputIndex} disabled>
-            {inputSource === 'none' ? 'No input' : `No input ${inputIndex + 1}`}
-          </option>
-        )}
-      </Select>
+        // It is silent, and must not look as if it had the first input.
+        missing={inputSource === 'none' ? 'No input' : `No input ${inputIndex + 1}`}
+        onValue={(chosen) => onChange({ inputIndex: chosen })}
+      />
     </>
   );
 }

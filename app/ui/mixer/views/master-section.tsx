@@ -2,13 +2,13 @@ import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import {
   Button,
   CheckBox,
+  Choice,
   Column,
   Disclosure,
   Fader,
   Meter,
   MeterReading,
   Row,
-  Select,
   TextField,
   withDeleteConfirmation,
 } from '../../kit/index.ts';
@@ -89,17 +89,13 @@ function MasterOptions() {
   return (
     <Disclosure title="Master options">
       <Column>
-        <Select
+        <Choice
           label="Loudness target"
+          of={[-24, -16, -14, -12].map((lufs) => [lufs, `${lufs} LUFS`] as const)}
           value={loudnessTarget}
-          onChange={({ target }) => shell.run(updateAudioMaster, { loudnessTarget: Number(target.value) })}
-        >
-          {[-24, -16, -14, -12].map((lufs) => (
-            <option key={lufs} value={lufs}>
-              {lufs} LUFS
-            </option>
-          ))}
-        </Select>
+          missing={`${loudnessTarget} LUFS`}
+          onValue={(target) => shell.run(updateAudioMaster, { loudnessTarget: target })}
+        />
         <Slot name="audio-stream-source" />
         <Column gap={0}>
           <CheckBox

@@ -1,7 +1,7 @@
 import { type CSSProperties, type MouseEvent, memo } from 'react';
 import type { StripPart } from '../../control/model/commands.ts';
 import { controlMappingProps } from '../../control/model/control-mapping.ts';
-import { Button, CheckBox, Fader, Meter, MeterReading, ParameterKnob, Slider, TextField } from '../../kit/index.ts';
+import { Button, CheckBox, Fader, Meter, MeterReading, NameField, ParameterKnob, Slider } from '../../kit/index.ts';
 import { controlAround, elementOf } from '../../shell/engine/controls.ts';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -87,12 +87,12 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
           onClick={({ shiftKey }) => shell.run(chooseTrack, id, { shiftKey, toggle: true })}
         />
       </div>
-      <TextField
+      <NameField
         aria-label={`${name} name`}
         data-track-name={id}
         maxLength={120}
         value={name}
-        onChange={({ target }) => update({ name: target.value })}
+        onValue={(typed) => update({ name: typed })}
       />
       <div className={css.setup}>
         <StripInput channel={channel} />

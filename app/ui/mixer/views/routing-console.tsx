@@ -1,7 +1,15 @@
 import { Fragment, useState } from 'react';
 import { PluginEditorDock } from '../../effects/views/plugin-editor-dock.tsx';
 import { Vst3InsertStrip } from '../../effects/views/vst3-insert-strip.tsx';
-import { Button, Notice, NumberField, Slider, TextField, withDeleteConfirmation } from '../../kit/index.ts';
+import {
+  Button,
+  NameField,
+  NumberField,
+  Slider,
+  StatusLine,
+  TextField,
+  withDeleteConfirmation,
+} from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { trackMenus } from '../engine/track-menus.ts';
@@ -19,7 +27,7 @@ import { useRouting } from './use-routing.ts';
 export function RoutingConsole() {
   const shell = useShell();
   const menus = useEngine(trackMenus);
-  const { routing, change, problem } = useRouting();
+  const { routing, change, status } = useRouting();
   const count = useSelected(({ mixer }) => mixer.channels.length);
   const [name, setName] = useState('');
   const [more, setMore] = useState(8);
@@ -67,16 +75,16 @@ export function RoutingConsole() {
         </Button>
         <span className={css.note}>{count} mixer channels; device inputs remain separate.</span>
       </div>
-      {problem && <Notice tone="error">{problem}</Notice>}
+      <StatusLine of={status} />
       {[...routing.buses, ...routing.groups].map((one) => (
         <Fragment key={one.id}>
           <div className={css.line}>
-            <TextField
+            <NameField
               label={'kind' in one ? `${one.kind} → Master` : 'Channel group'}
               aria-label={`Rename ${one.name}`}
               maxLength={120}
               value={one.name}
-              onChange={({ target }) => change((now) => changeBus(now, one.id, { name: target.value }))}
+              onValue={(typed) => change((now) => changeBus(now, one.id, { name: typed }))}
             />
             <Slider
               grow

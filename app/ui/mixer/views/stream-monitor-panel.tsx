@@ -1,4 +1,4 @@
-import { Button, Column, Disclosure, Row, Select, Slider } from '../../kit/index.ts';
+import { Button, Choice, Column, Disclosure, Row, Slider, StatusLine } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { audioDevices } from '../engine/audio-devices.ts';
@@ -8,34 +8,30 @@ import css from './master-section.module.css';
 const actions = { off: 'Start monitoring', connecting: 'Connecting…', on: 'Stop monitoring' };
 
 export function StreamMonitorPanel({ monitor }: { readonly monitor: StreamMonitor }) {
-  const { source, output, level, phase, status } = useSignal(monitor.state);
+  const { source, output, level, phase } = useSignal(monitor.state);
   const outputs = useSignal(useEngine(audioDevices).outputs).filter(({ deviceId }) => deviceId !== 'default');
   return (
     <Disclosure title="Headphone monitoring" state={phase === 'on' ? 'On' : 'Off'}>
       <Column>
-        <Select
+        <Choice
           label="Listen to"
           aria-label="Streaming monitor source"
+          of={{ program: 'Stream mix · effects and delay', input: 'Input · before stream effects' }}
           value={source}
-          onChange={({ target }) => monitor.listenTo(target.value === 'input' ? 'input' : 'program')}
-        >
-          <option value="program">Stream mix · effects and delay</option>
-          <option value="input">Input · before stream effects</option>
-        </Select>
-        <Select
+          onValue={(chosen) => monitor.listenTo(chosen)}
+        />
+        <Choice
           label="Output"
           aria-label="Streaming monitor output"
+          of={[
+            ['', 'Off'],
+            ['default', 'System default'],
+            ...outputs.map(({ deviceId, label }) => [deviceId, label] as const),
+          ]}
           value={output}
-          onChange={({ target }) => monitor.start({ output: target.value })}
-        >
-          <option value="">Off</option>
-          <option value="default">System default</option>
-          {outputs.map(({ deviceId, label }) => (
-            <option key={deviceId} value={deviceId}>
-              {label}
-            </option>
-          ))}
-        </Select>
+          missing="Device unavailable"
+          onValue={(chosen) => monitor.start({ output: chosen })}
+        />
         <Slider
           label="Level"
           aria-label="Streaming monitor level"
@@ -54,7 +50,7 @@ export function StreamMonitorPanel({ monitor }: { readonly monitor: StreamMonito
           </Button>
           <Button onClick={() => monitor.refreshOutputs()}>Refresh outputs</Button>
         </Row>
-        {status && <p role="status">{status}</p>}
+        <StatusLine of={monitor.status} />
         <p className={css.note}>Use headphones to avoid feedback. Monitoring does not change the broadcast.</p>
       </Column>
     </Disclosure>

@@ -1,10 +1,10 @@
-import { Select } from '../../kit/index.ts';
+import { Choice } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import type { AudioChannel, ChannelInput } from '../model/channel.ts';
-import { deviceOfSource, guestOfSource, sourceWidth } from '../model/devices.ts';
+import { guestOfSource, sourceWidth } from '../model/devices.ts';
 import { InputSelects } from './input-selects.tsx';
 
 type Props = { readonly channel: AudioChannel };
@@ -25,33 +25,22 @@ export function StripInput({ channel }: Props) {
   const guests = useSelected(({ streaming }) => streaming.guests);
   const { count, first } = useSockets(channel);
   const change = (fields: Partial<ChannelInput>) => void changeChannelInput(shell, mixer, id, fields);
-  const [deviceId, guestId] = [deviceOfSource(inputSource), guestOfSource(inputSource)];
   return (
     <>
-      <Select
+      <Choice
         aria-label={`${name} input source`}
+        of={[
+          ['primary', 'Main input device'],
+          ['none', 'No input'],
+          ...devices.map((device) => [`device:${device.deviceId}`, device.label] as const),
+          ...guests.map(
+            (guest) => [`guest:${guest.id}`, `Guest: ${guest.name} / ${guest.live ? 'on air' : 'backstage'}`] as const,
+          ),
+        ]}
         value={inputSource}
-        onChange={({ target }) => change({ inputSource: target.value, inputIndex: 0 })}
-      >
-        <option value="primary">Main input device</option>
-        <option value="none">No input</option>
-        {deviceId !== undefined && !devices.some((one) => one.deviceId === deviceId) && (
-          <option value={inputSource}>Device unavailable</option>
-        )}
-        {devices.map((device) => (
-          <option key={device.deviceId} value={`device:${device.deviceId}`}>
-            {device.label}
-          </option>
-        ))}
-        {guests.map((guest) => (
-          <option key={guest.id} value={`guest:${guest.id}`}>
-            Guest: {guest.name} / {guest.live ? 'on air' : 'backstage'}
-          </option>
-        ))}
-        {guestId !== undefined && !guests.some((one) => one.id === guestId) && (
-          <option value={inputSource}>Guest disconnected</option>
-        )}
-      </Select>
+        missing={guestOfSource(inputSource) === undefined ? 'Device unavailable' : 'Guest disconnected'}
+        onValue={(chosen) => change({ inputSource: chosen, inputIndex: 0 })}
+      />
       <InputSelects
         channel={{ mode, inputSource, inputIndex: first }}
         count={count}

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
-import { Button, Column, Row, Select, TextField } from '../../kit/index.ts';
+import { ActionList, Button, Column, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { listStripPresets, saveStripPreset } from '../engine/strip-libraries.ts';
 import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { channelOf, effectsOf } from '../model/mixer-state.ts';
 import { captureStripPreset, scopeOf } from '../model/strip-preset.ts';
 import { applyStripPreset } from '../operations/strip-effects.ts';
-import css from './audio-tools.module.css';
 import { useListing } from './use-listing.ts';
 
 /** Every picker of the window hears that one of them has saved. */
@@ -24,10 +24,10 @@ type StripPresetPickerProps = {
 export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
   const shell = useShell();
   const plugins = useEngine(vst3Rack);
-  const { attempt, problem, busy } = useAttempt('Preset could not be saved');
+  const status = useStatus();
+  const { isBusy } = useSignal(status);
   const { records = [], trouble, reload } = useListing(listStripPresets, 'preset');
   const [name, setName] = useState<string>();
-  const [done, setDone] = useState('');
   const presets = records.filter(({ scope }) => scope === scopeOf(stripId));
   useEffect(() => {
     addEventListener(SAVED, reload);
@@ -35,19 +35,19 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
   }, [reload]);
 
   const recall = (id: string) =>
-    attempt(async () => {
+    status.attempt(async () => {
       const preset = presets.find((one) => one.id === id);
-      if (!preset) return;
+      if (!preset) return undefined;
       // Its plug-ins first: when they don't load, nothing changes.
       await plugins.configure(
         stripId,
         preset.vst,
         (vst) => void shell.run(applyStripPreset, stripId, { ...preset, vst }),
       );
-      setDone(`Recalled ${preset.name}`);
-    });
+      return `Recalled ${preset.name}`;
+    }, 'Preset could not be recalled');
   const save = () =>
-    attempt(async () => {
+    status.attempt(async () => {
       await plugins.captureChain(stripId);
       const { mixer } = shell.state;
       const source = channelOf(mixer, stripId) ?? mixer.master;
@@ -55,29 +55,22 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
       await saveStripPreset(preset);
       dispatchEvent(new Event(SAVED));
       setName(undefined);
-      setDone(`Saved ${preset.name}`);
-    });
-  const status = problem || [done, trouble].filter(Boolean).join('. ');
+      return `Saved ${preset.name}`;
+    }, 'Preset could not be saved');
 
   return (
     <Column role="group" aria-label={`${label} channel strip presets`} gap={4}>
       {name === undefined ? (
         <Row>
-          <Select
+          <ActionList
             grow
             aria-label="Channel strip preset"
-            value=""
-            disabled={busy}
+            prompt="Recall preset…"
+            disabled={isBusy}
             onFocus={reload}
-            onChange={({ target }) => recall(target.value)}
-          >
-            <option value="">Recall preset…</option>
-            {presets.map((preset) => (
-              <option key={preset.id} value={preset.id}>
-                {preset.name}
-              </option>
-            ))}
-          </Select>
+            of={presets.map(({ id, name }) => [id, name] as const)}
+            onValue={recall}
+          />
           <Button onClick={() => setName(label)}>Save Preset…</Button>
         </Row>
       ) : (
@@ -87,24 +80,21 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
             autoFocus
             aria-label="Channel strip preset name"
             maxLength={120}
-            disabled={busy}
+            disabled={isBusy}
             value={name}
             onChange={({ target }) => setName(target.value)}
             onKeyDown={({ key }) => key === 'Enter' && name.trim() && save()}
           />
-          <Button tone="primary" disabled={!name.trim()} busy={busy} onClick={save}>
+          <Button tone="primary" disabled={!name.trim()} busy={isBusy} onClick={save}>
             Save
           </Button>
-          <Button disabled={busy} onClick={() => setName(undefined)}>
+          <Button disabled={isBusy} onClick={() => setName(undefined)}>
             Cancel
           </Button>
         </Row>
       )}
-      {status && (
-        <p role="status" className={css.note}>
-          {status}
-        </p>
-      )}
+      <StatusLine of={status} />
+      {trouble && <StatusLine tone="failure">{trouble}</StatusLine>}
     </Column>
   );
 }

@@ -1,10 +1,20 @@
 import { useState } from 'react';
-import { Button, CheckBox, Column, Notice, Row, Select, Slider, withDeleteConfirmation } from '../../kit/index.ts';
+import {
+  ActionList,
+  Button,
+  CheckBox,
+  Choice,
+  Column,
+  Row,
+  Slider,
+  StatusLine,
+  withDeleteConfirmation,
+} from '../../kit/index.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { decibels, MOST_FADER } from '../model/readings.ts';
-import { channelRole, isTrackRole, receivesOf, type Send, trackRoleLabels } from '../model/routing.ts';
+import { channelRole, receivesOf, type Send, type TrackRole, trackRoleLabels } from '../model/routing.ts';
 import { fullReceive, setReceive } from '../model/routing-edits.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import css from './mixer-strip.module.css';
@@ -22,9 +32,9 @@ export function TrackRoleReceives({ id, label }: Props) {
   const count = useSelected(({ mixer }) => receivesOf(mixer.routing, id).length);
   const [open, setOpen] = useState(false);
 
-  const changeRole = (wanted: string) => {
+  const changeRole = (wanted: TrackRole) => {
     try {
-      if (isTrackRole(wanted)) shell.run(changeTrackRole, id, wanted);
+      shell.run(changeTrackRole, id, wanted);
       if (wanted === 'track') setOpen(false);
     } catch (problem) {
       shell.say(sentenceOf(problem, 'Invalid track role'));
@@ -33,19 +43,14 @@ export function TrackRoleReceives({ id, label }: Props) {
   return (
     <>
       <div className={css.pair}>
-        <Select
+        <Choice
           grow
           aria-label={`${label} role`}
           title="Track role"
+          of={trackRoleLabels}
           value={role}
-          onChange={({ target }) => changeRole(target.value)}
-        >
-          {Object.entries(trackRoleLabels).map(([value, words]) => (
-            <option key={value} value={value}>
-              {words}
-            </option>
-          ))}
-        </Select>
+          onValue={changeRole}
+        />
         {role !== 'track' && (
           <Button
             aria-label={`${label} receives`}
@@ -67,7 +72,7 @@ export function TrackRoleReceives({ id, label }: Props) {
 }
 
 function Receives({ id, label }: Props) {
-  const { routing, change, problem } = useRouting();
+  const { routing, change, status } = useRouting();
   const channels = useSelected(({ mixer }) => mixer.channels);
   const role = channelRole(routing, id);
   const receives = new Map(receivesOf(routing, id));
@@ -78,20 +83,14 @@ function Receives({ id, label }: Props) {
 
   return (
     <Column role="group" aria-label={`${label} receive routing`} data-midi-scope={`audio-track:${id}`} gap={10}>
-      <Select
+      <ActionList
         label="Receive audio from"
         aria-label={`${label} receive audio from`}
-        value=""
-        onChange={({ target }) => set(target.value, fullReceive)}
-      >
-        <option value="">Choose a track…</option>
-        {offered.map((one) => (
-          <option key={one.id} value={one.id}>
-            {one.name}
-          </option>
-        ))}
-      </Select>
-      {problem && <Notice tone="error">{problem}</Notice>}
+        prompt="Choose a track…"
+        of={offered.map((one) => [one.id, one.name] as const)}
+        onValue={(source) => set(source, fullReceive)}
+      />
+      <StatusLine of={status} />
       {receives.size === 0 && <p>No tracks added yet.</p>}
       {[...receives].map(([source, receive]) => (
         <Row key={source} gap={12} style={{ alignItems: 'end' }}>

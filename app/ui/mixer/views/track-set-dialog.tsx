@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { Button, Column, Dialog, Notice, TextField } from '../../kit/index.ts';
+import { Button, Column, Dialog, Notice, StatusLine, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { listTrackSets, storeTrackSet } from '../engine/strip-libraries.ts';
 import { trackMenus } from '../engine/track-menus.ts';
 import { vst3Rack } from '../engine/vst3-inserts.ts';
@@ -25,30 +25,31 @@ function SaveTrackSet({ ids, onClose }: { readonly ids: readonly string[]; reado
   const shell = useShell();
   const menus = useEngine(trackMenus);
   const plugins = useEngine(vst3Rack);
-  const { attempt, problem, busy } = useAttempt('Track Set could not be saved');
+  const status = useStatus();
+  const { isBusy } = useSignal(status);
   const [name, setName] = useState('');
   const isNamed = name.trim() !== '';
 
   const save = () =>
-    attempt(async () => {
+    status.attempt(async () => {
       refuseUnless(!menus.trackLayoutLocked, 'Stop recording/playback before saving a Track Set');
       for (const id of ids) await plugins.captureChain(id);
       const set = captureTrackSet(name, ids, shell.state.mixer, randomUuid);
       await storeTrackSet(set);
       shell.say(`${set.name} Track Set saved`);
       onClose();
-    });
+    }, 'Track Set could not be saved');
   return (
     <Dialog
       open
       title="Save Track Set"
-      onClose={() => busy || onClose()}
+      onClose={() => isBusy || onClose()}
       actions={
         <>
-          <Button disabled={busy} onClick={onClose}>
+          <Button disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button tone="primary" disabled={!isNamed} busy={busy} onClick={save}>
+          <Button tone="primary" disabled={!isNamed} busy={isBusy} onClick={save}>
             Save Track Set
           </Button>
         </>
@@ -60,12 +61,12 @@ function SaveTrackSet({ ids, onClose }: { readonly ids: readonly string[]; reado
           label="Name"
           aria-label="Track Set name"
           maxLength={120}
-          disabled={busy}
+          disabled={isBusy}
           value={name}
           onChange={({ target }) => setName(target.value)}
           onKeyDown={({ key }) => key === 'Enter' && isNamed && save()}
         />
-        {problem && <Notice tone="error">{problem}</Notice>}
+        <StatusLine of={status} />
       </Column>
     </Dialog>
   );
@@ -74,15 +75,15 @@ function SaveTrackSet({ ids, onClose }: { readonly ids: readonly string[]; reado
 function AddTrackSet({ onClose }: { readonly onClose: () => void }) {
   const shell = useShell();
   const menus = useEngine(trackMenus);
-  const { attempt, problem } = useAttempt('Invalid Track Set');
+  const status = useStatus();
   const { records, trouble } = useListing(listTrackSets, 'Track Set');
 
   const add = (set: TrackSet) =>
-    attempt(() => {
+    status.attempt(() => {
       refuseUnless(!menus.trackLayoutLocked, 'Stop recording/playback before adding a Track Set');
       shell.run(addTrackSet, set);
       onClose();
-    });
+    }, 'Invalid Track Set');
   return (
     <Dialog open title="Add Track Set" onClose={onClose} actions={<Button onClick={onClose}>Cancel</Button>}>
       <Column>
@@ -95,7 +96,8 @@ function AddTrackSet({ onClose }: { readonly onClose: () => void }) {
         {records?.length === 0 && (
           <Notice>No Track Sets saved yet. Select channels, right-click and choose Save selected as Track Set.</Notice>
         )}
-        {(problem || trouble) && <Notice tone="error">{problem || trouble}</Notice>}
+        <StatusLine of={status} />
+        {trouble && <StatusLine tone="failure">{trouble}</StatusLine>}
       </Column>
     </Dialog>
   );
