@@ -1,8 +1,9 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
 import type { Vst3Bridge, Vst3PluginInfo } from '../../../shared/vst3-request.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 
 /** Absent in a plain browser. */
 export const vst3Bridge = ({ bridge }: Pick<Services, 'bridge'>): Vst3Bridge | undefined => bridge?.vst3;
@@ -11,7 +12,7 @@ export const vst3Bridge = ({ bridge }: Pick<Services, 'bridge'>): Vst3Bridge | u
 export class Vst3Library implements Engine {
   readonly catalog = new Signal<readonly Vst3PluginInfo[]>([]);
   /** What the last look has left out, or why it failed. */
-  readonly message = new Signal('');
+  readonly status = new Status();
   readonly bridge: Vst3Bridge | undefined;
   #initialization: Promise<void> | undefined;
 
@@ -27,15 +28,15 @@ export class Vst3Library implements Engine {
 
   /** What was known last shows at once. `retry` gives the modules that have failed another chance. Never fails. */
   async refreshCatalog(retry = false): Promise<void> {
-    if (!this.bridge) return;
-    try {
-      this.catalog.set((await this.bridge({ op: 'status' })).plugins);
-      const { plugins, errors } = await this.bridge({ op: 'scan', retry });
+    const { bridge } = this;
+    if (!bridge) return;
+    await this.status.attempt(async (say) => {
+      say('Checking plugins…');
+      this.catalog.set((await bridge({ op: 'status' })).plugins);
+      const { plugins, errors } = await bridge({ op: 'scan', retry });
       this.catalog.set(plugins);
-      this.message.set(errors.length > 0 ? `${errors.length} plugins skipped after a previous failure` : '');
-    } catch (problem) {
-      this.message.set(sentenceOf(problem, 'The plugins could not be checked'));
-    }
+      refuseUnless(errors.length === 0, `${errors.length} plugins skipped after a previous failure`);
+    }, 'The plugins could not be checked');
   }
 
   close(): void {}

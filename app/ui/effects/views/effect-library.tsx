@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect } from 'react';
 import type { Vst3Insert } from '../../../shared/vst3-chains.ts';
-import { CheckBox, List, ListRow, Notice, Spinner } from '../../kit/index.ts';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
+import { CheckBox, List, ListRow, Notice, StatusLine } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
 import type { Vst3Rack } from '../engine/vst3-rack.ts';
 import type { BuiltinInsert } from '../model/builtin-insert.ts';
@@ -47,7 +47,13 @@ export function EffectLibrary(props: EffectLibraryProps) {
   const chain = useChain(rack, stripId);
   const { list, trouble } = usePlugins(plugins, stripId);
   const offers = offersFor(props, useSignal(plugins.library.catalog));
-  const { attempt, problem, busy } = useAttempt('The effect could not be changed');
+  const status = useStatus();
+  const { isBusy, tone } = useSignal(status);
+  const attempt = (work: () => unknown) =>
+    status.attempt(async (say) => {
+      say('Loading…');
+      await work();
+    }, 'The effect could not be changed');
   const own = Object.keys(core?.enabled ?? {}).filter(isCoreProcessor);
   useEffect(() => void plugins.library.initializeCatalog(), [plugins]);
 
@@ -86,12 +92,13 @@ export function EffectLibrary(props: EffectLibraryProps) {
             />
           ))}
           {chain.map((insert, index) => (
-            <InsertRow key={insert.id} {...props} insert={insert} isFirst={index === 0} busy={busy} />
+            <InsertRow key={insert.id} {...props} insert={insert} isFirst={index === 0} busy={isBusy} />
           ))}
           {[...list.entries()].map(([index, { name, bypass = false }]) => (
             <EffectRow
               key={index}
-              {...{ name, label, bypass, busy }}
+              {...{ name, label, bypass }}
+              busy={isBusy}
               detail="VST3"
               color={trouble ? 'var(--warn)' : bypass ? undefined : 'var(--accent)'}
               selected={edited === index}
@@ -109,10 +116,9 @@ export function EffectLibrary(props: EffectLibraryProps) {
         </List>
         {own.length + chain.length + list.length === 0 && <p className={css.nothing}>No effects added.</p>}
       </div>
-      <EffectSearch {...{ label, effectsOnly }} items={offers} disabled={busy} onChoose={({ add }) => attempt(add)} />
-      {busy && <Spinner>Loading…</Spinner>}
-      {problem && <Notice tone="error">{problem}</Notice>}
-      {!problem && trouble && typeof edited !== 'number' && <Notice tone="warn">{trouble}</Notice>}
+      <EffectSearch {...{ label, effectsOnly }} items={offers} disabled={isBusy} onChoose={({ add }) => attempt(add)} />
+      <StatusLine of={status} />
+      {tone !== 'failure' && trouble && typeof edited !== 'number' && <Notice tone="warn">{trouble}</Notice>}
     </section>
   );
 }

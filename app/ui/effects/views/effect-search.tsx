@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { clamp } from '../../../shared/clamp.ts';
-import { Button, Icon, Row, Select, TextField } from '../../kit/index.ts';
+import { Button, Choice, Icon, Row, TextField } from '../../kit/index.ts';
 import { bringIntoSight } from '../../kit/use-in-sight.ts';
 import {
   type EffectLibraryFilter,
@@ -123,23 +123,18 @@ export function EffectSearch<Item extends EffectLibraryItem>(props: EffectSearch
       </Row>
       {isOpen && (
         <>
-          <Select
+          <Choice
             label="Category"
             aria-label="Effect category"
+            of={filters
+              .filter((one) => !(effectsOnly && one.endsWith('Instruments')))
+              .map((one) => [one, one === 'All' ? `All ${things}` : one] as const)}
             value={filter}
-            onChange={({ target }) => {
-              setFilter(filters.find((one) => one === target.value) ?? 'All');
+            onValue={(chosen) => {
+              setFilter(chosen);
               point(0);
             }}
-          >
-            {filters
-              .filter((one) => !(effectsOnly && one.endsWith('Instruments')))
-              .map((one) => (
-                <option key={one} value={one}>
-                  {one === 'All' ? `All ${things}` : one}
-                </option>
-              ))}
-          </Select>
+          />
           <output aria-label="Effects shown" className={css.count}>
             {found.length} {things}
           </output>

@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { eqBandColor } from '../../kit/eq-curve.tsx';
-import { Button, CheckBox, EqCurve, Icon, NumberField, Row, Select } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, EqCurve, Icon, NumberField, Row } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
-import { eqShapes, isCut, MOST_BANDS, type StudioBand, withBandAdded } from '../model/eq-bands.ts';
+import { isCut, MOST_BANDS, type StudioBand, withBandAdded } from '../model/eq-bands.ts';
 import css from './eq-editor.module.css';
 
 type EqEditorProps = {
@@ -69,14 +69,19 @@ export function EqEditor({ bands, onChange, advanced = true, bypass = false, hpf
   );
 }
 
-const shapeLabels = ['Bell', 'Low shelf', 'High shelf', 'Low cut', 'High cut', 'Notch', 'Band pass'];
+const shapes: Readonly<Record<StudioBand['type'], string>> = {
+  peaking: 'Bell',
+  lowshelf: 'Low shelf',
+  highshelf: 'High shelf',
+  highpass: 'Low cut',
+  lowpass: 'High cut',
+  notch: 'Notch',
+  bandpass: 'Band pass',
+};
 
-const options = (labels: readonly string[], first = 0) =>
-  labels.map((label, index) => (
-    <option key={label} value={first + index}>
-      {label}
-    </option>
-  ));
+const slopes = [1, 2, 3, 4].map((stages) => [stages, `${12 * stages} dB/oct`] as const);
+
+const sides = ['Stereo', 'Left', 'Right', 'Mid', 'Side'].map((words, side) => [side, words] as const);
 
 type BandControlsProps = {
   readonly band: StudioBand;
@@ -95,33 +100,20 @@ function BandControls({ band, advanced, onChange }: BandControlsProps) {
         checked={band.enabled}
         onChange={({ target }) => onChange({ enabled: target.checked })}
       />
-      <Select
-        label="Shape"
-        value={eqShapes.indexOf(band.type)}
-        onChange={({ target }) => onChange({ type: eqShapes[Number(target.value)] })}
-      >
-        {options(shapeLabels)}
-      </Select>
+      <Choice label="Shape" of={shapes} value={band.type} onValue={(type) => onChange({ type })} />
       {number('Frequency', 'frequency', 20, 20_000, 1)}
       {number('Gain', 'gain', -24, 24, 0.1)}
       {number('Q', 'q', 0.1, 24, 0.01)}
       {advanced && (
         <>
-          <Select
+          <Choice
             label="Slope"
+            of={slopes}
             value={band.slope ?? 1}
             disabled={!isCut(band)}
-            onChange={({ target }) => onChange({ slope: Number(target.value) })}
-          >
-            {options(['12 dB/oct', '24 dB/oct', '36 dB/oct', '48 dB/oct'], 1)}
-          </Select>
-          <Select
-            label="Process"
-            value={band.channel ?? 0}
-            onChange={({ target }) => onChange({ channel: Number(target.value) })}
-          >
-            {options(['Stereo', 'Left', 'Right', 'Mid', 'Side'])}
-          </Select>
+            onValue={(slope) => onChange({ slope })}
+          />
+          <Choice label="Process" of={sides} value={band.channel ?? 0} onValue={(channel) => onChange({ channel })} />
         </>
       )}
     </div>

@@ -1,4 +1,4 @@
-import { Button, ParameterKnob, Select } from '../../kit/index.ts';
+import { Button, Choice, ParameterKnob } from '../../kit/index.ts';
 import { type EffectParameter, isSwitch } from '../model/effect-parameter.ts';
 import css from './parameter-control.module.css';
 import { SteppedField } from './stepped-field.tsx';
@@ -32,13 +32,12 @@ export function ParameterControl({ effectName, parameter, value, onChange }: Par
     return (
       <div className={css.choice}>
         <span>{caption}</span>
-        <Select aria-label={name} value={value} onChange={({ target }) => onChange(Number(target.value))}>
-          {choices.map((choice, index) => (
-            <option key={choice} value={index}>
-              {choice}
-            </option>
-          ))}
-        </Select>
+        <Choice
+          aria-label={name}
+          of={choices.map((choice, index) => [index, choice] as const)}
+          value={value}
+          onValue={onChange}
+        />
       </div>
     );
   }

@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { Vst3Parameter } from '../../../shared/vst3-request.ts';
-import { Notice, Slider, Spinner } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Slider, Spinner, StatusLine } from '../../kit/index.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import { knobTurner } from '../engine/knob-turner.ts';
 import type { Vst3Rack } from '../engine/vst3-rack.ts';
 import css from './plugins.module.css';
@@ -15,7 +16,8 @@ export function PluginParameters({ rack, chainId: chain, index }: PluginParamete
   const { list, process } = usePlugins(rack, chain);
   const insert = list[index];
   const [parameters, setParameters] = useState<readonly Vst3Parameter[]>();
-  const [problem, setProblem] = useState('');
+  const status = useStatus();
+  const hasFailed = useSignal(status).tone === 'failure';
 
   // Again whenever its settings were stored: its editor may have moved them.
   useEffect(() => {
@@ -23,13 +25,13 @@ export function PluginParameters({ rack, chainId: chain, index }: PluginParamete
     let isCurrent = true;
     bridge?.({ op: 'parameters', chain, index }).then(
       (found) => isCurrent && setParameters(found),
-      (failure) => isCurrent && setProblem(sentenceOf(failure, 'The parameters could not be read')),
+      (failure) => isCurrent && status.fail(failure, 'The parameters could not be read'),
     );
     return () => {
       isCurrent = false;
-      setProblem('');
+      status.say('');
     };
-  }, [bridge, chain, index, process, insert]);
+  }, [bridge, chain, index, process, insert, status]);
 
   const turn = useMemo(() => {
     const show = (id: number, change: Partial<Vst3Parameter>) =>
@@ -37,20 +39,23 @@ export function PluginParameters({ rack, chainId: chain, index }: PluginParamete
     const send = knobTurner(async (parameter, value) => {
       rack.noteEdit(chain);
       await bridge?.({ op: 'parameter', chain, index, parameter, value }).then(
-        (text) => show(parameter, { text }),
-        (failure) => setProblem(sentenceOf(failure, 'The parameter could not be changed')),
+        (text) => {
+          show(parameter, { text });
+          status.say('');
+        },
+        (failure) => status.fail(failure, 'The parameter could not be changed'),
       );
     });
     return (id: number, value: number) => {
       show(id, { value });
       send(id, value);
     };
-  }, [rack, bridge, chain, index]);
+  }, [rack, bridge, chain, index, status]);
 
   return (
     <>
-      {problem && <Notice tone="error">{problem}</Notice>}
-      {process && !parameters && !problem && <Spinner>Loading effect controls…</Spinner>}
+      <StatusLine of={status} />
+      {process && !parameters && !hasFailed && <Spinner>Loading effect controls…</Spinner>}
       <div className={css.parameters}>
         {parameters?.map(({ id, name, value, text, readonly }) => (
           <Slider

@@ -1,6 +1,6 @@
 import { Power, Redo2, Undo2 } from 'lucide-react';
 import { type ComponentProps, type CSSProperties, type ReactNode, useMemo } from 'react';
-import { Button, Icon, Notice, Row, Select } from '../../kit/index.ts';
+import { ActionList, Button, Icon, Row, StatusLine } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
 import { type BuiltinInsert, type EffectValues, effectValues } from '../model/builtin-insert.ts';
@@ -77,7 +77,7 @@ function FrontPanel({ rack, selection, kind, bypass, power, tools, children, ...
         {tools}
       </div>
       <InsertMeters rack={rack} stripId={selection.id} />
-      {message && <Notice tone="error">{message}</Notice>}
+      {message && <StatusLine tone="failure">{message}</StatusLine>}
       {children}
       <footer className={css.footer}>
         <span>QX / {family.toUpperCase()}</span>
@@ -116,14 +116,12 @@ function InsertEditor({ rack, selection, insert }: EditorProps & { readonly inse
         <Icon of={Redo2} />
         Redo
       </Button>
-      <Select aria-label="Starting points" value="" onChange={({ target }) => set(points[target.value])}>
-        <option value="" disabled>
-          Starting points…
-        </option>
-        {Object.keys(points).map((name) => (
-          <option key={name}>{name}</option>
-        ))}
-      </Select>
+      <ActionList
+        aria-label="Starting points"
+        prompt="Starting points…"
+        of={Object.keys(points)}
+        onValue={(name) => set(points[name])}
+      />
       <Button title="Compare two settings" pressed={history.side === 'B'} onClick={switchSides}>
         A/B: {history.side}
       </Button>

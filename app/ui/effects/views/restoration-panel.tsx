@@ -1,8 +1,7 @@
 import { ArrowRight } from 'lucide-react';
-import { useState } from 'react';
 import type { DenoiseAction } from '../../audio/studio-processor.ts';
-import { Button, Icon, Notice, Row, withDeleteConfirmation } from '../../kit/index.ts';
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Button, Icon, Row, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
 import { type BuiltinInsert, effectValues } from '../model/builtin-insert.ts';
 import { effectLatency } from '../model/latency.ts';
@@ -64,17 +63,11 @@ function noiseStatus(insert: BuiltinInsert, isLearning: boolean): string {
 export function NoiseControls(props: PanelProps) {
   const { rack, stripId, insert } = props;
   const { isAttached, telemetry, delay } = useProcessor(props);
-  const [problem, setProblem] = useState('');
+  const status = useStatus();
   const isLearning = Boolean(telemetry?.learning);
 
-  const send = (action: DenoiseAction) => {
-    try {
-      rack.command(stripId, insert.id, action);
-      setProblem('');
-    } catch (refusal) {
-      setProblem(sentenceOf(refusal, 'Music Denoise did not answer'));
-    }
-  };
+  const send = (action: DenoiseAction) =>
+    status.attempt(() => rack.command(stripId, insert.id, action), 'Music Denoise did not answer');
 
   return (
     <section aria-label="Noise profile controls" className={css.panel}>
@@ -93,11 +86,11 @@ export function NoiseControls(props: PanelProps) {
         >
           Clear learned profile…
         </Button>
-        <span role="status" className={css.status}>
-          {noiseStatus(insert, isLearning)}
-        </span>
+        <div className={css.status}>
+          <StatusLine tone={isLearning ? 'working' : 'news'}>{noiseStatus(insert, isLearning)}</StatusLine>
+        </div>
       </Row>
-      {problem && <Notice tone="error">{problem}</Notice>}
+      <StatusLine of={status} />
       <p className={css.note}>
         Learn during noise only, with music and speech quiet. Start with gentle reduction; steady hiss and room noise
         are easier to reduce than overlapping voices or instruments. {delay}

@@ -1,8 +1,8 @@
 import { type MouseEventHandler, useEffect, useState } from 'react';
 import { MOST_PLUGINS } from '../../../shared/vst3-chains.ts';
-import { Button, Disclosure, Notice, Row, Select, withDeleteConfirmation } from '../../kit/index.ts';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
+import { ActionList, Button, Disclosure, Row, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import type { Vst3Rack } from '../engine/vst3-rack.ts';
 import { PluginParameters } from './plugin-parameters.tsx';
 import css from './plugins.module.css';
@@ -19,7 +19,9 @@ type Vst3InsertStripProps = {
 export function Vst3InsertStrip({ rack, chainId, label, onEdit }: Vst3InsertStripProps) {
   const { list, trouble } = usePlugins(rack, chainId);
   const effects = useSignal(rack.library.catalog).filter(({ instrument }) => !instrument);
-  const { attempt, problem, busy } = useAttempt('The effect could not be changed');
+  const status = useStatus();
+  const { isBusy, tone } = useSignal(status);
+  const attempt = (work: () => Promise<void>) => status.attempt(work, 'The effect could not be changed');
   const [listed, setListed] = useState<number>();
   const { bridge } = rack.library;
   const latency = list.length > 0 ? `Insert latency: ${Math.round(rack.latency(chainId) * 1000)} ms` : undefined;
@@ -31,31 +33,25 @@ export function Vst3InsertStrip({ rack, chainId, label, onEdit }: Vst3InsertStri
   };
   const rearrange = (change: () => Promise<void>) => () => attempt(() => change().then(() => setListed(undefined)));
   const button = (words: string, onClick: MouseEventHandler, disabled = false) => (
-    <Button tone="quiet" disabled={busy || disabled} onClick={onClick}>
+    <Button tone="quiet" disabled={isBusy || disabled} onClick={onClick}>
       {words}
     </Button>
   );
 
   return (
     <section className={css.section} title={bridge ? latency : 'VST3 requires Corvellan Desktop'}>
-      <Select
+      <ActionList
         label="VST3 inserts"
         aria-label={`Add VST3 to ${label}`}
-        disabled={busy || !bridge || list.length >= MOST_PLUGINS}
-        value=""
-        onChange={({ target }) => attempt(() => add(Number(target.value)))}
-      >
-        <option value="">Add effect…</option>
-        {effects.map(({ path, classId, name }, place) => (
-          <option key={path + classId} value={place}>
-            {name}
-          </option>
-        ))}
-      </Select>
+        prompt="Add effect…"
+        disabled={isBusy || !bridge || list.length >= MOST_PLUGINS}
+        of={effects.map(({ name }, place) => [place, name] as const)}
+        onValue={(place) => attempt(() => add(place))}
+      />
       {[...list.entries()].map(([index, { name, bypass = false }]) => (
         <Row key={index} wrap gap={2}>
           {button(`${index + 1}. ${name}`, () => onEdit(index))}
-          <Button tone="mute" pressed={bypass} disabled={busy} onClick={() => rack.bypass(chainId, index, !bypass)}>
+          <Button tone="mute" pressed={bypass} disabled={isBusy} onClick={() => rack.bypass(chainId, index, !bypass)}>
             {bypass ? 'Enable' : 'Bypass'}
           </Button>
           {button('Editor', () => onEdit(index))}
@@ -80,7 +76,8 @@ export function Vst3InsertStrip({ rack, chainId, label, onEdit }: Vst3InsertStri
           <PluginParameters rack={rack} chainId={chainId} index={listed} />
         </Disclosure>
       )}
-      {(problem || trouble) && <Notice tone="error">{problem || trouble}</Notice>}
+      <StatusLine of={status} />
+      {tone !== 'failure' && trouble && <StatusLine tone="failure">{trouble}</StatusLine>}
     </section>
   );
 }
