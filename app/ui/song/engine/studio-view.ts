@@ -1,6 +1,6 @@
-import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import type { SongClip } from '../model/arrangement.ts';
 
 export type StudioViewState = {
@@ -24,15 +24,17 @@ export type StudioViewState = {
   readonly helpShown: boolean;
   /** What is to be brought into sight. */
   readonly wanted: 'arrangement' | 'track-editor' | 'note-editor' | undefined;
-  /** How many tasks are running, and why the last one failed. */
-  readonly tasks: number;
-  readonly error: string;
 };
+
+const FAILED = 'The song studio could not do that';
 
 export const ZOOM = { min: 8, max: 100 } as const;
 
 /** How the studio stands. It outlives the views: keyboard and recording read it with Live in front. */
 export class StudioView extends Signal<StudioViewState> implements Engine {
+  /** Whether a task is running, and why the last one failed. */
+  readonly status = new Status();
+
   constructor() {
     super({
       track: undefined,
@@ -49,26 +51,18 @@ export class StudioView extends Signal<StudioViewState> implements Engine {
       mixTail: 2,
       helpShown: false,
       wanted: undefined,
-      tasks: 0,
-      error: '',
     });
   }
 
   /** The studio is locked meanwhile, and shows the failure. */
   async runStudioTask(task: () => unknown): Promise<void> {
-    this.change({ tasks: this.get().tasks + 1, error: '' });
-    try {
+    await this.status.attempt(async (say) => {
+      say('');
       await task();
-    } catch (problem) {
-      this.report(problem);
-    } finally {
-      this.change({ tasks: this.get().tasks - 1 });
-    }
+    }, FAILED);
   }
 
-  readonly report = (problem: unknown): void => {
-    this.change({ error: sentenceOf(problem, 'The song studio could not do that') });
-  };
+  readonly report = (problem: unknown): void => this.status.fail(problem, FAILED);
 
   close(): void {}
 }

@@ -34,7 +34,7 @@ export class Studio implements Engine {
   }
 
   get isBusy(): boolean {
-    return this.view.get().tasks > 0;
+    return this.view.status.get().isBusy;
   }
 
   /** Also while the song plays along with a loop take. */
@@ -58,7 +58,9 @@ export class Studio implements Engine {
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    const endings = [this.engine, this.view, this.recording.run].map((part) => part.subscribe(listener));
+    const endings = [this.engine, this.view, this.view.status, this.recording.run].map((part) =>
+      part.subscribe(listener),
+    );
     return () => {
       for (const end of endings) end();
     };

@@ -1,5 +1,5 @@
 import { isWithin } from '../../../shared/check.ts';
-import { Button, CheckBox, Disclosure, NumberField, Row, Select } from '../../kit/index.ts';
+import { Button, CheckBox, Choice, Disclosure, NumberField, Row } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -14,7 +14,14 @@ const newTracks = [
   { kind: 'sequencer', label: '+ Drum sequencer', name: 'Drum sequencer' },
 ] as const;
 
-const grids = { Quarter: 1, Eighth: 0.5, Sixteenth: 0.25, '32nd': 0.125, Triplet: 1 / 3 };
+/** Beats. */
+const grids = [
+  [1, 'Quarter'],
+  [0.5, 'Eighth'],
+  [0.25, 'Sixteenth'],
+  [0.125, '32nd'],
+  [1 / 3, 'Triplet'],
+] as const;
 const taps = { raw: 'Clean input', processed: 'With mixer effects' };
 
 export function AddBar() {
@@ -29,13 +36,7 @@ export function AddBar() {
           </Button>
         ))}
       </Row>
-      <Select label="Grid" value={grid} onChange={({ target }) => studio.view.change({ grid: Number(target.value) })}>
-        {Object.entries(grids).map(([name, beats]) => (
-          <option key={name} value={beats}>
-            {name}
-          </option>
-        ))}
-      </Select>
+      <Choice<number> label="Grid" of={grids} value={grid} onValue={(beats) => studio.view.change({ grid: beats })} />
       <Row>
         <NumberField
           loose
@@ -89,18 +90,13 @@ export function RecordingOptions() {
       state={`${taps[tap]} · MIDI ${quantizes ? 'quantized' : 'as played'} · ${mixTail} s mix tail`}
     >
       <div className={css.bar}>
-        <Select
+        <Choice
           label="Capture"
+          of={taps}
           value={tap}
           disabled={locked}
-          onChange={({ target }) => view.change({ tap: target.value === 'raw' ? 'raw' : 'processed' })}
-        >
-          {Object.entries(taps).map(([value, name]) => (
-            <option key={value} value={value}>
-              {name}
-            </option>
-          ))}
-        </Select>
+          onValue={(chosen) => view.change({ tap: chosen })}
+        />
         <CheckBox
           label="Quantize MIDI while recording"
           checked={quantizes}

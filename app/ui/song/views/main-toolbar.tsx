@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import { Button, FileButton, Row, TextField } from '../../kit/index.ts';
+import { Button, FileButton, NameField, Row } from '../../kit/index.ts';
 import { LONGEST_NAME } from '../model/arrangement.ts';
 import { patchSong } from '../model/song-edits.ts';
 import { PACKAGE_ENDING } from '../model/song-package.ts';
@@ -20,13 +20,13 @@ export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
   const canRedo = useOfStudio(() => engine.history.canRedo);
   return (
     <div className={css.bar}>
-      <TextField
+      <NameField
         label="Song name"
         value={name}
         maxLength={LONGEST_NAME}
         disabled={locked}
         style={{ width: 300 }}
-        onChange={({ target }) => studio.edit(patchSong({ name: target.value }))}
+        onValue={(typed) => studio.edit(patchSong({ name: typed }))}
       />
       <Row>
         <Button

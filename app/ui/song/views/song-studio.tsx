@@ -1,6 +1,7 @@
 import { type DragEvent, useEffect, useRef } from 'react';
 import { studioStarterPack } from '../../../shared/starter-pack.ts';
-import { Button, Disclosure, Row, Said } from '../../kit/index.ts';
+import { Button, Disclosure, Row, StatusLine } from '../../kit/index.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import type { Studio } from '../engine/studio.ts';
 import { AddBar, RecordingOptions } from './add-bar.tsx';
 import { Arrangement } from './arrangement/arrangement.tsx';
@@ -63,7 +64,7 @@ export default function SongStudio() {
         Song packages include audio, notes and source strip effects. Save the full mixer routing and master with File →
         Save Project. Audio assets also stay on this computer; keep original WAV takes.
       </p>
-      <StatusLine />
+      <StudioStatus />
     </section>
   );
 }
@@ -97,12 +98,13 @@ function statusOf({ engine, recording }: Studio): string {
   return 'Ready · choose inputs here, drop a beat, or add an instrument';
 }
 
-function StatusLine() {
-  const [error, status] = [useView('error'), useOfStudio(statusOf)];
-  const isBusy = useOfStudio((studio) => studio.isBusy);
+function StudioStatus() {
+  const { status } = useStudio().view;
+  const { tone, isBusy } = useSignal(status);
+  const standing = useOfStudio(statusOf);
   return (
     <div className={css.status}>
-      <Said failed={error !== ''}>{error || status}</Said>
+      {tone === 'failure' ? <StatusLine of={status} /> : <StatusLine>{standing}</StatusLine>}
       {isBusy && <span className={css.working}>Working…</span>}
     </div>
   );

@@ -1,12 +1,11 @@
 import { memo } from 'react';
-import { isOneOf } from '../../../../shared/check.ts';
-import { Button, CheckBox, Row, Select, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, Choice, NameField, Row } from '../../../kit/index.ts';
 import { channelOf } from '../../../mixer/model/mixer-state.ts';
 import { selectAudioChannel, updateAudioChannel } from '../../../mixer/operations/channels.ts';
 import { RecordingInputPatch } from '../../../recorder/views/recording-input-patch.tsx';
 import { restorePanel, toggleMinimizedPanel } from '../../../shell/operations/panels.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
-import { defaultSongTrack, LONGEST_NAME, type SongTrack, trackKinds } from '../../model/arrangement.ts';
+import { defaultSongTrack, LONGEST_NAME, type SongTrack } from '../../model/arrangement.ts';
 import { instrumentNameOf } from '../../model/instruments.ts';
 import { patchSongTrack } from '../../model/song-edits.ts';
 import { useBusy, useLocked, useRecording, useStudio } from '../use-studio.ts';
@@ -48,33 +47,26 @@ export const TrackHeader = memo(function TrackHeader({ id, track = defaultSongTr
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: pressing any control in it by key clicks it too
     <div className={css.header} onClick={select}>
       <Row gap={4}>
-        <TextField
+        <NameField
           grow
           aria-label={`Song track name ${name}`}
           value={name}
           maxLength={LONGEST_NAME}
-          onChange={({ target }) => shell.run(updateAudioChannel, id, { name: target.value })}
+          onValue={(typed) => shell.run(updateAudioChannel, id, { name: typed })}
         />
         <Button title="Effects of this track" onClick={openEffects}>
           FX
         </Button>
       </Row>
       <Row gap={10}>
-        <Select
+        <Choice
           grow
           aria-label={`Track type ${name}`}
+          of={kindNames}
           value={track.kind}
           disabled={locked}
-          onChange={({ target: { value } }) =>
-            isOneOf(trackKinds)(value) && studio.run(() => studio.tracks.setKind(id, value))
-          }
-        >
-          {trackKinds.map((kind) => (
-            <option key={kind} value={kind}>
-              {kindNames[kind]}
-            </option>
-          ))}
-        </Select>
+          onValue={(kind) => studio.run(() => studio.tracks.setKind(id, kind))}
+        />
         <CheckBox
           label={<span className={track.armed ? css.armed : undefined}>●</span>}
           aria-label={`Arm song ${name}`}

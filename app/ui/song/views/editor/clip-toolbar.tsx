@@ -1,4 +1,4 @@
-import { Button, CheckBox, NumberField, Row, TextField } from '../../../kit/index.ts';
+import { Button, CheckBox, NameField, NumberField, Row } from '../../../kit/index.ts';
 import { canSplitAt, LONGEST_NAME, type SongClip } from '../../model/arrangement.ts';
 import { addCopyInLane, patchClip, splitClip } from '../../model/song-edits.ts';
 import { askToDeleteClip } from '../song-shortcuts.ts';
@@ -17,11 +17,11 @@ export function ClipToolbar({ clip }: { readonly clip: SongClip }) {
   const field = { loose: true, disabled, min: 0, step: grid };
   return (
     <div className={css.bar}>
-      <TextField
+      <NameField
         label="Clip name"
         data-clip-name
         {...{ value: clip.name, maxLength: LONGEST_NAME, disabled }}
-        onChange={({ target }) => patch({ name: target.value })}
+        onValue={(name) => patch({ name })}
       />
       <NumberField
         {...field}

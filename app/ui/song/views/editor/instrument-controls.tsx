@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { Vst3PluginInfo } from '../../../../shared/vst3-request.ts';
 import { vst3Library } from '../../../effects/engine/vst3-library.ts';
-import { Button, Grid, Select, Slider } from '../../../kit/index.ts';
+import { Button, Choice, Grid, Slider } from '../../../kit/index.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { SongTrack } from '../../model/arrangement.ts';
@@ -20,49 +20,36 @@ export function InstrumentControls({ id, track }: TrackProps) {
   const locked = useLocked();
   const inputs = useSignal(studio.keyboard.inputs) ?? [];
   const patch = (fields: Partial<SongTrack>) => studio.edit(patchSongTrack(id, fields));
-  const isPortAway = track.midiPort !== 'all' && !inputs.some((input) => input.id === track.midiPort);
   return (
     <>
-      <Select
+      <Choice
         aria-label="Instrument sound"
         title="Instrument sound"
+        of={instrumentFamilies.map((family) => ({
+          group: family,
+          of: instrumentCatalog
+            .filter((preset) => preset.family === family)
+            .map((preset) => [preset.id, preset.name] as const),
+        }))}
         value={track.plugin ? 'vst' : track.instrument}
+        missing={track.plugin?.name}
         disabled={locked}
-        onChange={({ target }) => patch({ instrument: target.value, plugin: undefined, voice: undefined })}
-      >
-        {track.plugin && <option value="vst">{track.plugin.name}</option>}
-        {instrumentFamilies.map((family) => (
-          <optgroup key={family} label={family}>
-            {instrumentCatalog
-              .filter((preset) => preset.family === family)
-              .map((preset) => (
-                <option key={preset.id} value={preset.id}>
-                  {preset.name}
-                </option>
-              ))}
-          </optgroup>
-        ))}
-      </Select>
+        onValue={(instrument) => patch({ instrument, plugin: undefined, voice: undefined })}
+      />
       <PluginChoice id={id} track={track} />
-      <Select label="MIDI input" value={track.midiPort} onChange={({ target }) => patch({ midiPort: target.value })}>
-        <option value="all">All keyboards</option>
-        {inputs.map((input) => (
-          <option key={input.id} value={input.id}>
-            {input.name}
-          </option>
-        ))}
-        {isPortAway && <option value={track.midiPort}>Keyboard not connected</option>}
-      </Select>
-      <Select
+      <Choice
+        label="MIDI input"
+        of={[['all', 'All keyboards'], ...inputs.map((input) => [input.id, input.name] as const)]}
+        value={track.midiPort}
+        missing="Keyboard not connected"
+        onValue={(midiPort) => patch({ midiPort })}
+      />
+      <Choice
         label="Channel"
+        of={[[0, 'All'], ...midiChannels]}
         value={track.midiChannel}
-        onChange={({ target }) => patch({ midiChannel: Number(target.value) })}
-      >
-        <option value={0}>All</option>
-        {midiChannels.map((channel) => (
-          <option key={channel}>{channel}</option>
-        ))}
-      </Select>
+        onValue={(midiChannel) => patch({ midiChannel })}
+      />
       <Button disabled={locked} onClick={() => studio.addMidiClip(id, emptyClipName(track.kind), studio.snappedCursor)}>
         + MIDI clip at cursor
       </Button>
@@ -78,8 +65,6 @@ function PluginChoice({ id, track: { plugin } }: TrackProps) {
   const installed = useSignal(library.catalog).filter(({ instrument }) => instrument);
   const [locked, busy] = [useLocked(), useBusy()];
   useEffect(() => void library.initializeCatalog(), [library]);
-  // That of a song from another computer may not be installed here.
-  const offered = plugin && !installed.some((one) => keyOf(one) === keyOf(plugin)) ? [plugin, ...installed] : installed;
 
   const choose = (chosen: Vst3PluginInfo | undefined) =>
     chosen &&
@@ -89,19 +74,15 @@ function PluginChoice({ id, track: { plugin } }: TrackProps) {
     });
   return (
     <>
-      <Select
+      <Choice
         aria-label="VST3 instrument"
+        of={[['', 'Choose installed VST3 instrument…'], ...installed.map((one) => [keyOf(one), one.name] as const)]}
         value={plugin ? keyOf(plugin) : ''}
+        // That of a song from another computer may not be installed here.
+        missing={plugin?.name}
         disabled={locked}
-        onChange={({ target }) => choose(installed.find((one) => keyOf(one) === target.value))}
-      >
-        <option value="">Choose installed VST3 instrument…</option>
-        {offered.map((one) => (
-          <option key={keyOf(one)} value={keyOf(one)}>
-            {one.name}
-          </option>
-        ))}
-      </Select>
+        onValue={(key) => choose(installed.find((one) => keyOf(one) === key))}
+      />
       <Button disabled={!plugin || busy} onClick={() => studio.run(() => studio.tracks.openInstrument(id))}>
         Open instrument
       </Button>

@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react';
 import { isWholeWithin } from '../../../../shared/check.ts';
 import { holdPointer } from '../../../kit/hold-pointer.ts';
-import { Button, NumberField, Select, Slider } from '../../../kit/index.ts';
+import { Button, Choice, NumberField, Slider } from '../../../kit/index.ts';
 import { isBlackKey, pitchClassOf } from '../../model/instruments.ts';
 import bars from '../song-studio.module.css';
 import { useStudio, useView } from '../use-studio.ts';
@@ -12,17 +12,12 @@ export function NoteOptions() {
   const [noteLength, velocity, octave] = [useView('noteLength'), useView('velocity'), useView('octave')];
   return (
     <div className={bars.bar}>
-      <Select
+      <Choice
         label="New note length"
+        of={[0.125, 0.25, 0.5, 1, 2, 4].map((beats) => [beats, `${beats} beats`] as const)}
         value={noteLength}
-        onChange={({ target }) => view.change({ noteLength: Number(target.value) })}
-      >
-        {[0.125, 0.25, 0.5, 1, 2, 4].map((beats) => (
-          <option key={beats} value={beats}>
-            {beats} beats
-          </option>
-        ))}
-      </Select>
+        onValue={(beats) => view.change({ noteLength: beats })}
+      />
       <Slider
         label="Velocity"
         aria-label="Note velocity"
