@@ -1,5 +1,5 @@
 import { orUndo } from '../../../shared/endings.ts';
-import { messageOf } from '../../../shared/refusal.ts';
+import { messageOf, Refusal } from '../../../shared/refusal.ts';
 import { type LoopCapture, MOST_TAKE_TRACKS, type OpenTake } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
@@ -7,6 +7,7 @@ import { prepareTakePlayback, prepareTrackRecording } from '../../mixer/engine/t
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
+import { Status } from '../../shell/status.ts';
 import {
   ALL_TRACKS,
   armedTracks,
@@ -40,7 +41,7 @@ export class RecorderPanel {
   readonly recorder: TakeRecorder;
   readonly form: Signal<RecorderForm>;
   /** One long action runs at a time. Its failure stays until the next one. */
-  readonly action = new Signal({ busy: false, error: '' });
+  readonly status = new Status();
   readonly song = new Signal<Accompaniment | undefined>(undefined);
   readonly close: () => void;
   readonly #shell: Shell;
@@ -212,10 +213,16 @@ export class RecorderPanel {
   }
 
   async #guarded(work: () => Promise<void>): Promise<void> {
-    if (this.action.get().busy) return;
-    this.action.set({ busy: true, error: '' });
-    const error = await work().then(() => '', messageOf);
-    this.action.set({ busy: false, error });
+    if (this.status.get().isBusy) return;
+    await this.status.attempt(async (say) => {
+      say('');
+      try {
+        await work();
+      } catch (problem) {
+        // That a disk is full, only the system's own words tell.
+        throw new Refusal(messageOf(problem));
+      }
+    }, 'The recorder could not do that');
   }
 }
 

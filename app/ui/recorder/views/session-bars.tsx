@@ -1,5 +1,5 @@
 import { isTakeTempo, MOST_TAKE_TRACKS } from '../../../shared/take-manifest.ts';
-import { Badge, Button, CheckBox, NumberField, Row, Select, Slider, TextField } from '../../kit/index.ts';
+import { Badge, Button, CheckBox, Choice, NumberField, Row, Slider, TextField } from '../../kit/index.ts';
 import { ALL_TRACKS, armedTracks, LONGEST_TAKE_NAME, type RecorderChannel, ZOOM } from '../model/recorder-form.ts';
 import css from './takes-view.module.css';
 import type { Session } from './use-session.ts';
@@ -48,15 +48,13 @@ export function SessionBar({ session: { panel, recorder, form, recording, busy }
           onChange={({ target }) => panel.form.change({ name: target.value })}
         />
         <span className={css.word}>Capture</span>
-        <Select
+        <Choice
           aria-label="Recording capture point"
           disabled={recording}
+          of={{ raw: 'Clean input / before mixer effects', processed: 'Processed / post-fader' }}
           value={form.tap}
-          onChange={({ target }) => panel.form.change({ tap: target.value === 'processed' ? 'processed' : 'raw' })}
-        >
-          <option value="raw">Clean input / before mixer effects</option>
-          <option value="processed">Processed / post-fader</option>
-        </Select>
+          onValue={(tap) => panel.form.change({ tap })}
+        />
       </Row>
     </>
   );
@@ -71,20 +69,17 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
     <>
       <Row>
         <span className={css.word}>Playback</span>
-        <Select
+        <Choice
           aria-label="Playback source"
           style={{ width: 214 }}
           disabled={isRunning || busy}
+          of={[
+            [ALL_TRACKS, 'Source tracks through mixer'],
+            ...(playback.take?.tracks ?? []).map(({ id, name }) => [id, `Solo recorded stem: ${name}`] as const),
+          ]}
           value={form.playbackSource}
-          onChange={({ target }) => panel.form.change({ playbackSource: target.value })}
-        >
-          <option value={ALL_TRACKS}>Source tracks through mixer</option>
-          {playback.take?.tracks.map(({ id, name }) => (
-            <option key={id} value={id}>
-              Solo recorded stem: {name}
-            </option>
-          ))}
-        </Select>
+          onValue={(playbackSource) => panel.form.change({ playbackSource })}
+        />
       </Row>
       <Row>
         <Button disabled={recording} onClick={armAll}>

@@ -1,4 +1,4 @@
-import { Button, Notice, Row } from '../../kit/index.ts';
+import { Button, Notice, Row, StatusLine } from '../../kit/index.ts';
 import { Signal } from '../../shell/signal.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { formatTakeTime } from '../../song/model/time.ts';
@@ -92,7 +92,7 @@ export function SessionNotices({ session }: Pick<Props, 'session'>) {
   const trouble = troubleOf(session);
   return (
     <>
-      {trouble && <Notice tone="error">{trouble}</Notice>}
+      {trouble && <StatusLine tone="failure">{trouble}</StatusLine>}
       {session.playback.state === 'paused' && (
         <Notice tone="warn">Playback is only paused: the live inputs stay silent until Stop playback.</Notice>
       )}
@@ -105,7 +105,7 @@ export function SessionStatus({ session }: Pick<Props, 'session'>) {
   const tellsOfTake = playback.state !== 'stopped' || (!recording && playback.take?.tap === 'processed');
   return (
     <footer className={css.status}>
-      <span role="status">{!troubleOf(session) && (tellsOfTake ? playback.message : recorder.status.message)}</span>
+      <StatusLine>{!troubleOf(session) && (tellsOfTake ? playback.message : recorder.status.message)}</StatusLine>
       <span className={css.note}>
         Playback follows mixer routing and monitoring. Bus and master stems are excluded to avoid doubling. Closing
         keeps the transport running.{!recorder.multitrack && ' Requires Corvellan Desktop.'}

@@ -143,7 +143,7 @@ async function record(panel: RecorderPanel): Promise<void> {
     return addModule.call(this, `/build/ui${path}`);
   });
   await button('● Record').click();
-  await expect.poll(() => panel.action.get()).toEqual({ busy: false, error: '' });
+  await expect.poll(() => panel.status.get()).toMatchObject({ isBusy: false, tone: 'news' });
 }
 
 test('a take waits for nobody while a song records into it', async () => {

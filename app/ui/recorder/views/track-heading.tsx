@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { CheckBox, Meter, MeterReading, TextField } from '../../kit/index.ts';
+import { CheckBox, Meter, MeterReading, NameField } from '../../kit/index.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerMeters } from '../../mixer/engine/running-mixer.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
@@ -28,14 +28,14 @@ export const TrackHeading = memo(function TrackHeading({ id, name, mode, number,
     <div className={css.heading}>
       <div className={css.controls}>
         <span className={css.number}>{String(number).padStart(2, '0')}</span>
-        <TextField
+        <NameField
           aria-label={`Rename ${name}`}
           style={{ gridArea: 'name' }}
           data-track-name={id}
           maxLength={120}
           readOnly={!isChannel || id === 'master'}
           value={name}
-          onChange={({ target }) => shell.run(updateAudioChannel, id, { name: target.value })}
+          onValue={(typed) => shell.run(updateAudioChannel, id, { name: typed })}
         />
         <CheckBox
           label={<span className={css.arm}>{armed ? '● ARM' : '○ SAFE'}</span>}

@@ -14,7 +14,7 @@ export function useSession() {
   const { playback, status, timeline } = recorder;
   useSignal(recorder.revision);
   const form = useSignal(panel.form);
-  const { busy, error } = useSignal(panel.action);
+  const { isBusy: busy, text, tone } = useSignal(panel.status);
 
   const recording = status.state !== 'idle';
   const loopCapture = recording ? recorder.captureRange : playback.take?.loopCapture;
@@ -31,7 +31,7 @@ export function useSession() {
     playback,
     form,
     busy,
-    error,
+    error: tone === 'failure' ? text : '',
     recording,
     loopCapture,
     passes: recording ? growing : playback.passes,
