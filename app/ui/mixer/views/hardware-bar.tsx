@@ -1,9 +1,9 @@
 import { Button, Choice, Meter, Notice, NumberField, Row } from '../../kit/index.ts';
 import { Slot } from '../../shell/views/slot.tsx';
-import { useAttempt } from '../../shell/views/use-attempt.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
+import { useStatus } from '../../shell/views/use-status.ts';
 import type { State } from '../../state.ts';
 import { audioDevices } from '../engine/audio-devices.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
@@ -35,7 +35,7 @@ export function HardwareBar() {
   const offersAsio = useSelected(
     ({ mixer }) => !isAsio(mixer.inputDeviceId) && mixer.inputDevices.some(({ deviceId }) => isAsio(deviceId)),
   );
-  const reconnecting = useAttempt('Audio engine could not start');
+  const reconnecting = useStatus();
   const count = { min: 1, max: 128, style: { width: 60 } };
 
   return (
@@ -66,8 +66,8 @@ export function HardwareBar() {
           </Button>
           <Button
             disabled={starting}
-            busy={reconnecting.busy}
-            onClick={() => reconnecting.attempt(() => mixer.startMixer())}
+            busy={useSignal(reconnecting).isBusy}
+            onClick={() => reconnecting.attempt(() => mixer.startMixer(), 'Audio engine could not start')}
           >
             Reconnect Input
           </Button>
