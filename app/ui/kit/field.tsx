@@ -60,15 +60,6 @@ export function TextArea({ label, grow, style, ...rest }: FieldProps<'textarea'>
   );
 }
 
-/** Its children are native options. */
-export function Select({ label, grow, style, size, ...rest }: FieldProps<'select'> & Sized) {
-  return (
-    <FieldBox label={label} grow={grow} style={style}>
-      <select {...rest} className={controlClass(size, css.select)} />
-    </FieldBox>
-  );
-}
-
 export function ColorField({ label, grow, style, size, ...rest }: FieldProps<'input'> & Sized) {
   return (
     <FieldBox label={label} grow={grow} style={style}>

@@ -25,23 +25,6 @@ export function Notice({ tone = 'info', children, action }: NoticeProps) {
   );
 }
 
-type SaidProps = {
-  /** What it says is why the work failed. */
-  readonly failed?: boolean;
-  readonly children?: ReactNode;
-};
-
-/** What a part of the program did last. Everywhere a failure stands out in the same way. */
-export function Said({ failed = false, children }: SaidProps) {
-  return failed ? (
-    <Notice tone="error">{children}</Notice>
-  ) : (
-    <p role="status" className={css.said}>
-      {children}
-    </p>
-  );
-}
-
 type BadgeProps = { readonly tone?: 'live' | 'ready' | 'warn' | 'plain'; readonly children: ReactNode };
 
 export function Badge({ tone = 'plain', children }: BadgeProps) {
