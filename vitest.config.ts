@@ -24,6 +24,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // With the build, not with the packages: worktrees may share those, and would bundle over one another.
+        cacheDir: 'build/vite',
         test: {
           name: 'browser',
           sequence: { groupOrder: 1 },
