@@ -30,7 +30,8 @@ type Listing<Item> = { readonly number: number; readonly pack: number; readonly 
 type Options = {
   readonly folder: string;
   readonly database: Database;
-  readonly now: () => number /** Those that the build made. */;
+  readonly now: () => number;
+  /** Those that the build made. */
   readonly builtPacks: () => readonly BackgroundPack[];
 };
 

@@ -7,7 +7,6 @@ import { isSameInput } from '../model/midi-input.ts';
 import { settleMidiConflict } from '../operations/learn.ts';
 import css from './midi-control-panel.module.css';
 
-/** The learn may have begun far from a panel that is scrolled down. */
 /** Asks what becomes of a control that was taught a second target. */
 export function MidiConflict() {
   const shell = useShell();
@@ -24,6 +23,7 @@ export function MidiConflict() {
     shell.run(settleMidiConflict, 'replace');
   };
   return (
+    // The learn may have begun far from a panel that is scrolled down.
     <div ref={bringIntoSight}>
       <Column>
         <Notice tone="warn">{`${conflict.label}: this exact device, channel and control already has a target.`}</Notice>

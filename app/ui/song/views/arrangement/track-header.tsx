@@ -15,7 +15,8 @@ const MIXER_PANEL = 'audio-mixer';
 const kindNames = { audio: 'Audio', instrument: 'Instrument', sequencer: 'Sequencer' };
 
 type TrackHeaderProps = {
-  readonly id: string /** Absent while the song doesn't know the channel. */;
+  readonly id: string;
+  /** Absent while the song doesn't know the channel. */
   readonly track?: SongTrack;
 };
 
