@@ -1,13 +1,14 @@
 // Puts the motion backgrounds into a build. They are rendered once, and kept beside the packages for later builds.
 import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
-import { copyFile, mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { findProgram } from '../find-chromium.mjs';
+import { keepFolder, keptFolder } from '../kept-folder.mjs';
 import { seasonsPack, shippedScenes } from './scenes.mjs';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
@@ -31,23 +32,23 @@ export async function installBackgrounds({ shipped, offered }) {
 async function renderedFolder() {
   const recipe = Buffer.concat(['strokes', 'scenes', 'render'].map((name) => readFileSync(`${here}${name}.mjs`)));
   const folder = join(cache, sha256(recipe).slice(0, 16));
-  if (existsSync(folder)) return folder;
+  const kept = await keptFolder(folder);
+  if (kept) return kept;
   if (!findProgram('ffmpeg')) return void console.log('Without ffmpeg there are no motion backgrounds.');
+  return keepFolder(folder, renderScenes);
+}
 
+/** @param {string} folder */
+async function renderScenes(folder) {
   console.log('Rendering the motion backgrounds, this once ...');
-  await rm(cache, { recursive: true, force: true });
-  await mkdir(cache, { recursive: true });
-  const unfinished = await mkdtemp(`${folder}-`);
   const waiting = [...shippedScenes, ...seasonsPack.scenes];
   const work = async () => {
     for (let scene = waiting.shift(); scene; scene = waiting.shift()) {
-      await promisify(execFile)(process.execPath, [`${here}render.mjs`, scene.key, unfinished]);
+      await promisify(execFile)(process.execPath, [`${here}render.mjs`, scene.key, folder]);
     }
   };
   // Each keeps a painter and an encoder busy.
   await Promise.all(Array.from({ length: Math.ceil(availableParallelism() / 2) }, work));
-  await rename(unfinished, folder);
-  return folder;
 }
 
 /** @param {readonly import('./scenes.mjs').Scene[]} scenes @param {string} from @param {string} to */

@@ -1,9 +1,10 @@
 // Puts the shipped LUTs into a build. They are made once, and kept beside the packages for later builds.
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
-import { copyFile, link, mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { copyFile, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { keepFolder, keptFolder } from '../kept-folder.mjs';
 import { cubeText, shippedLooks } from './looks.mjs';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
@@ -26,24 +27,22 @@ export async function installLuts(folder) {
 async function madeFolder() {
   const recipe = Buffer.concat(['looks', 'install'].map((name) => readFileSync(`${here}${name}.mjs`)));
   const folder = join(cache, sha256Of(recipe).slice(0, 16));
-  if (existsSync(folder)) return folder;
+  return (await keptFolder(folder)) ?? keepFolder(folder, makeLuts);
+}
 
+/** @param {string} folder */
+async function makeLuts(folder) {
   console.log('Making the LUTs, this once ...');
-  await rm(cache, { recursive: true, force: true });
-  await mkdir(cache, { recursive: true });
-  const unfinished = await mkdtemp(`${folder}-`);
   const items = [];
   for (const look of shippedLooks) {
     const bytes = Buffer.from(cubeText(look));
     const sha256 = sha256Of(bytes);
-    await writeFile(join(unfinished, `${sha256}.cube`), bytes);
+    await writeFile(join(folder, `${sha256}.cube`), bytes);
     const file = { sha256, url: `/shared-luts/${sha256}.cube`, size: bytes.length, cubeSize: look.size };
     for (const [index, name] of look.names.entries()) {
       const id = index === 0 ? sha256 : `${sha256}-${sha256Of(name).slice(0, 8)}`;
       items.push({ id, name, collection: look.collection, ...file });
     }
   }
-  await writeFile(join(unfinished, 'catalog.json'), JSON.stringify({ schema: 1, items }));
-  await rename(unfinished, folder);
-  return folder;
+  await writeFile(join(folder, 'catalog.json'), JSON.stringify({ schema: 1, items }));
 }
