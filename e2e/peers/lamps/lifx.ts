@@ -6,7 +6,7 @@ const HEADER = 36;
 const types = { getService: 2, stateService: 3, ack: 45, getLight: 101, setColor: 102, stateLight: 107, setPower: 117 };
 const colorParts = ['hue', 'saturation', 'brightness', 'kelvin'] as const;
 
-/** By the byte, without the codec that the companion uses. */
+/** By the byte, without the companion's own code. Half an answer comes before each whole one. */
 export async function openLifx(ip: string, id: string, label: string): Promise<Lamp> {
   const state = { hue: 21_845, saturation: 40_000, brightness: 65_535, kelvin: 2700, power: 65_535 };
   const heard: number[] = [];
@@ -37,6 +37,7 @@ export async function openLifx(ip: string, id: string, label: string): Promise<L
       for (const [index, part] of colorParts.entries()) light.writeUInt16LE(state[part], 2 * index);
       light.writeUInt16LE(state.power, 10);
       light.write(label, 12);
+      answer(types.stateLight, light.subarray(0, 8));
       answer(types.stateLight, light);
     }
   }

@@ -1,31 +1,33 @@
-import { randomBytes } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import type { Socket } from 'node:dgram';
 import { setTimeout as wait } from 'node:timers/promises';
-import library from 'lifx-lan-client';
 import {
   isLocalLightId,
   isPrivateIpv4,
   type LocalSmartState,
   MOST_SMART_LIGHTS,
 } from '../../../../app/shared/lighting/smart-lights.ts';
-import { asRecord, type Loose } from '../../../../app/shared/record.ts';
 import { refuseUnless } from '../../../../app/shared/refusal.ts';
 import { within } from '../../../../app/shared/waiting.ts';
 import { bindSocket } from '../../network/sockets.ts';
 import { withDeadline } from '../deadline.ts';
 import { ownName, privateInterfaces } from '../lan.ts';
 import { type Driver, type LampAddress, NAME_MS, ROUND_MS, SEARCH_ROUNDS } from './driver.ts';
-
-// Only its codec: its client polls and resends by itself.
-const { packet } = library;
+import {
+  dimmed,
+  type LifxLight,
+  type LifxMessage,
+  type LifxPacket,
+  lightOf,
+  packetBytes,
+  packetOf,
+  switched,
+} from './lifx-packet.ts';
 
 const PORT = 56_700;
-const FULL = 65_535;
 /** A datagram may be lost. A command is repeated only for as long as an operator takes it for the same moment. */
 const RESEND_MS = 400;
 const TRIES = 5;
-
-const typeOf = (name: string) => packet.typeList.find((type) => type.name === name)?.id;
 
 export const lifx: Driver = {
   control: 'Local LIFX control: power and brightness',
@@ -43,30 +45,26 @@ export const lifx: Driver = {
 
   async read(ip, id, signal) {
     refuseUnless(id !== undefined, 'A LIFX light is connected from the list of found lights.');
-    const light = await overUdp((line) => line.ask({ ip, id }, 'getLight', {}, 'stateLight', signal));
+    const light = await overUdp((line) => line.light({ ip, id }, signal));
     return { id, ip, name: ownName(light.label), state: stateOf(light) };
   },
 
   apply: (lamp, { on, brightness }, signal) =>
     overUdp(async (line) => {
-      const read = () => line.ask(lamp, 'getLight', {}, 'stateLight', signal);
-      const command = (type: string, fields: object) =>
-        line.ask(lamp, type, { ...fields, duration: 0, ackRequired: true }, 'acknowledgement', signal);
+      const command = (message: LifxMessage, payload: Buffer) =>
+        line.ask(lamp, message, 'acknowledgement', signal, payload);
 
       // Read now: its colour may have been changed from a phone.
-      const { color } = await read();
-      const dim = () => command('setColor', { ...asRecord(color), brightness: Math.round(brightness * FULL) });
-      const power = () => command('setPower', { level: on ? FULL : 0 });
+      const { color } = await line.light(lamp, signal);
+      const dim = () => command('setColor', dimmed(color, brightness));
+      const power = () => command('setPower', switched(on));
       // In the order in which the room never sees a level that nobody asked for.
       for (const step of on ? [dim, power] : [power, dim]) await step();
-      return stateOf(await read());
+      return stateOf(await line.light(lamp, signal));
     }),
 };
 
-const stateOf = ({ power, color }: Loose): LocalSmartState => ({
-  on: power !== 0,
-  brightness: Number(asRecord(color).brightness) / FULL,
-});
+const stateOf = ({ on, brightness }: LifxLight): LocalSmartState => ({ on, brightness });
 
 async function overUdp<T>(talk: (line: Line) => Promise<T>): Promise<T> {
   const socket = await bindSocket('0.0.0.0');
@@ -80,58 +78,61 @@ async function overUdp<T>(talk: (line: Line) => Promise<T>): Promise<T> {
 /** One conversation. Lamps answer to its port, and repeat its source and sequence number. */
 class Line {
   readonly #socket: Socket;
-  /** Never 0: that asks for answers by broadcast. */
-  readonly #source = `${randomBytes(3).toString('hex')}01`;
+  /** Never 0 or 1: those ask for answers by broadcast. */
+  readonly #source = randomInt(2, 2 ** 32);
   #sequence = 0;
-  #hear: (message: Loose, sender: string) => void = () => {};
+  #hear: (packet: LifxPacket, sender: string) => void = () => {};
 
   constructor(socket: Socket) {
     this.#socket = socket.on('message', (bytes, { address }) => {
-      const message = decode(bytes);
-      if (message.source === this.#source) this.#hear(message, address);
+      const packet = packetOf(bytes);
+      if (packet?.source === this.#source) this.#hear(packet, address);
     });
   }
 
   async search(signal: AbortSignal): Promise<LampAddress[]> {
     const found = new Map<string, LampAddress>();
-    this.#hear = ({ type, target: id }, ip) => {
-      if (type !== typeOf('stateService') || !isLocalLightId(id) || !isPrivateIpv4(ip)) return;
+    this.#hear = ({ message, target: id }, ip) => {
+      if (message !== 'stateService' || !isLocalLightId(id) || !isPrivateIpv4(ip)) return;
       if (found.size < MOST_SMART_LIGHTS) found.set(id, { id, ip });
     };
     for (let round = 0; round < SEARCH_ROUNDS; round++) {
-      for (const { broadcast } of privateInterfaces()) this.#send(broadcast, 'getService', {});
+      for (const { broadcast } of privateInterfaces()) this.#send(broadcast, 'getService');
       await wait(ROUND_MS, undefined, { signal });
     }
     return [...found.values()];
   }
 
-  async ask({ ip, id }: LampAddress, type: string, fields: object, reply: string, signal: AbortSignal): Promise<Loose> {
-    const sequence = ++this.#sequence;
-    const answered = new Promise<Loose>((resolve) => {
-      this.#hear = (message, sender) => {
-        const isOurs = sender === ip && message.target === id && message.sequence === sequence;
-        if (isOurs && message.type === typeOf(reply)) resolve(message);
+  async light(lamp: LampAddress, signal: AbortSignal): Promise<LifxLight> {
+    return lightOf(await this.ask(lamp, 'getLight', 'stateLight', signal));
+  }
+
+  /** Gives the payload of the reply. */
+  async ask(
+    { ip, id }: LampAddress,
+    message: LifxMessage,
+    reply: LifxMessage,
+    signal: AbortSignal,
+    payload?: Buffer,
+  ): Promise<Buffer> {
+    this.#sequence++;
+    const answered = new Promise<Buffer>((resolve) => {
+      this.#hear = (heard, sender) => {
+        const isOurs = sender === ip && heard.target === id && heard.sequence === this.#sequence;
+        if (isOurs && heard.message === reply) resolve(heard.payload);
       };
     });
     for (let tries = 0; tries < TRIES; tries++) {
       signal.throwIfAborted();
-      this.#send(ip, type, { ...fields, sequence }, id);
+      this.#send(ip, message, id, payload);
       const answer = await within(RESEND_MS, answered);
       if (answer) return answer;
     }
     throw new Error('No answer');
   }
 
-  #send(ip: string, type: string, fields: object, target?: string): void {
-    this.#socket.send(packet.toBuffer(packet.create(type, fields, this.#source, target)), PORT, ip);
-  }
-}
-
-/** Empty for what is no packet. */
-function decode(bytes: Buffer): Loose {
-  try {
-    return asRecord(packet.toObject(bytes));
-  } catch {
-    return {};
+  #send(ip: string, message: LifxMessage, target = '', payload: Buffer = Buffer.alloc(0)): void {
+    const packet = { message, source: this.#source, sequence: this.#sequence, target, payload };
+    this.#socket.send(packetBytes(packet), PORT, ip);
   }
 }
