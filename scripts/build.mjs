@@ -8,10 +8,10 @@ import { noteSources } from './build-changes.mjs';
 import { nativePackages, pages, processors, programs, publicPages } from './build-lists.mjs';
 import { buildHelpers, writeInventory } from './build-runtime.mjs';
 import { installFixtureCatalog } from './fixtures/install.mjs';
-import { installVision } from './install-vision.mjs';
 import { installLuts } from './luts/install.mjs';
 import { noteBundled, writeNotices } from './notices.mjs';
 import { installSongPack } from './song-pack/install.mjs';
+import { installVision } from './vision/install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 

@@ -8,13 +8,22 @@ import { fileURLToPath } from 'node:url';
 const allowed = ['MIT', 'ISC', '0BSD', 'BlueOak-1.0.0', 'BSD-2-Clause', 'BSD-3-Clause', 'Apache-2.0', 'OFL-1.1'];
 
 /** Copied into the build as they are, with all that they need. */
-const copied = ['@mediapipe/selfie_segmentation', '@litertjs/core', '@serialport/bindings-cpp', 'koffi', 'libsql'];
+const copied = ['@litertjs/core', '@serialport/bindings-cpp', 'koffi', 'libsql'];
 
 const modules = fileURLToPath(new URL('../node_modules/', import.meta.url));
 
 /** @typedef {{ name: string, version: string, license: string, text: string }} Notice */
+
+/** Kept in the project: its package is fifty times as large. @type {Notice} */
+const personModel = {
+  name: '@mediapipe/selfie_segmentation',
+  version: '0.1.1675465747',
+  license: 'Apache-2.0',
+  text: readFileSync(new URL('./vision/LICENSE.txt', import.meta.url), 'utf8').trim(),
+};
+
 /** @type {Map<string, Notice>} */
-const notices = new Map();
+const notices = new Map([[personModel.name, personModel]]);
 
 /** Of several that an owner offers, the first that is allowed. @param {{ license?: unknown, licenses?: unknown }} described */
 function licenseOf({ license, licenses }) {
