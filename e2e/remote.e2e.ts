@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { Client } from '@modelcontextprotocol/client';
+import { StdioClientTransport } from '@modelcontextprotocol/client/stdio';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { AgentMcpConfiguration } from '../app/shared/agent-control.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
@@ -97,8 +97,9 @@ test('an agent starts by the copied configuration and takes a cue, until the con
   onTestFinished(() => agent.close());
   async function call(name: string, input = {}) {
     const { content, isError } = await agent.callTool({ name, arguments: input });
-    const [{ text }] = content as [{ text: string }];
-    return isError ? text : JSON.parse(text);
+    const [answer] = content;
+    if (answer?.type !== 'text') throw new Error(`${name} answered without words`);
+    return isError ? answer.text : JSON.parse(answer.text);
   }
 
   const { commands } = await call('list_commands');
