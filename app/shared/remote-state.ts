@@ -11,7 +11,7 @@ import {
   SHORT_TEXT,
 } from './remote-command.ts';
 
-// What phones and agents see. A view that is too large is refused, never cut here: its area keeps it within the limits.
+// What phones and agents see. A view that is too large is refused, never cut here: its scope keeps it within the limits.
 
 export const LONGEST_CATALOG = 200;
 export const BACKGROUNDS_A_PAGE = 60;
@@ -81,7 +81,7 @@ const selectionKeys = [
 
 type Each<Keys extends readonly string[], T> = { readonly [Key in Keys[number]]?: T };
 
-/** With `enabled` false the area's commands are refused. */
+/** With `enabled` false the scope's commands are refused. */
 export type RemoteAreaView = Each<typeof remoteCatalogKeys, readonly RemoteItem[]> &
   Each<typeof remoteSwitchKeys, boolean> &
   Each<typeof selectionKeys, string> & {

@@ -1,19 +1,19 @@
 import type { Area } from '../shell/area.ts';
 import { startAll } from '../shell/engine/start-all.ts';
 import { answerAgents } from './engine/answer-agents.ts';
-import { audioArea } from './engine/audio-area.ts';
+import { audioScope } from './engine/audio-scope.ts';
 import { phoneUploads } from './engine/phone-uploads.ts';
-import { queuesArea } from './engine/queues-area.ts';
+import { queuesScope } from './engine/queues-scope.ts';
 import { publishRemoteAreas } from './engine/registry.ts';
 import { remoteHost } from './engine/remote-host.ts';
-import { streamingArea } from './engine/streaming-area.ts';
+import { streamingScope } from './engine/streaming-scope.ts';
 import { acceptRemoteMedia } from './operations/accept-media.ts';
 import { TopBarTools } from './views/top-bar-tools.tsx';
 
 /** What phones and agents see of the production, and may do to it. */
 export const remote: Area = {
   name: 'remote',
-  remote: { queues: queuesArea, audio: audioArea, streaming: streamingArea },
+  remote: { queues: queuesScope, audio: audioScope, streaming: streamingScope },
   slots: { 'top-bar-tools': TopBarTools },
   start: startAll(publishRemoteAreas, answerAgents, (shell, _, engines) => {
     engines.get(remoteHost);

@@ -8,10 +8,10 @@ import { changeFixture, changeScene } from '../model/show-edits.ts';
 import { autoOutputKey, setupDraftKey } from '../model/storage-keys.ts';
 import { openLightingConsole, SHOW_KEY, storeWith } from '../testing/console.ts';
 import { smallRig } from '../testing/rig.ts';
+import { lightingScope } from './lighting-scope.ts';
 import { lightsAtStart } from './lights-at-start.ts';
 import { importShow } from './patch-edits.ts';
 import { deleteFader, saveNewScene } from './programmer-edits.ts';
-import { lightingArea } from './remote-area.ts';
 
 const OWNER = 'ruth@church.test';
 const soon = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
@@ -213,17 +213,17 @@ describe('a remote', () => {
   async function remote() {
     const opened = await playing();
     const services = { storage: opened.storage, fetch, bridge: undefined };
-    return { ...opened, area: lightingArea(opened.shell, services, opened.engines) };
+    return { ...opened, scope: lightingScope(opened.shell, services, opened.engines) };
   }
 
   test('sets a light’s channels and dims its group', async () => {
-    const { area, slots } = await remote();
-    area.execute({ type: 'light.group', id: 'group-0', value: 0.2, expected: 'Front' });
+    const { scope, slots } = await remote();
+    scope.execute({ type: 'light.group', id: 'group-0', value: 0.2, expected: 'Front' });
     await soon(slots).toEqual([51, 0, 0, 0]);
-    area.execute({ type: 'light.fixture.select', id: 'Wash' });
-    area.execute({ type: 'light.channel', id: 'green', value: 0.5, expected: 'Wash' });
-    validateRemoteState({ lighting: area.view() });
-    expect(area.view()).toMatchObject({
+    scope.execute({ type: 'light.fixture.select', id: 'Wash' });
+    scope.execute({ type: 'light.channel', id: 'green', value: 0.5, expected: 'Wash' });
+    validateRemoteState({ lighting: scope.view() });
+    expect(scope.view()).toMatchObject({
       enabled: true,
       program: 'Sermon',
       channels: [{}, { value: 0.5, detail: 'DMX 3' }, {}],
@@ -231,14 +231,14 @@ describe('a remote', () => {
   });
 
   test('loops a running timeline without moving it', async () => {
-    const { area, desk } = await remote();
-    area.execute({ type: 'light.timeline.play', id: 'song' });
-    await soon(() => area.view().timeline).toBe('song');
-    area.execute({ type: 'light.timeline.pause', id: 'song' });
-    await soon(() => area.view().paused).toBe(true);
-    area.execute({ type: 'light.timeline.seek', id: 'song', value: 70_000 });
-    await soon(() => area.view().position).toBe(70_000);
-    area.execute({ type: 'light.timeline.loop', id: 'song', value: true });
+    const { scope, desk } = await remote();
+    scope.execute({ type: 'light.timeline.play', id: 'song' });
+    await soon(() => scope.view().timeline).toBe('song');
+    scope.execute({ type: 'light.timeline.pause', id: 'song' });
+    await soon(() => scope.view().paused).toBe(true);
+    scope.execute({ type: 'light.timeline.seek', id: 'song', value: 70_000 });
+    await soon(() => scope.view().position).toBe(70_000);
+    scope.execute({ type: 'light.timeline.loop', id: 'song', value: true });
     await soon(() => desk.engine.snapshot.get()?.timelineClock).toMatchObject({
       loop: true,
       elapsedMs: 70_000,
@@ -247,7 +247,7 @@ describe('a remote', () => {
   });
 
   test('is refused what it hasn’t seen', async () => {
-    const { area, desk } = await remote();
+    const { scope, desk } = await remote();
     const refusals = [
       [{ type: 'light.channel', id: 'red', value: 1, expected: 'Wash' }, 'Remote fixture changed'],
       [{ type: 'light.channel', id: 'red', value: 1, expected: 'Pulpit' }, 'Fixture or channel changed'],
@@ -256,8 +256,8 @@ describe('a remote', () => {
       [{ type: 'light.timeline.seek', id: 'song', value: 0 }, 'start it before seeking'],
       [{ type: 'light.timeline.stop', id: 'song' }, 'refresh before stopping'],
     ] as const;
-    for (const [command, message] of refusals) expect(() => area.execute(command)).toThrow(message);
+    for (const [command, message] of refusals) expect(() => scope.execute(command)).toThrow(message);
     desk.stopEngine();
-    expect(() => area.execute({ type: 'light.master', value: 0 })).toThrow('Enable lighting on the computer first');
+    expect(() => scope.execute({ type: 'light.master', value: 0 })).toThrow('Enable lighting on the computer first');
   });
 });

@@ -11,7 +11,7 @@ import type { Shell } from '../../shell/shell.ts';
 export class RemoteAreaRegistry {
   readonly #areas = new Map<RemoteScope, RemoteArea>();
 
-  /** Takes the place of any other. The returned function removes this area only. */
+  /** Takes the place of any other. The returned function removes this one only. */
   registerRemoteArea(scope: RemoteScope, area: RemoteArea): () => void {
     this.#areas.set(scope, area);
     return () => {

@@ -10,7 +10,7 @@ import { streamPipelineInUse } from '../../streaming/operations/in-use.ts';
 const MOST_GUESTS = 100;
 
 /** The guests, and the words on the stream. Nobody starts or ends a broadcast from afar. */
-export function streamingArea(shell: Shell, _: Services, engines: Engines): RemoteArea {
+export function streamingScope(shell: Shell, _: Services, engines: Engines): RemoteArea {
   const commands: ScopeTable<'streaming'> = {
     'guest.live': ({ id, value }) => guestControls(engines).setGuestLive(id, value),
     'guest.camera': () => guestControls(engines).returnToCamera(),

@@ -6,7 +6,7 @@ import { catalogOf, doByTable, type RemoteArea, type ScopeTable, stillThere } fr
 import type { Shell } from '../../shell/shell.ts';
 
 /** The mixer's channels and its master, while it runs. */
-export function audioArea(shell: Shell): RemoteArea {
+export function audioScope(shell: Shell): RemoteArea {
   function changeChannel(id: string, fields: Partial<AudioChannel>): void {
     shell.run(
       updateAudioChannel,

@@ -13,7 +13,7 @@ import { layerCommands } from '../operations/layer-commands.ts';
 import { remoteLibrary } from './remote-library.ts';
 
 /** Preview and Program, with all that can be put into them. */
-export function queuesArea(shell: Shell, services: Services, engines: Engines): RemoteArea {
+export function queuesScope(shell: Shell, services: Services, engines: Engines): RemoteArea {
   const library = engines.get(remoteLibrary);
   const revisionOf = remembered((..._: readonly unknown[]) => currentMoment().newId('remote-layers'));
 

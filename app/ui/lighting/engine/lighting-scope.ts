@@ -25,7 +25,7 @@ import { lightingConsole } from './lighting-console.ts';
 const NO_TIMELINE = 'Choose a nonempty timeline';
 
 /** Scenes, masters, timelines and one light's channels. Nobody turns output on from afar. */
-export function lightingArea(shell: Shell, _: Services, engines: Engines): RemoteArea {
+export function lightingScope(shell: Shell, _: Services, engines: Engines): RemoteArea {
   const desk = engines.get(lightingConsole);
   const catalogOfShow = remembered(buildRemoteLightingCatalog);
   let remoteFixtureId = '';
