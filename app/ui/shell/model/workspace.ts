@@ -1,4 +1,5 @@
 import { isRecordOf, isText } from '../../../shared/check.ts';
+import { workspacePanels } from '../../panels.ts';
 
 export const workspaceIds = [
   'live',
@@ -49,15 +50,7 @@ export const initialWorkspace: WorkspaceState = {
   active: 'live',
   adminOpen: false,
   hiddenTabs: [],
-  hiddenWindows: [
-    'live-layers',
-    'live-text',
-    'live-wireless',
-    'live-midi',
-    'user-uploads',
-    'streaming-health',
-    'streaming-encoder',
-  ],
+  hiddenWindows: workspacePanels.filter(({ hiddenAtFirst }) => hiddenAtFirst).map(({ id }) => id),
   minimizedWindows: [],
   floatingPanels: false,
   panelLayout: [],

@@ -1,4 +1,5 @@
-import { isCompositorPanel, workspacePanels } from '../model/panels.ts';
+import { workspacePanels } from '../../panels.ts';
+import { isCompositorPanel } from '../model/panels.ts';
 import { type Placing, placed, topZOrder } from '../model/placement.ts';
 import type { Operation } from '../operation.ts';
 import { changeWorkspace } from './workspace.ts';

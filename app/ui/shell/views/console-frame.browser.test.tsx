@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
+import { startPlaces } from '../../compositor/views/start-places.ts';
 import { Button, Row, TextField } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import type { Area } from '../area.ts';
@@ -121,10 +122,24 @@ test('a bar with more to say than the monitors are high leaves a small window it
 
 const panels = (
   <Row grow style={{ alignItems: 'stretch' }}>
-    <WindowPanel id="compositor-tools" label="Add Layer" title="Tools" data-testid="tools" style={{ flex: 1 }}>
+    <WindowPanel
+      id="compositor-tools"
+      label="Add Layer"
+      floatsAt={startPlaces.tools}
+      title="Tools"
+      data-testid="tools"
+      style={{ flex: 1 }}
+    >
       <TextField label="Name" />
     </WindowPanel>
-    <WindowPanel id="compositor-timeline" label="Timeline" title="Tracks" data-testid="tracks" style={{ flex: 1 }} />
+    <WindowPanel
+      id="compositor-timeline"
+      label="Timeline"
+      floatsAt={startPlaces.timeline}
+      title="Tracks"
+      data-testid="tracks"
+      style={{ flex: 1 }}
+    />
   </Row>
 );
 const box = (id: string) => page.getByTestId(id).element().getBoundingClientRect();

@@ -1,5 +1,5 @@
 import { Suspense, useContext } from 'react';
-import type { SlotName } from '../area.ts';
+import type { SlotName } from '../../slots.ts';
 import { EnginesContext } from './use-engine.ts';
 
 /** A place in one area's view that other areas fill. */

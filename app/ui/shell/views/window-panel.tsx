@@ -6,7 +6,7 @@ import { arePanelsFloating } from '../model/panels.ts';
 import { movedTo, type Placing, unplaced } from '../model/placement.ts';
 import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
 import { PanelResizeHandles } from './panel-resize-handles.tsx';
-import { dockedStyle, floatingStyle } from './panel-style.ts';
+import { dockedStyle, floatingStyle, type StartPlace } from './panel-style.ts';
 import { useRun, useSelected, useShell } from './use-shell.ts';
 
 type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'edges' | 'onGrab'> & {
@@ -14,13 +14,15 @@ type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'ed
   readonly id: string;
   /** What its window controls call it. */
   readonly label: string;
+  /** For one that is shown in the Compositor. */
+  readonly floatsAt?: StartPlace;
 };
 
 /**
  * A panel of a workspace that the operator can resize, minimise and put away, and in the Compositor float. Its
  * neighbours make room where it stands in a flex row or column, or in an `auto` track of a grid.
  */
-export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelProps) {
+export function WindowPanel({ id, label, floatsAt, tools, style, ...panel }: WindowPanelProps) {
   const shell = useShell();
   const hidden = useSelected(({ workspace }) => workspace.hiddenWindows.includes(id));
   const minimized = useSelected(({ workspace }) => workspace.minimizedWindows.includes(id));
@@ -55,7 +57,10 @@ export function WindowPanel({ id, label, tools, style, ...panel }: WindowPanelPr
       data-panel={id}
       data-minimized={minimized || undefined}
       folded={minimized}
-      style={{ ...style, ...(floats ? floatingStyle(id, placement, minimized) : dockedStyle(placement, minimized)) }}
+      style={{
+        ...style,
+        ...(floats ? floatingStyle(floatsAt, placement, minimized) : dockedStyle(placement, minimized)),
+      }}
       onGrab={floats ? dragFloatingPanel : undefined}
       tools={
         <>

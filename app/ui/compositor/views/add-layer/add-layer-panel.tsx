@@ -13,6 +13,7 @@ import { timelineExtent } from '../../model/timeline.ts';
 import { buildLayerFromPrompt } from '../../operations/add-layers.ts';
 import { changeCompositor } from '../../operations/layers.ts';
 import css from '../compositor.module.css';
+import { startPlaces } from '../start-places.ts';
 import { GeneratorButtons } from './generator-buttons.tsx';
 import { KindPicker } from './kind-picker.tsx';
 import { NewLayerForm } from './new-layer-form.tsx';
@@ -23,6 +24,7 @@ export function AddLayerPanel() {
     <WindowPanel
       id="compositor-tools"
       label="Add Layer"
+      floatsAt={startPlaces.tools}
       overline="Add Layer"
       title="Media + Titles"
       tools={<Badge>{extent}s</Badge>}

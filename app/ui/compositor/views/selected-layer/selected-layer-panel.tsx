@@ -12,6 +12,7 @@ import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import type { State } from '../../../state.ts';
 import { selectedLayer } from '../../model/timeline.ts';
 import { layerControls } from '../layer-controls.ts';
+import { startPlaces } from '../start-places.ts';
 import { KeyframeEditor } from './keyframe-editor.tsx';
 import { LookFields, TitleFields, WordFields } from './look-fields.tsx';
 import { TimingFields, TransformFields } from './placement-fields.tsx';
@@ -39,6 +40,7 @@ export function SelectedLayerPanel() {
     <WindowPanel
       id="compositor-selected"
       label="Selected Layer"
+      floatsAt={startPlaces.selected}
       overline="Selected Layer"
       title={layer.name}
       tools={<Badge>{layerKindLabel(kind)}</Badge>}

@@ -4,6 +4,7 @@ import { useSparingList } from '../../../kit/use-sparing-list.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import { selectedLayer, timelineExtent } from '../../model/timeline.ts';
+import { startPlaces } from '../start-places.ts';
 import { PlayheadLine, Ruler } from './ruler.tsx';
 import css from './timeline.module.css';
 import { EditTools, TimelineSettings } from './timeline-tools.tsx';
@@ -16,6 +17,7 @@ export function TimelinePanel() {
     <WindowPanel
       id="compositor-timeline"
       label="Timeline"
+      floatsAt={startPlaces.timeline}
       overline="Timeline"
       title={`${extent}s sequence`}
       style={{ containerType: 'inline-size' }}

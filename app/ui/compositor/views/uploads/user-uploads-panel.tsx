@@ -7,6 +7,7 @@ import { manageSelection } from '../../../shell/views/manage-selection.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
+import { startPlaces } from '../start-places.ts';
 import css from './uploads.module.css';
 import { UserAssetCard } from './user-asset-card.tsx';
 
@@ -18,6 +19,7 @@ export function UserUploadsPanel() {
     <WindowPanel
       id="user-uploads"
       label="User Uploads"
+      floatsAt={startPlaces.uploads}
       overline="Layer Type"
       title="User Uploads"
       tools={<Badge>{assets.length} saved</Badge>}

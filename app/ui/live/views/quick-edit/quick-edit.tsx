@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react';
+import { startPlaces } from '../../../compositor/views/start-places.ts';
 import { Badge, EmptyState } from '../../../kit/index.ts';
 import { editedLayer } from '../../../program/operations/edited-layer.ts';
 import { selectedCue } from '../../../queue/model/playlists.ts';
@@ -36,6 +37,7 @@ export function QuickEdit({ timelineOnly = false }: { readonly timelineOnly?: bo
     <WindowPanel
       id="live-text"
       label="Quick Edit"
+      floatsAt={startPlaces.quickEdit}
       aria-label="Quick Edit"
       overline="Quick Edit"
       title={cue?.title ?? (layer ?? entry)?.name ?? 'Layer'}
