@@ -11,7 +11,7 @@ import type { VenueLayoutCollection, VenueScreen } from '../model/venue.ts';
 import { withCollection } from '../operations/edit-layouts.ts';
 import { Displays } from './displays.ts';
 import { LayoutFiles } from './layout-files.ts';
-import { Rehearsal } from './rehearsal.ts';
+import { PlanRehearsal } from './plan-rehearsal.ts';
 import { ScreenWindows } from './screen-windows.ts';
 import { VenueEditor } from './venue-editor.ts';
 import { venueStorageKey } from './venue-store.ts';
@@ -23,7 +23,7 @@ export class ScreensDesk {
   readonly history: TrackedUndo<VenueLayoutCollection>;
   readonly files: LayoutFiles;
   readonly displays: Displays;
-  readonly rehearsal: Rehearsal;
+  readonly rehearsal: PlanRehearsal;
   readonly #shell: Shell;
   readonly #windows: ScreenWindows;
 
@@ -37,7 +37,7 @@ export class ScreensDesk {
     this.venues = venues;
     this.files = new LayoutFiles(venues, windows, message);
     this.displays = new Displays(screensOf(window), windows, message);
-    this.rehearsal = new Rehearsal(windows, message);
+    this.rehearsal = new PlanRehearsal(windows, message);
     this.history = engines.get(workspaceUndo).trackWorkspaceUndo({
       workspace: 'screens',
       read: () => venues.layouts.get().collection,

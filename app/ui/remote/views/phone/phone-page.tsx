@@ -9,7 +9,7 @@ import { StatusLine } from '../../../kit/status-line.tsx';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { Phone } from '../../engine/phone/phone.ts';
 import type { Invitation } from '../../model/pairing.ts';
-import { Desk, UNREACHABLE } from './desk.tsx';
+import { PhoneControls, UNREACHABLE } from './phone-controls.tsx';
 import { PairedContext, usePaired } from './use-paired.ts';
 
 /** The whole page. It takes the kit's controls one by one: the kit's index would bring the console's menus along. */
@@ -81,7 +81,7 @@ function JoinForm({ phone, invitation }: { readonly phone: Phone; readonly invit
 
 function Paired() {
   const sight = useSignal(usePaired().link.sight);
-  if (sight.scopes.length > 0) return <Desk sight={sight} />;
+  if (sight.scopes.length > 0) return <PhoneControls sight={sight} />;
   if (sight.standing === 'unreachable') {
     return (
       <Threshold icon={WifiOff} title="No connection">

@@ -5,7 +5,7 @@ import { advancePreviewClock, type ClockAction, type PreviewClock, stoppedClock 
 import type { ScreenWindows } from './screen-windows.ts';
 
 /** Walks the plan through the rundown. No output hears of it. */
-export class Rehearsal {
+export class PlanRehearsal {
   readonly rehearsing = new Signal(false);
   /** Empty: the first cue. */
   readonly cueId = new Signal('');

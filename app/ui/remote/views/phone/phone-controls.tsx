@@ -17,12 +17,12 @@ import { Icon } from '../../../kit/icon.tsx';
 import { EmptyState, Notice } from '../../../kit/signs.tsx';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { Sight, Standing } from '../../engine/phone/phone-link.ts';
-import css from './desk.module.css';
 import { GuestsTab } from './guests-tab.tsx';
 import { LibraryTab } from './library-tab.tsx';
 import { LightsTab } from './lights-tab.tsx';
 import { LiveTab } from './live-tab.tsx';
 import { MoreTab } from './more-tab.tsx';
+import css from './phone-controls.module.css';
 import { Press } from './press.tsx';
 import { RundownTab } from './rundown-tab.tsx';
 import { SoundTab } from './sound-tab.tsx';
@@ -61,7 +61,7 @@ const allTabs = (isInLayers: boolean): readonly Tab[] => [
 ];
 
 /** The controls of a phone that is approved. */
-export function Desk({ sight: { standing, scopes, state } }: { readonly sight: Sight }) {
+export function PhoneControls({ sight: { standing, scopes, state } }: { readonly sight: Sight }) {
   const { refusal } = usePaired().link;
   const refused = useSignal(refusal);
   // A tap on the tab in front shows it from its beginning.
