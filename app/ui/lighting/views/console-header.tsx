@@ -20,10 +20,6 @@ export function ConsoleHeader() {
     <>
       <header className={css.header}>
         <h2 className={css.title}>Lighting Control</h2>
-        <Row grow>
-          <OutputBadge />
-          <Badge tone={kind === 'off' ? 'plain' : 'ready'}>{engineBadges[kind]}</Badge>
-        </Row>
         <Switch
           data-midi-block
           label="Lighting engine / Output On when ready"
@@ -31,6 +27,10 @@ export function ConsoleHeader() {
           disabled={recoveryNeeded}
           onChange={({ target }) => switchEngine(target.checked)}
         />
+        <div className={css.badges}>
+          <OutputBadge />
+          <Badge tone={kind === 'off' ? 'plain' : 'ready'}>{engineBadges[kind]}</Badge>
+        </div>
         <Switch
           label="Advanced"
           checked={useWorkspace('advanced')}

@@ -1,6 +1,6 @@
 import { Button, Slider } from '../../kit/index.ts';
 import css from './lighting.module.css';
-import { GoButton } from './playback/go-button.tsx';
+import { GoButton, NextCue } from './playback/go-button.tsx';
 import { useConsole, useDesk, useReport, useWorkspace } from './use-desk.ts';
 
 /** In the same place in every section, and so a controller works it in every section. */
@@ -20,9 +20,12 @@ export function MastersBar() {
         style={{ flex: '0 1 clamp(180px, 22vw, 320px)' }}
         onChange={({ target }) => desk.setMaster(target.valueAsNumber / 100)}
       />
-      <p className={css.playing} data-playing={Boolean(scene)}>
-        {scene || 'No active scene'}
-      </p>
+      <div className={css.cues}>
+        <p className={css.playing} data-playing={Boolean(scene)} title={scene}>
+          {scene || 'No active scene'}
+        </p>
+        <NextCue />
+      </div>
       <GoButton />
       <Button
         size="large"

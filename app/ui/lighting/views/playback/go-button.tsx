@@ -1,7 +1,23 @@
 import { Button } from '../../../kit/index.ts';
+import css from '../lighting.module.css';
 import { useChosenList, useControls, useEngineEnabled } from './use-playback.ts';
 
-/** Of the list that is chosen in Cue Lists. It keeps its place below every section, where a controller finds it too. */
+/** What GO will do: the next cue of the list that is chosen in Cue Lists. */
+export function NextCue() {
+  const { list, next } = useChosenList();
+  const name = next?.name ?? 'End';
+  return (
+    <p className={css.next} title={list && name}>
+      {list && (
+        <>
+          Next <b>{name}</b>
+        </>
+      )}
+    </p>
+  );
+}
+
+/** Keeps its place below every section, where a controller finds it too. */
 export function GoButton() {
   const controls = useControls();
   const enabled = useEngineEnabled();
@@ -14,7 +30,7 @@ export function GoButton() {
       data-midi-learn="true"
       data-midi-id="lighting-go"
       disabled={!enabled || !next}
-      style={{ width: 96 }}
+      style={{ width: 152 }}
       onClick={() => controls.run({ kind: 'go' })}
     >
       GO
