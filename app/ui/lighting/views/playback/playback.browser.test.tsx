@@ -83,6 +83,15 @@ test('an emptied follow time makes a cue wait, and GO ends at the last cue', asy
   await seesSlot(2, 255);
 });
 
+test('GO says what it will play, and the cue that waits for it is marked as the one on stage', async () => {
+  await drawLighting(storeWith(threeCues()));
+  await sees('Next sermon');
+  await button('GO').click();
+  await sees('Next red');
+  await expect.element(button('Service scene 1: sermon')).toHaveAttribute('aria-current', 'true');
+  await expect.element(button('Service scene 2: red')).toHaveAttribute('aria-current', 'false');
+});
+
 test('a timeline is sought, edited where it stands, and played round its loop', async () => {
   await drawLighting();
   const time = field('Song playhead time');

@@ -10,7 +10,7 @@ import { useSignal } from '../../../shell/views/use-signal.ts';
 import type { Playheads } from '../../engine/playback/playheads.ts';
 import { allCueIds } from '../../model/playback/cue-edits.ts';
 import { SceneColors } from '../playback/parts.tsx';
-import { useConsole, useDesk } from '../use-desk.ts';
+import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import css from './timelines.module.css';
 
 type TrackProps = { readonly list: LightingCueList; readonly playheads: Playheads };
@@ -24,9 +24,15 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
   const layout = useMemo(() => layoutCueTimeline(list), [list]);
   const total = layout.at(-1)?.end ?? 0;
   const position = playheads.of(list.id);
+  // A cue that waits for GO is held at its very end, which is the next one's start.
+  const held = useReport((report) =>
+    report?.listId === list.id && report.playback.followRemaining === null ? report.cueIndex : undefined,
+  );
   const current = useSyncExternalStore(
     position.subscribe,
-    () => isActive && (layout.find(({ end }) => end > position.get()) ?? layout.at(-1)),
+    () =>
+      isActive &&
+      (held === undefined ? (layout.find(({ end }) => end > position.get()) ?? layout.at(-1)) : layout[held]),
   );
 
   const seekAtPointer = ({ clientX, currentTarget }: MouseEvent) => {
