@@ -151,6 +151,11 @@ export class Page {
     return this.#click('DisclosureTriangle', heading);
   }
 
+  /** The same for a drawer that shuts its neighbours. */
+  unfoldAlone(heading: string): Promise<void> {
+    return this.#click('DisclosureTriangleGrouped', heading);
+  }
+
   /** Turns a switch on or off. */
   flip(name: string): Promise<void> {
     return this.#click('switch', name);

@@ -68,8 +68,10 @@ test('a red light that is pushed up colours the stage where its beam lands', asy
 test('a truss that is dragged carries its light; Escape puts both back; both are there after a restart', async () => {
   const { screens } = desktop;
   const desk = desktop.console;
+  await desk.unfoldAlone('Build room and stage');
   await desk.press('Add truss');
   await desk.press('Apply room layout');
+  await desk.unfoldAlone('Place and aim lights Wash');
   await desk.select('Fixture mounting stand', 'Truss 1');
   await desk.press('Apply light placement');
   await desk.select('3D element to move', 'Truss 1');
@@ -110,6 +112,7 @@ test('a truss that is dragged carries its light; Escape puts both back; both are
   await desktop.quit();
   await desktop.start();
   await desktop.console.open('Lighting Control');
+  await desktop.console.unfoldAlone('Build room and stage');
   await desktop.console.unfold('Truss 1');
   await expect.poll(() => numberIn('Truss 1 x (m)')).toBe(moved);
   expect(await numberIn('Fixture left / right (m)')).toBe(moved);

@@ -40,7 +40,7 @@ export async function takePictures(desktop: Desktop): Promise<void> {
   await console.reads('DMX OUTPUT ON');
   await console.flip('Names and levels');
   for (const _ of ['Welcome', 'Praise']) await console.press('GO');
-  await keepPicture(console, 'lights', [10, 206, 1115, 610], 0.8);
+  await keepPicture(console, 'lights', [10, 206, 1420, 610], 0.63);
 
   await console.open('Streaming');
   await console.press('Follow Main Program');
