@@ -97,7 +97,7 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
       <div className={css.setup}>
         <StripInput channel={channel} />
       </div>
-      <div className={css.trim}>
+      <div className={css.preamp}>
         <Slider
           label="Trim"
           aria-label={`${name} trim`}
@@ -107,6 +107,9 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
           reading={decibels(channel.gain)}
           onChange={({ target }) => update({ gain: target.valueAsNumber })}
         />
+        <Button pressed={channel.phase} title="Inverts the polarity" onClick={() => update({ phase: !channel.phase })}>
+          PH
+        </Button>
       </div>
       {expanded && (
         <Slider
@@ -126,9 +129,6 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
           onClick={() => changeChannelInput(shell, mixer, id, { armed: !armed })}
         >
           ARM
-        </Button>
-        <Button pressed={channel.phase} title="Inverts the polarity" onClick={() => update({ phase: !channel.phase })}>
-          PH
         </Button>
         <Button
           pressed={channel.monitor}
