@@ -18,30 +18,42 @@ const tabs = [
   ['song', 'Song arrangement'],
   ['takes', 'Multitrack takes'],
 ] as const;
+type Tab = (typeof tabs)[number][0];
 
 export default function MultitrackRecorderPanel() {
   const isOpen = useSelected(({ mixer }) => mixer.songPanelOpen);
   const close = useRun(changeMixer, { songPanelOpen: false });
+  const [tab, choose] = useState<Tab>('song');
+  const tabBar = (
+    <Row gap={2} role="group" aria-label="Recording workspace">
+      {tabs.map(([id, label]) => (
+        <Button key={id} tone="quiet" pressed={tab === id} onClick={() => choose(id)}>
+          {label}
+        </Button>
+      ))}
+    </Row>
+  );
   return (
-    <AudioToolWindow kind="recorder" title="Multitrack Recorder" docked hidden={!isOpen} onClose={close}>
+    <AudioToolWindow kind="recorder" title="Multitrack Recorder" docked hidden={!isOpen} onClose={close} tools={tabBar}>
       <Shown when={isOpen}>
-        <RecordingWorkspace />
+        <RecordingWorkspace tab={tab} choose={choose} />
       </Shown>
     </AudioToolWindow>
   );
 }
 
-function RecordingWorkspace() {
+type WorkspaceProps = { readonly tab: Tab; readonly choose: (tab: Tab) => void };
+
+function RecordingWorkspace({ tab, choose }: WorkspaceProps) {
   const recorder = useEngine(takeRecorder);
   const page = useContext(HoldingPage) ?? document;
-  const [tab, choose] = useState<'song' | 'takes'>('song');
   const root = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
     const showSong = () => choose('song');
     addEventListener('corvellan-open-song-instrument', showSong);
     return () => removeEventListener('corvellan-open-song-instrument', showSong);
-  }, []);
+  }, [choose]);
 
   useEffect(() => {
     const panel = root.current;
@@ -58,13 +70,6 @@ function RecordingWorkspace() {
   return (
     // The program's Edit menu looks for this class.
     <div ref={root} className={`daw-recorder ${css.panel}`} tabIndex={-1}>
-      <Row gap={2} role="group" aria-label="Recording workspace">
-        {tabs.map(([id, label]) => (
-          <Button key={id} tone="quiet" pressed={tab === id} onClick={() => choose(id)}>
-            {label}
-          </Button>
-        ))}
-      </Row>
       <Shown when={tab === 'song'}>
         <Slot name="recorder-song" />
       </Shown>

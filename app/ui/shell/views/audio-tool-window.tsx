@@ -28,12 +28,14 @@ type AudioToolWindowProps = {
   /** Pixels, while it floats. Without a height it is as high as its content. */
   readonly width?: number;
   readonly height?: number;
+  /** Stands in the heading. */
+  readonly tools?: ReactNode;
   readonly children: ReactNode;
 };
 
 /** A tool that floats over the workspace or moves into a window of its own, and is the same living view in both. */
 export function AudioToolWindow(props: AudioToolWindowProps) {
-  const { title, kind, onClose, hidden = false, docked = false, width = 720, height, children } = props;
+  const { title, kind, onClose, hidden = false, docked = false, width = 720, height, tools, children } = props;
   const shell = useShell();
   const undo = useEngine(workspaceUndo);
   const instance = useId().replaceAll(/[^\w-]/g, '');
@@ -97,6 +99,7 @@ export function AudioToolWindow(props: AudioToolWindowProps) {
         onGrab={floats ? drag : undefined}
         tools={
           <>
+            {tools}
             <Button tone="quiet" onClick={popup ? () => setPopup(undefined) : popOut}>
               <Icon of={popup ? PictureInPicture2 : SquareArrowOutUpRight} />
               {move}
