@@ -17,7 +17,7 @@ import {
 } from 'lucide-react';
 import { type ComponentProps, useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, Grid, Icon, Row, Tile } from '../../../kit/index.ts';
+import { Button, Icon, Row, Tile } from '../../../kit/index.ts';
 import { layerKindDefaults } from '../../../program/model/layer-defaults.ts';
 import { type CompositeLayerKind, isTitleKind } from '../../../program/model/layer-kinds.ts';
 import { motionLabels } from '../../../program/model/motion.ts';
@@ -70,7 +70,7 @@ export function KindPicker() {
     <>
       <section ref={section} aria-label="Layer type" className={shared.group}>
         {isOpen ? (
-          <Grid least={104}>
+          <div className={css.kinds}>
             {kinds.map((kind) => (
               <Kind
                 key={kind}
@@ -94,7 +94,7 @@ export function KindPicker() {
                 )
               }
             />
-          </Grid>
+          </div>
         ) : (
           <Row style={{ justifyContent: 'space-between' }}>
             <h3 className={shared.subject}>{pickerLabel(chosen)}</h3>
