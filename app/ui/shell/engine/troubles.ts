@@ -16,7 +16,9 @@ export class Troubles implements Engine {
     if (troubles.length > 0) this.#told.set(what, troubles);
     else this.#told.delete(what);
     const all = [...this.#told.values()].flat();
-    const thatAre = (tone: Trouble['tone']) => all.filter((one) => one.tone === tone);
+    // Two channels may have the same name: what reads the same is told once.
+    const different = [...new Map(all.map((one) => [one.sentence, one])).values()];
+    const thatAre = (tone: Trouble['tone']) => different.filter((one) => one.tone === tone);
     this.standing.set(keep(this.standing.get(), [...thatAre('error'), ...thatAre('warn')]));
   };
 
