@@ -64,7 +64,7 @@ export type UsbDmxDevice = {
   readonly suggestedDriver?: UsbDriverId;
 };
 
-/** Usable while "ready" or "armed". `sent` counts frames. */
+/** Usable while "ready" or "armed"; "missing" until the interface is there again. `sent` counts frames. */
 export type UsbAdapterStatus = { readonly state: string; readonly sent: number };
 
 export type UsbPatchStatus = {
@@ -84,7 +84,10 @@ export type UsbDmxStatus = {
   readonly adapter?: UsbAdapterStatus;
   readonly device?: UsbDmxDevice;
   readonly universe?: number;
+  /** Of an older companion: it keeps output off. */
   readonly error?: string;
+  /** An interface that isn't there can be patched, and is used once it is. */
+  readonly waitsForDevices?: boolean;
   readonly discoveryWarning?: string;
 };
 
@@ -127,11 +130,17 @@ export type CompanionStatus = OscStatus &
     readonly routes: readonly DmxRoute[];
     /** Network packets so far. */
     readonly sent?: number;
+    /** What keeps output off, or else what was refused. */
     readonly error?: string;
+    /** Within the last second. An older companion has it only in `error`. */
+    readonly refused?: string;
+    /** What doesn't get through at present, in a sentence each. The other ways out are served. */
+    readonly missing?: readonly string[];
     readonly snapshot?: LightingEngineSnapshot & { readonly error?: string };
     readonly usb?: UsbDmxStatus;
     readonly usbChannelTest?: UsbChannelTestStatus;
     readonly globalSnapshotSupport?: boolean;
+    readonly editSupport?: boolean;
     readonly manualChannelSupport?: boolean;
     readonly manualAddressLimit?: number;
   };
@@ -154,12 +163,12 @@ export function usbPatchesOf(usb: UsbDmxStatus | undefined): readonly UsbPatchSt
   return [{ path: device?.path ?? 'legacy', device, driver: firstUsbDriver, universe, adapter }];
 }
 
-/** There is somewhere to send to, and nothing stands in the way. */
+export const isUsable = ({ adapter }: UsbPatchStatus): boolean => ['ready', 'armed'].includes(adapter.state);
+
+/** There is somewhere to send to. One interface that is missing keeps no other dark. */
 export function isCompanionOutputReady(status: CompanionStatus | undefined): boolean {
   if (!status || status.usbChannelTest?.allowed || status.usb?.error) return false;
-  const patches = usbPatchesOf(status.usb);
-  if (patches.some(({ adapter }) => adapter.state !== 'ready' && adapter.state !== 'armed')) return false;
-  return status.routes.length > 0 || (status.usb?.hardwareAllowed === true && patches.length > 0);
+  return status.routes.length > 0 || (status.usb?.hardwareAllowed === true && usbPatchesOf(status.usb).some(isUsable));
 }
 
 /** And there is something to send. */

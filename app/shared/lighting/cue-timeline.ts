@@ -1,6 +1,6 @@
 // A cue list as a row of clips. Times are milliseconds from the start of its first cue.
 import { clamp } from '../clamp.ts';
-import { Refusal, refuseUnless } from '../refusal.ts';
+import { refuseUnless } from '../refusal.ts';
 import type { LightingCue, LightingCueList, MediaTimelineMarker } from './collections.ts';
 import { maxCueDurationMs } from './durations.ts';
 import { easeFade, fadeProgress } from './fade.ts';
@@ -60,6 +60,17 @@ export function timelinePositionMs(
   return entry ? clamp(entry.end - (playback.followRemaining ?? 0), entry.start, entry.end) : 0;
 }
 
+/** Where a list that runs by itself stands at this position. Behind its end, that is the end. */
+export function timelineEntryAt(list: LightingCueList | undefined, positionMs: number) {
+  const layout = list ? layoutCueTimeline(list) : [];
+  const entry = layout.find(({ end }) => end > positionMs) ?? layout.at(-1);
+  refuseUnless(
+    entry !== undefined && isNumberInRange(positionMs, 0, Number.MAX_VALUE),
+    'Choose a nonempty timeline and valid position',
+  );
+  return { ...entry, offset: Math.min(positionMs - entry.start, entry.duration) };
+}
+
 /** What an engine needs to go on as if the list had run to this position. */
 export function seekTimelinePlayback(
   original: LightingShow,
@@ -68,15 +79,10 @@ export function seekTimelinePlayback(
   paused: boolean,
 ): { readonly show: LightingShow; readonly playback: LightingPlaybackState } {
   const found = original.cueLists.find(({ id }) => id === listId);
-  const list = found && fillFollowTimes(found);
-  const layout = list ? layoutCueTimeline(list) : [];
-  const entry = layout.find(({ end }) => end > positionMs) ?? layout.at(-1);
-  if (!list || !entry || !isNumberInRange(positionMs, 0, Number.MAX_VALUE)) {
-    throw new Refusal('Choose a nonempty timeline and valid position');
-  }
+  refuseUnless(found !== undefined, 'Choose a nonempty timeline and valid position');
+  const list = fillFollowTimes(found);
+  const { cue, index, duration, offset } = timelineEntryAt(list, positionMs);
   const show = checkedShow({ ...original, cueLists: original.cueLists.map((one) => (one === found ? list : one)) });
-  const { cue, index, start, duration } = entry;
-  const offset = Math.min(positionMs - start, duration);
   const target = trackedCueLook(show, list, index);
   const progress = easeFade(cue.fadeCurve, fadeProgress(offset - cue.delayMs, cue.fadeMs));
   const playback: LightingPlaybackState = {
@@ -90,6 +96,8 @@ export function seekTimelinePlayback(
     activeScene: cueLabel(list, cue),
     listId,
     cueIndex: index,
+    sceneId: '',
+    places: [[listId, index]],
     effectPhases: [],
     speed: 1,
     tempo: null,

@@ -41,6 +41,15 @@ export class RunningEffects {
     this.running.delete(id);
   }
 
+  /** In the edited show. */
+  moveTo(effects: readonly LightingEffect[]): void {
+    for (const [id, { phase }] of this.running) {
+      const effect = effects.find((one) => one.id === id);
+      if (effect) this.running.set(id, { effect, phase });
+      else this.running.delete(id);
+    }
+  }
+
   stopAll(): void {
     this.running.clear();
   }
@@ -52,6 +61,15 @@ export class RunningEffects {
   /** Only the phase makes the look, so a new speed or tempo never makes it jump. */
   advance(ms: number): void {
     for (const one of this.running.values()) one.phase += (ms * this.speed * (this.tempo ?? one.effect.bpm)) / 60_000;
+  }
+
+  /** Those that it paints. */
+  cellsOf(rig: Rig): ReadonlySet<number> {
+    const painted = [...this.running.values()].flatMap(({ effect }) => {
+      const attributes = Object.keys(shares(effect, 0, 0, 1));
+      return effect.fixtureIds.flatMap((id) => attributes.map((attribute) => rig.lights.get(id)?.cells.get(attribute)));
+    });
+    return new Set(painted.filter((cell) => cell !== undefined));
   }
 
   /** Replaces what lies beneath. Among effects the highest intensity wins, and of all else the one started last. */

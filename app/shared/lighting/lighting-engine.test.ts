@@ -175,6 +175,10 @@ describe('playback', () => {
     ran.send(go);
     const data = { ...seekTimelinePlayback(show, 'list', 3000, false), workspace: defaultConsoleWorkspace() };
     expect(sought.send({ type: 'global-snapshot', data })?.playback).toEqual(ran.pass(3000)?.playback);
+
+    const paused = play(show).send({ type: 'seek', listId: 'list', positionMs: 3000, paused: true });
+    expect(paused?.look).toEqual(ran.engine.snapshot()?.look);
+    expect(paused).toMatchObject({ cueIndex: 1, paused: true, timelineClock: { elapsedMs: 3000 } });
   });
 });
 

@@ -1,5 +1,5 @@
 import { discreteAttribute, isDiscreteAttribute } from './attributes.ts';
-import type { LightingCueList } from './collections.ts';
+import type { LightingCue, LightingCueList } from './collections.ts';
 import { fadeLevel } from './fade.ts';
 import { patchedLights } from './fixtures.ts';
 import { isDiscreteChoiceValue } from './named-ranges.ts';
@@ -30,10 +30,15 @@ export function sceneLook(show: LightingShow, sceneId: string): LightingLook {
   return mergeLooks(scene?.look ?? {}, ...(palettes ?? []));
 }
 
+/** The cues whose scenes make the look at that place, the earliest first. */
+export function trackedCues({ cues, tracking }: LightingCueList, index: number): readonly LightingCue[] {
+  const played = cues.slice(0, Math.max(0, index + 1));
+  const first = played.findLastIndex(({ block }) => block || !tracking);
+  return played.slice(Math.max(0, first));
+}
+
 export function trackedCueLook(show: LightingShow, cueList: LightingCueList, index: number): LightingLook {
-  const cues = cueList.cues.slice(0, Math.max(0, index + 1));
-  const first = cues.findLastIndex(({ block }) => block || !cueList.tracking);
-  return mergeLooks(...cues.slice(Math.max(0, first)).map(({ sceneId }) => sceneLook(show, sceneId)));
+  return mergeLooks(...trackedCues(cueList, index).map(({ sceneId }) => sceneLook(show, sceneId)));
 }
 
 /** The complete look of every fixture. Within a priority the highest intensity wins, and of all else the latest. */

@@ -1,12 +1,15 @@
 import { clamp } from '../clamp.ts';
+import { sameContent } from '../keep.ts';
 import { refuseUnless } from '../refusal.ts';
-import type { LightingCueList } from './collections.ts';
-import { cueDurationMs, cueLabel, timelinePositionMs } from './cue-timeline.ts';
+import type { LightingCue, LightingCueList } from './collections.ts';
+import { cueDurationMs, cueLabel, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
-import { sceneLook, trackedCueLook } from './looks.ts';
+import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
+import { type Places, placesAfterEdit, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
+import { fittedLook } from './validate-show.ts';
 
 const NEVER = Number.POSITIVE_INFINITY;
 
@@ -19,15 +22,27 @@ function cycleMs({ cues }: LightingCueList): number | undefined {
   return selfRunning ? cues.reduce((sum, cue) => sum + cueDurationMs(cue), 0) : undefined;
 }
 
+/** From a cue's GO to the next cue. */
+const untilNextMs = ({ delayMs, fadeMs, followMs }: LightingCue): number => delayMs + fadeMs + (followMs ?? NEVER);
+
+/** A scene that lights the stage, as it was when the show last had it, and the cue that brought it. */
+type PlayedScene = { readonly sceneId: string; readonly cueId?: string; readonly look: LightingLook };
+
+type FadeTiming = { readonly delayMs?: number; readonly fadeMs: number; readonly fadeCurve?: FadeCurve };
+
 /** The one running fade, and the cue list that it belongs to. Reads no clock: every step is told the time. */
 export class Playback {
   show: LightingShow;
   /** Loops done since the last command. */
   completedCycles = 0;
-  private readonly rig: Rig;
+  private rig: Rig;
   private from: Levels;
+  /** The same, also of lights that an edit has taken away: an Undo brings them back. */
+  private standing: LightingLook = {};
   private to: Levels;
   private target: LightingLook = {};
+  /** What the target is made of, the later over the earlier. */
+  private played: readonly PlayedScene[] = [];
   private fadeStart = 0;
   private fadeMs = 0;
   private fadeCurve: FadeCurve = 'linear';
@@ -35,7 +50,7 @@ export class Playback {
   private pausedAt: number | undefined;
   private activeScene = '';
   private list: LightingCueList | undefined;
-  private cueIndex = -1;
+  private places: Places = new Map();
 
   constructor(show: LightingShow, rig: Rig) {
     this.show = show;
@@ -51,27 +66,42 @@ export class Playback {
     return this.pausedAt !== undefined;
   }
 
+  get fade(): { readonly start: number; readonly ms: number } {
+    return { start: this.fadeStart, ms: this.fadeMs };
+  }
+
   currentFadeLook(time: number): Levels {
     const progress = fadeProgress((this.pausedAt ?? time) - this.fadeStart, this.fadeMs);
     return this.rig.crossfade(this.from, this.to, easeFade(this.fadeCurve, progress));
   }
 
-  recall({ id, name, fadeMs, fadeCurve }: LightingScene, now: number): void {
-    this.fadeTo(sceneLook(this.show, id), name, now, { fadeMs, fadeCurve });
+  /** `standing`, here and below: the levels from which the fade begins. */
+  recall(scene: LightingScene, now: number, standing: Levels): void {
+    this.fadeTo([this.sceneAsPlayed(scene.id)], scene.name, now, scene, standing);
   }
 
-  release(now: number): void {
-    this.fadeTo({}, '', now, { fadeMs: 1000 });
+  /** Lists begin anew afterwards: all of them, or the one that is named. */
+  release(now: number, standing: Levels, listId?: string): void {
+    this.fadeTo([], '', now, { fadeMs: 1000 }, standing);
+    this.places = new Map([...this.places].filter(([id]) => listId !== undefined && id !== listId));
   }
 
-  step(list: LightingCueList, operation: unknown, index: unknown, now: number): void {
-    const position = list.id === this.listId ? this.cueIndex : -1;
-    const wanted = new Map([
-      ['go', position + 1],
-      ['back', Math.max(0, position - 1)],
-      ['jump', index],
-    ]).get(String(operation));
-    this.startCueAt(list, typeof wanted === 'number' ? wanted : -1, now);
+  step(list: LightingCueList, operation: unknown, index: unknown, now: number, standing: Levels): void {
+    const wanted = wantedCue(this.places.get(list.id) ?? -1, operation, index);
+    this.startCueAt(list, typeof wanted === 'number' ? wanted : -1, now, standing);
+  }
+
+  /** Paused, it shows what the list would show there. Playing, the rest of that cue's fade begins where the stage stands. */
+  seek(list: LightingCueList, positionMs: number, paused: boolean, now: number, standing: Levels): void {
+    const { cue, index, offset } = timelineEntryAt(list, positionMs);
+    const isOnStage = list.id === this.listId && index === this.cueIndex;
+    const before = index > 0 ? this.rig.levelsOf(trackedCueLook(this.show, list, index - 1)) : standing;
+    this.startCueAt(list, index, now - offset, paused ? (isOnStage ? this.from : before) : standing);
+    if (paused) this.pausedAt = now;
+    else if (now > this.fadeStart) {
+      this.fadeMs = Math.max(0, this.fadeStart + cue.fadeMs - now);
+      this.fadeStart = now;
+    }
   }
 
   togglePause(now: number): void {
@@ -96,22 +126,67 @@ export class Playback {
       this.completedCycles += skipped;
     }
     for (let follows = 0; follows < MOST_FOLLOWS && now >= this.followDue; follows++) {
-      if (this.cueIndex + 1 < list.cues.length) this.startCueAt(list, this.cueIndex + 1, this.followDue);
+      const { followDue } = this;
+      if (this.cueIndex + 1 < list.cues.length)
+        this.startCueAt(list, this.cueIndex + 1, followDue, this.currentFadeLook(followDue));
       else if (list.loop) {
         this.completedCycles++;
-        this.startCueAt(list, 0, this.followDue);
+        this.startCueAt(list, 0, followDue, this.currentFadeLook(followDue));
       } else this.followDue = NEVER;
     }
   }
 
+  /**
+   * Plays on in the edited show, where the cues and scenes on stage are found by their ids. The light of one that was
+   * taken away stays until something else comes, and a list whose cue is gone waits for GO.
+   */
+  moveTo(show: LightingShow, rig: Rig, now: number): void {
+    const { list, show: before } = this;
+    const cue = list?.cues[this.cueIndex];
+    this.standing = mergeLooks(this.standing, this.rig.lookOf(this.from));
+    this.from = rig.levelsOf(this.standing);
+    this.places = placesAfterEdit(before, show, this.places);
+    this.show = show;
+    this.rig = rig;
+
+    const played = this.played.map((one) => this.playedNow(one));
+    const isEdited = !sameContent(
+      played.map(({ look }) => look),
+      this.played.map(({ look }) => look),
+    );
+    this.played = played;
+    this.target = fittedLook(show, isEdited ? mergeLooks(...played.map(({ look }) => look)) : this.target);
+    this.to = rig.levelsOf(this.target);
+
+    const editedList = list && show.cueLists.find(({ id }) => id === list.id);
+    const editedCue = editedList?.cues.find(({ id }) => id === cue?.id);
+    this.list = editedCue && editedList;
+    if (cue && editedList && editedCue) {
+      this.activeScene = cueLabel(editedList, editedCue);
+      // A cue that waits for GO goes on waiting, whatever the edit says of the next time.
+      if (this.followDue !== NEVER)
+        this.followDue = Math.max(this.pausedAt ?? now, this.followDue + untilNextMs(editedCue) - untilNextMs(cue));
+    } else this.followDue = NEVER;
+    const alone = played.find(({ cueId }) => cueId === undefined);
+    if (alone) this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
+  }
+
   restore(state: LightingPlaybackState, now: number): void {
-    const { delayRemaining: delayMs, fadeRemaining: fadeMs, fadeCurve } = state;
-    this.fadeTo(state.target, state.activeScene, now, { delayMs, fadeMs, fadeCurve });
-    this.from = this.rig.levelsOf(state.baseLook);
+    const { delayRemaining: delayMs, fadeRemaining: fadeMs, fadeCurve, listId, cueIndex, sceneId } = state;
+    const list = this.show.cueLists.find(({ id }) => id === listId);
+    const scene = this.show.scenes.find(({ id }) => id === sceneId);
+    const played = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
+    const timing = { delayMs, fadeMs, fadeCurve };
+    this.fadeTo(played, state.activeScene, now, timing, this.rig.levelsOf(state.baseLook));
+    this.target = state.target;
+    this.to = this.rig.levelsOf(state.target);
     this.followDue = now + (state.followRemaining ?? NEVER);
     this.pausedAt = state.paused ? now : undefined;
-    this.list = this.show.cueLists.find(({ id }) => id === state.listId);
-    this.cueIndex = state.cueIndex;
+    this.list = list;
+    this.places = new Map([
+      ...state.places.filter(([id]) => id !== listId),
+      ...(list ? [[listId, cueIndex] as const] : []),
+    ]);
   }
 
   stateAt(now: number): Omit<LightingPlaybackState, 'effectPhases' | 'speed' | 'tempo'> {
@@ -127,6 +202,8 @@ export class Playback {
       activeScene: this.activeScene,
       listId: this.listId,
       cueIndex: this.cueIndex,
+      sceneId: this.played.find(({ cueId }) => cueId === undefined)?.sceneId ?? '',
+      places: [...this.places],
     };
   }
 
@@ -140,29 +217,53 @@ export class Playback {
     return { elapsedMs, durationMs, listId: list.id, loop: list.loop ?? false, paused };
   }
 
+  /** -1 while no list plays. */
+  private get cueIndex(): number {
+    return (this.list && this.places.get(this.list.id)) ?? -1;
+  }
+
   private followRemaining(now: number): number | null {
     return this.followDue === NEVER ? null : Math.max(0, this.followDue - (this.pausedAt ?? now));
   }
 
-  private startCueAt(list: LightingCueList, index: number, time: number): void {
-    const cue = list.cues[index];
-    refuseUnless(cue !== undefined, 'No next cue; select a cue to restart');
-    this.fadeTo(trackedCueLook(this.show, list, index), cueLabel(list, cue), time, cue);
-    this.list = list;
-    this.cueIndex = index;
-    this.followDue = this.fadeStart + cue.fadeMs + (cue.followMs ?? NEVER);
+  private sceneAsPlayed(sceneId: string, cueId?: string): PlayedScene {
+    return { sceneId, cueId, look: sceneLook(this.show, sceneId) };
   }
 
-  /** From wherever the running fade stands. Leaves the list, and ends a pause. */
+  private cuesAsPlayed(list: LightingCueList, index: number): PlayedScene[] {
+    return trackedCues(list, index).map(({ id, sceneId }) => this.sceneAsPlayed(sceneId, id));
+  }
+
+  /** With the cue's scene of now, and that scene's look. */
+  private playedNow(one: PlayedScene): PlayedScene {
+    const { cueLists, scenes } = this.show;
+    const cue = one.cueId && cueLists.flatMap(({ cues }) => cues).find(({ id }) => id === one.cueId);
+    const sceneId = cue ? cue.sceneId : one.sceneId;
+    return scenes.some(({ id }) => id === sceneId) ? this.sceneAsPlayed(sceneId, one.cueId) : one;
+  }
+
+  private startCueAt(list: LightingCueList, index: number, time: number, standing: Levels): void {
+    const cue = list.cues[index];
+    refuseUnless(cue !== undefined, 'No next cue; select a cue to restart');
+    this.fadeTo(this.cuesAsPlayed(list, index), cueLabel(list, cue), time, cue, standing);
+    this.list = list;
+    this.places = new Map([...[...this.places].filter(([id]) => id !== list.id), [list.id, index]]);
+    this.followDue = time + untilNextMs(cue);
+  }
+
+  /** Leaves the list, and ends a pause. */
   private fadeTo(
-    target: LightingLook,
+    played: readonly PlayedScene[],
     label: string,
     time: number,
-    timing: { readonly delayMs?: number; readonly fadeMs: number; readonly fadeCurve?: FadeCurve },
+    timing: FadeTiming,
+    standing: Levels,
   ): void {
-    this.from = this.currentFadeLook(time);
-    this.to = this.rig.levelsOf(target);
-    this.target = target;
+    this.from = standing;
+    this.standing = {};
+    this.played = played;
+    this.target = mergeLooks(...played.map(({ look }) => look));
+    this.to = this.rig.levelsOf(this.target);
     this.fadeStart = time + (timing.delayMs ?? 0);
     this.fadeMs = timing.fadeMs;
     this.fadeCurve = timing.fadeCurve ?? 'linear';
@@ -170,6 +271,5 @@ export class Playback {
     this.followDue = NEVER;
     this.pausedAt = undefined;
     this.list = undefined;
-    this.cueIndex = -1;
   }
 }

@@ -4,21 +4,42 @@ import type { FadeCurve } from './fade.ts';
 import type { GroupLevels } from './fixtures.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
 
+/** The programmer is emptied by what comes on stage, and its levels fade like the others. A refused GO leaves them. */
+type TakesHeld = { readonly takesHeld?: true };
+
 export type LightingEngineCommand =
   /** Starts afresh: only master, blackout, speed and tempo stay. */
   | { readonly type: 'show'; readonly show: LightingShow }
-  | { readonly type: 'global-snapshot'; readonly data: LightingSnapshotData }
+  /** The same show after an edit: everything plays on that the edit didn't take away. */
+  | { readonly type: 'edit'; readonly show: LightingShow }
+  /**
+   * `agoMs`: so long ago it played like that, and is where it would be by now. `wasHeard`: the console heard it from a
+   * companion, and one that plays it still knows better.
+   */
+  | {
+      readonly type: 'global-snapshot';
+      readonly data: LightingSnapshotData;
+      readonly agoMs?: number;
+      readonly wasHeard?: true;
+    }
   | { readonly type: 'scene-library-add'; readonly scene: LightingScene }
   | { readonly type: 'programmer'; readonly look: LightingLook }
-  | { readonly type: 'scene'; readonly id: string }
+  | ({ readonly type: 'scene'; readonly id: string } & TakesHeld)
   /** With a list: only while that one plays. */
-  | { readonly type: 'release'; readonly listId?: string }
-  | {
+  | ({ readonly type: 'release'; readonly listId?: string } & TakesHeld)
+  | ({
       readonly type: 'cue';
       readonly listId: string;
       readonly operation: 'go' | 'back' | 'jump';
       readonly index?: number;
-    }
+    } & TakesHeld)
+  /** Plays a list from this position, or stands there paused. */
+  | ({
+      readonly type: 'seek';
+      readonly listId: string;
+      readonly positionMs: number;
+      readonly paused: boolean;
+    } & TakesHeld)
   /** Without a value it toggles. */
   | { readonly type: 'pause'; readonly listId?: string; readonly value?: boolean }
   | { readonly type: 'effect'; readonly id: string; readonly active: boolean }
@@ -42,6 +63,10 @@ export type LightingPlaybackState = {
   /** Empty while no list plays; the index is -1 then. */
   readonly listId: string;
   readonly cueIndex: number;
+  /** Of a scene that was recalled by itself; else empty. */
+  readonly sceneId: string;
+  /** The last cue that each list has played since it was released, the latest at the end. GO goes on from there. */
+  readonly places: readonly (readonly [listId: string, cueIndex: number])[];
   /** In cycles, in the order of starting. */
   readonly effectPhases: readonly (readonly [id: string, phase: number])[];
   readonly speed: number;
@@ -76,6 +101,8 @@ export type LightingEngineSnapshot = {
   readonly timelineClock?: TimelineClock;
   /** Fade, effects and programmer, before any master. */
   readonly look: LightingLook;
+  /** What is set by hand. An older companion doesn't tell. */
+  readonly programmer?: LightingLook;
   readonly groupMasters: GroupLevels;
   /** 512 bytes for each universe that has a light. */
   readonly universes: Readonly<Record<number, readonly number[]>>;

@@ -7,6 +7,9 @@ import type { LightingLook, ShowPatch } from './show.ts';
 /** A complete look as one row of numbers: a cell for each attribute of each light. */
 export type Levels = Float64Array;
 
+/** Some of them, by cell. */
+export type SetLevels = ReadonlyMap<number, number>;
+
 export type RiggedLight = PatchedLight & { readonly cells: ReadonlyMap<string, number> };
 
 /**
@@ -35,11 +38,23 @@ export class Rig {
   }
 
   /** The cells that a look sets, each with its level. */
-  cellsOf(look: LightingLook): Map<number, number> {
+  cellsOf(look: LightingLook): SetLevels {
     const set = new Map<number, number>();
     for (const [id, levels] of Object.entries(look)) {
       for (const [attribute, cell] of this.lights.get(id)?.cells ?? []) {
         const level = levels[attribute];
+        if (level !== undefined) set.set(cell, level);
+      }
+    }
+    return set;
+  }
+
+  /** Levels of another rig, on the lights and attributes that both have. */
+  cellsFrom(other: Rig, levels: SetLevels): SetLevels {
+    const set = new Map<number, number>();
+    for (const [id, { cells }] of this.lights) {
+      for (const [attribute, cell] of cells) {
+        const level = levels.get(other.lights.get(id)?.cells.get(attribute) ?? -1);
         if (level !== undefined) set.set(cell, level);
       }
     }

@@ -1,29 +1,49 @@
 import { clamp } from '../clamp.ts';
 import { isRecord, type Loose } from '../record.ts';
 import { Refusal, refuseUnless } from '../refusal.ts';
+import type { LightingCueList } from './collections.ts';
+import { groupLevelsOf, type LightingWorkspaceState } from './console-workspace.ts';
 import { DmxWriter, type Universes } from './dmx.ts';
 import { RunningEffects } from './effects.ts';
+import { fadeLevel, fadeProgress } from './fade.ts';
 import { type GroupLevels, showGroups } from './fixtures.ts';
 import { readLightingShow } from './parse-show.ts';
 import { Playback } from './playback.ts';
 import type { LightingEngineSnapshot, LightingSnapshotData } from './protocol.ts';
-import { Rig } from './rig.ts';
+import { type Levels, Rig, type SetLevels } from './rig.ts';
 import type { LightingLook, LightingShow } from './show.ts';
 import { isSpeed, isTempo, validateLightingSnapshot } from './snapshot.ts';
-import { refuseMessages, validateLook } from './validate-show.ts';
-import { isUnitNumber } from './values.ts';
+import { fittedLook, refuseMessages, validateLook } from './validate-show.ts';
+import { isNumberInRange, isUnitNumber } from './values.ts';
 
 /** Out of a blackout the lights rise, and don't snap. */
 const RAMP_MS = 500;
 
-const timelineCommands: readonly unknown[] = ['global-snapshot', 'show', 'scene', 'release', 'cue', 'pause'];
+const timelineCommands: readonly unknown[] = [
+  'global-snapshot',
+  'show',
+  'edit',
+  'scene',
+  'release',
+  'cue',
+  'seek',
+  'pause',
+];
+
+type Leaving = { readonly levels: SetLevels; readonly start: number; readonly ms: number };
+
+const nobodyLeaves: Leaving = { levels: new Map(), start: 0, ms: 0 };
 
 /** What comes and goes with a show. */
 type Loaded = {
-  readonly rig: Rig;
-  readonly dmx: DmxWriter;
+  rig: Rig;
+  dmx: DmxWriter;
   readonly playback: Playback;
-  programmer: ReadonlyMap<number, number>;
+  programmer: LightingLook;
+  /** What the programmer holds. */
+  held: SetLevels;
+  /** Held levels that a fade has taken. They give way to the effect beneath them only as fast as that fade runs. */
+  leaving: Leaving;
   groupMasters: GroupLevels;
 };
 
@@ -71,11 +91,12 @@ export class ShowPlayer {
   reportAt(now: number) {
     const universes = this.frameAt(now);
     if (!this.loaded || !universes) return undefined;
-    const { rig, playback, groupMasters } = this.loaded;
+    const { rig, playback, programmer, groupMasters } = this.loaded;
     const { phases, speed, tempo } = this.effects;
     const state = playback.stateAt(now);
     const stage: Omit<LightingEngineSnapshot, 'playback' | 'timelineClock' | 'telemetry'> = {
       look: rig.lookOf(this.levelsAt(this.loaded, now)),
+      programmer,
       groupMasters,
       universes: Object.fromEntries([...universes].map(([number, bytes]) => [number, Array.from(bytes)])),
       activeScene: state.activeScene,
@@ -92,11 +113,38 @@ export class ShowPlayer {
     return { playback: { ...state, effectPhases: phases, speed, tempo }, timeline: playback.timelineAt(now), stage };
   }
 
-  private levelsAt({ rig, playback, programmer }: Loaded, now: number) {
+  private levelsAt({ rig, playback, held, leaving }: Loaded, now: number): Levels {
     const levels = playback.currentFadeLook(now);
     this.effects.paint(rig, levels);
-    for (const [cell, level] of programmer) levels[cell] = level;
+    const gone = fadeProgress(now - leaving.start, leaving.ms);
+    for (const [cell, level] of leaving.levels) levels[cell] = fadeLevel(level, levels[cell] ?? 0, gone);
+    for (const [cell, level] of held) levels[cell] = level;
     return levels;
+  }
+
+  /** `begin` gets the levels that lie beneath the effects. When it refuses, the hand keeps what it has set. */
+  private fadeFromStage(loaded: Loaded, { takesHeld }: Loose, now: number, begin: (standing: Levels) => void): void {
+    const { rig, playback, held, leaving } = loaded;
+    const standing = playback.currentFadeLook(now);
+    if (takesHeld !== true) {
+      begin(standing);
+      return;
+    }
+    for (const [cell, level] of held) standing[cell] = level;
+    const shown = this.levelsAt(loaded, now);
+    const isLeaving = fadeProgress(now - leaving.start, leaving.ms) < 1;
+    begin(standing);
+    const underEffects = this.effects.cellsOf(rig);
+    const taken = [...(isLeaving ? leaving.levels.keys() : []), ...held.keys()].filter((cell) =>
+      underEffects.has(cell),
+    );
+    loaded.leaving = { levels: new Map(taken.map((cell) => [cell, shown[cell] ?? 0])), ...playback.fade };
+    this.program(loaded, {});
+  }
+
+  private program(loaded: Loaded, look: LightingLook): void {
+    loaded.programmer = look;
+    loaded.held = loaded.rig.cellsOf(look);
   }
 
   private masterAt(now: number): number {
@@ -120,35 +168,64 @@ export class ShowPlayer {
       case 'show':
         this.load(readLightingShow(command.show));
         break;
-      case 'global-snapshot':
-        this.restore(validateLightingSnapshot(command.data), now);
+      case 'global-snapshot': {
+        const { agoMs = 0, wasHeard } = command;
+        const data = validateLightingSnapshot(command.data);
+        refuseUnless(isNumberInRange(agoMs, 0, Number.MAX_SAFE_INTEGER), 'Invalid lighting snapshot age');
+        if (wasHeard === true && this.loaded) this.edit(this.loaded, data.show, now);
+        else this.restore(data, now - agoMs, agoMs);
+        this.setHand(data.workspace);
+        break;
+      }
+      case 'edit':
+        this.edit(this.needed(), readLightingShow(command.show), now);
         break;
       case 'scene-library-add': {
-        const { playback } = this.needed();
-        playback.show = readLightingShow({ ...playback.show, scenes: [...playback.show.scenes, command.scene] });
+        const loaded = this.needed();
+        const { show } = loaded.playback;
+        this.edit(loaded, readLightingShow({ ...show, scenes: [...show.scenes, command.scene] }), now);
         break;
       }
       case 'programmer': {
         const loaded = this.needed();
         refuseMessages(validateLook(loaded.playback.show, command.look, 'Programmer'));
-        loaded.programmer = loaded.rig.cellsOf(command.look as LightingLook);
+        this.program(loaded, command.look as LightingLook);
         break;
       }
       case 'scene': {
-        const { playback } = this.needed();
-        const scene = playback.show.scenes.find(({ id }) => id === command.id);
+        const loaded = this.needed();
+        const scene = this.show?.scenes.find(({ id }) => id === command.id);
         refuseUnless(scene !== undefined, 'Scene not found');
-        playback.recall(scene, now);
+        this.fadeFromStage(loaded, command, now, (standing) => loaded.playback.recall(scene, now, standing));
         break;
       }
-      case 'release':
-        this.needed().playback.release(now);
+      case 'release': {
+        const loaded = this.needed();
+        const { listId, takesHeld } = command;
+        if (takesHeld !== true) loaded.held = new Map();
+        loaded.playback.release(now, this.levelsAt(loaded, now), listId === undefined ? undefined : String(listId));
+        loaded.leaving = nobodyLeaves;
+        this.program(loaded, takesHeld === true ? {} : loaded.programmer);
         this.effects.stopAll();
         break;
+      }
       case 'cue': {
-        const list = this.show?.cueLists.find(({ id }) => id === command.listId);
-        refuseUnless(list !== undefined, 'Cue list not found');
-        this.needed().playback.step(list, command.operation, command.index, now);
+        const { operation, index } = command;
+        const list = this.listOf(command);
+        const loaded = this.needed();
+        this.fadeFromStage(loaded, command, now, (standing) =>
+          loaded.playback.step(list, operation, index, now, standing),
+        );
+        break;
+      }
+      case 'seek': {
+        const { positionMs, paused } = command;
+        const list = this.listOf(command);
+        const loaded = this.needed();
+        refuseUnless(typeof positionMs === 'number' && typeof paused === 'boolean', 'Invalid timeline position');
+        this.fadeFromStage(loaded, command, now, (standing) =>
+          loaded.playback.seek(list, positionMs, paused, now, standing),
+        );
         break;
       }
       case 'pause':
@@ -194,28 +271,52 @@ export class ShowPlayer {
     return this.loaded;
   }
 
+  private listOf({ listId }: Loose): LightingCueList {
+    const list = this.show?.cueLists.find(({ id }) => id === listId);
+    refuseUnless(list !== undefined, 'Cue list not found');
+    return list;
+  }
+
   private load(show: LightingShow): Loaded {
     const rig = new Rig(show);
     const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig)];
-    this.loaded = { rig, dmx, playback, programmer: new Map(), groupMasters: {} };
+    this.loaded = { rig, dmx, playback, programmer: {}, held: new Map(), leaving: nobodyLeaves, groupMasters: {} };
     this.effects.stopAll();
     return this.loaded;
   }
 
-  private restore({ show, workspace, playback }: LightingSnapshotData, now: number): void {
-    const loaded = this.load(show);
-    loaded.programmer = loaded.rig.cellsOf(workspace.programmer);
-    this.setGroupMasters(workspace.groupLevels);
-    this.master = workspace.master;
-    this.blackout = workspace.blackout;
+  /** Whatever the edited show still has goes on where it is. */
+  private edit(loaded: Loaded, show: LightingShow, now: number): void {
+    const { rig, playback, programmer, leaving, groupMasters } = loaded;
+    playback.advanceFollowCues(now);
+    loaded.rig = new Rig(show);
+    loaded.dmx = new DmxWriter(loaded.rig);
+    loaded.leaving = { ...leaving, levels: loaded.rig.cellsFrom(rig, leaving.levels) };
+    playback.moveTo(show, loaded.rig, now);
+    this.program(loaded, fittedLook(show, programmer));
+    this.setGroupMasters(groupLevelsOf(show, groupMasters));
+    this.effects.moveTo(show.effects);
+  }
+
+  private setHand({ programmer, groupLevels, master, blackout }: LightingWorkspaceState): void {
+    this.program(this.needed(), programmer);
+    this.setGroupMasters(groupLevels);
+    this.master = master;
+    this.blackout = blackout;
     this.blackoutReleasedAt = Number.NEGATIVE_INFINITY;
+  }
+
+  /** As it played at that time. */
+  private restore({ show, playback }: LightingSnapshotData, time: number, agoMs: number): void {
+    const loaded = this.load(show);
     this.effects.speed = playback?.speed ?? 1;
     this.effects.tempo = playback?.tempo ?? null;
-    if (playback) loaded.playback.restore(playback, now);
+    if (playback) loaded.playback.restore(playback, time);
     for (const [id, phase] of playback?.effectPhases ?? []) {
       const effect = show.effects.find((one) => one.id === id);
       if (effect) this.effects.start(effect, phase);
     }
+    this.advanceEffects(agoMs);
   }
 
   private setGroupMasters(levels: GroupLevels): void {

@@ -10,8 +10,8 @@ import { mergeLooks } from './looks.ts';
 import { readLightingShow } from './parse-show.ts';
 import type { LightingPlaybackState, LightingSnapshotData } from './protocol.ts';
 import type { LightingShow } from './show.ts';
-import { isLookOf } from './validate-show.ts';
-import { isList, isNumberInRange } from './values.ts';
+import { fittedLook, isLookOf } from './validate-show.ts';
+import { isIntegerInRange, isList, isNumberInRange } from './values.ts';
 
 export const isSpeed = (value: unknown): value is number => isNumberInRange(value, 0, 4);
 
@@ -21,26 +21,35 @@ export const isTempo = (value: unknown): value is number | null => value === nul
 const LONGEST_FOLLOW_MS = 60_000 + 60_000 + maxCueDurationMs;
 
 /** Its looks have a sentence of their own. */
-const isPlayback = isRecordOf<LightingPlaybackState>({
-  baseLook: isAnyRecord,
-  target: isAnyRecord,
-  delayRemaining: isWithin(0, maxCueDurationMs),
-  fadeRemaining: isWithin(0, maxCueDurationMs),
-  fadeCurve: isFadeCurve,
-  followRemaining: isNullOr(isWithin(0, LONGEST_FOLLOW_MS)),
-  paused: isFlag,
-  activeScene: isText,
-  listId: isText,
-  cueIndex: (index): index is number => Number.isInteger(index),
-  effectPhases: isAnyList,
-  speed: isSpeed,
-  tempo: isTempo,
-});
+const isPlayback = isRecordOf<LightingPlaybackState>(
+  {
+    baseLook: isAnyRecord,
+    target: isAnyRecord,
+    delayRemaining: isWithin(0, maxCueDurationMs),
+    fadeRemaining: isWithin(0, maxCueDurationMs),
+    fadeCurve: isFadeCurve,
+    followRemaining: isNullOr(isWithin(0, LONGEST_FOLLOW_MS)),
+    paused: isFlag,
+    activeScene: isText,
+    listId: isText,
+    cueIndex: (index): index is number => Number.isInteger(index),
+    sceneId: isText,
+    places: isAnyList,
+    effectPhases: isAnyList,
+    speed: isSpeed,
+    tempo: isTempo,
+  },
+  { sceneId: '', places: [] },
+);
 
 function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackState {
   const playback = renewed(isPlayback, value);
   const isPhase = (pair: unknown): pair is readonly [string, number] =>
     isList(pair) && show.effects.some(({ id }) => id === pair[0]) && isNumberInRange(pair[1], 0, Number.MAX_VALUE);
+  /** A list's place lights nothing: one that the show has no more is left out. */
+  const isPlace = (pair: unknown): pair is readonly [string, number] =>
+    isList(pair) &&
+    show.cueLists.some(({ id, cues }) => id === pair[0] && isIntegerInRange(pair[1], 0, cues.length - 1));
   refuseUnless(
     isPlayback(playback) &&
       playback.effectPhases.every(isPhase) &&
@@ -49,12 +58,26 @@ function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackSt
     'Lighting playback snapshot is invalid',
   );
   const { baseLook, target, delayRemaining, fadeRemaining, fadeCurve, followRemaining } = playback;
-  const { paused, activeScene, listId, cueIndex, effectPhases, speed, tempo } = playback;
+  const { paused, activeScene, listId, cueIndex, sceneId, places, effectPhases, speed, tempo } = playback;
   refuseUnless(isLookOf(show, baseLook) && isLookOf(show, target), 'Invalid lighting snapshot look');
   return {
     ...{ baseLook: mergeLooks(baseLook), target: mergeLooks(target) },
-    ...{ delayRemaining, fadeRemaining, fadeCurve, followRemaining, paused, activeScene, listId, cueIndex },
+    ...{ delayRemaining, fadeRemaining, fadeCurve, followRemaining, paused, activeScene, listId, cueIndex, sceneId },
+    places: places.filter(isPlace).map(([id, index]) => [id, index] as const),
     ...{ effectPhases: effectPhases.map(([id, phase]) => [id, phase] as const), speed, tempo },
+  };
+}
+
+/** What is left of a playback in another state of its show. */
+export function fittedPlayback(show: LightingShow, playback: LightingPlaybackState): LightingPlaybackState {
+  const { baseLook, target, effectPhases, listId, cueIndex } = playback;
+  const isListThere = show.cueLists.some(({ id, cues }) => id === listId && cues[cueIndex]);
+  return {
+    ...playback,
+    baseLook: fittedLook(show, baseLook),
+    target: fittedLook(show, target),
+    effectPhases: effectPhases.filter(([id]) => show.effects.some((effect) => effect.id === id)),
+    ...(!isListThere && { listId: '', cueIndex: -1, followRemaining: null }),
   };
 }
 

@@ -151,6 +151,20 @@ export function isLookOf(show: ShowPatch, look: unknown): look is LightingLook {
   return validateLook(show, look, 'Look').length === 0;
 }
 
+/** What is left of a look when lights, faders or choices have gone from the show. The look itself when nothing has. */
+export function fittedLook(show: ShowPatch, look: LightingLook): LightingLook {
+  if (validateLook(show, look, 'Look').length === 0) return look;
+  const profiles = profilesByFixture(show);
+  const fitted = Object.entries(look).flatMap(([id, levels]) => {
+    const profile = profiles.get(id);
+    const kept = Object.entries(levels).filter(
+      ([attribute, level]) => profile && takesLevel(profile, attribute, level),
+    );
+    return kept.length > 0 ? [[id, Object.fromEntries(kept)] as const] : [];
+  });
+  return Object.fromEntries(fitted);
+}
+
 export function refuseMessages(messages: readonly string[]): void {
   refuseUnless(messages.length === 0, messages.join('; '));
 }
