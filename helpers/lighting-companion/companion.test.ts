@@ -121,10 +121,18 @@ describe('a stage that is left lit', () => {
   const next = (stage: Stage) => (path: string, body?: object) => stage.ask(path, body, { client: 'next' });
   const manyGroups = { type: 'global-snapshot', data: { show, workspace: defaultConsoleWorkspace() } };
 
+  const edited = { ...show, scenes: [...show.scenes, scene('new', {})], cueLists: [] };
+  const heardBefore = {
+    type: 'global-snapshot',
+    data: { show: edited, workspace: defaultConsoleWorkspace() },
+    wasHeard: true,
+  };
+
   test.each<[string, (stage: Stage) => unknown, string, object]>([
     ['was reloaded', reload, '/show', show],
     ['fell silent', ({ fallSilent }) => fallSilent(), '/show', show],
     ['has many groups dimmed', reload, '/command', manyGroups],
+    ['has edited its show meanwhile', reload, '/command', heardBefore],
   ])('never blinks while the page of a console that %s comes back', async (_, leave, path, begin) => {
     const stage = await onStage();
     const asked = next(stage);
@@ -215,7 +223,23 @@ describe('routes', () => {
     await expect.poll(() => hex(sacn.packets[0], 22, 38)).toBe(hex(old, 22, 38));
   });
 
-  test('whose interface has gone keep output off, and can be removed one by one', async () => {
+  test('go with their network card to its new address; one that is gone keeps only itself dark', async () => {
+    const folder = newFolder();
+    const { route: there, packets } = await openReceiver('sacn');
+    const before = { ...there, interface: '203.0.113.9', address: 7 };
+    const gone = { ...there, interface: '203.0.113.10', address: 8 };
+    const cards = { '203.0.113.9': 'lo', '203.0.113.10': 'eth99' };
+    writeFileSync(join(folder, 'routes.json'), JSON.stringify({ routes: [before, gone], cards }));
+    const { play, status } = await openCompanion({ folder });
+    await expect.poll(async () => (await status()).routes[0]?.interface).toBe('127.0.0.1');
+    await play(show, recall);
+    await expect.poll(() => sacnSlots(packets.at(-1))).toEqual(lit);
+    expect(await status()).toMatchObject({ armed: true, missing: [expect.stringContaining('203.0.113.10 is gone')] });
+    expect(new Set(packets.map((packet) => packet.readUInt16BE(113)))).toEqual(new Set([7]));
+    expect(JSON.parse(readFileSync(join(folder, 'routes.json'), 'utf8')).routes[0].interface).toBe('127.0.0.1');
+  });
+
+  test('whose interfaces have all gone keep output off, and can be removed one by one', async () => {
     const folder = newFolder();
     const gone = [1, 2].map((address) => ({ ...route, address, interface: '203.0.113.9' }));
     writeFileSync(join(folder, 'routes.json'), JSON.stringify({ routes: gone }));

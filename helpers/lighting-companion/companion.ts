@@ -11,7 +11,7 @@ import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { ArtNetInput } from './network/artnet-input.ts';
 import { NetworkOutput } from './network/network-output.ts';
 import { RouteBook } from './network/routes.ts';
-import { ownAddresses } from './network/sockets.ts';
+import { ownAddresses, ownCards } from './network/sockets.ts';
 import { OscInput } from './osc/osc-input.ts';
 import { PassingError } from './passing-error.ts';
 import { SmartLights, type SmartLightsOptions } from './smart/smart-lights.ts';
@@ -32,6 +32,8 @@ export type CompanionOptions = SmartLightsOptions & {
 };
 
 const FRESH_MS = 500;
+/** How often it looks for what is missing. */
+const MEND_MS = 1000;
 /** A page that crashed or was reloaded is back by then. Whoever comes later begins with a dark stage. */
 const RETURN_MS = 60_000;
 /**
@@ -51,6 +53,9 @@ export class Companion {
   readonly #simulation: boolean;
   readonly #bench: boolean;
   readonly #passing = new PassingError();
+  /** Of the network. */
+  readonly #failing = new PassingError();
+  readonly #mending: NodeJS.Timeout;
   /** From a console's first command until it leaves. */
   #engine: LightingEngine | undefined;
   /** What was on stage when its console went. It plays on unseen, for the page that comes back. */
@@ -75,11 +80,12 @@ export class Companion {
     this.smart = new SmartLights({ simulation, hueHardware, cloud });
     this.artNet = new ArtNetInput(simulation);
     this.osc = new OscInput(oscPort, { show: () => this.#engine?.show, post: (command) => this.post(command) });
-    this.usb = new UsbOutput(serial, !simulation, () => void this.disarm());
+    this.usb = new UsbOutput(serial, !simulation);
     this.#network = new NetworkOutput({
       holdsPort: (port) => this.artNet.holdsPort(port),
-      failed: (text) => this.#passing.note(text),
+      failed: (text) => this.#failing.note(text),
     });
+    this.#mending = setInterval(() => void this.#mend(), MEND_MS).unref();
   }
 
   /** A command that the engine refuses is no failure of the request: the status tells of it. */
@@ -90,13 +96,16 @@ export class Companion {
 
   status(): CompanionStatus {
     const interfaces = ownAddresses();
+    const faults = this.#faultsFrom(interfaces);
     return {
       version: 1,
       armed: this.#isArmed,
       interfaces,
       routes: this.routes.list,
       sent: this.#network.sent,
-      error: this.routes.faultAmong(interfaces) ?? this.#passing.text,
+      error: (this.#hasWayFrom(interfaces) ? undefined : faults[0]) ?? this.#passing.text,
+      refused: this.#passing.text,
+      missing: [...faults, this.#failing.text].filter((text) => text !== undefined),
       snapshot: this.#engine?.snapshot(),
       usb: this.usb.status(this.#armed || this.#test !== undefined),
       usbChannelTest: { allowed: this.#bench, active: this.#test !== undefined, ...this.#test?.status() },
@@ -104,6 +113,7 @@ export class Companion {
       ...this.artNet.status(),
       ...this.smart.status(),
       globalSnapshotSupport: true,
+      editSupport: true,
       manualChannelSupport: true,
       manualAddressLimit: SLOTS,
     };
@@ -113,10 +123,11 @@ export class Companion {
     return this.#inTurn(async () => {
       refuseUnless(!this.#bench, 'Show output is locked while the companion is in channel bench mode');
       if (this.#isArmed) return;
-      const fault = this.routes.faultAmong(ownAddresses()) ?? this.usb.error;
-      if (fault) throw new Refusal(fault);
+      const interfaces = ownAddresses();
+      const [fault] = this.#faultsFrom(interfaces);
+      if (fault && !this.#hasWayFrom(interfaces)) throw new Refusal(fault);
       refuseUnless(!this.#simulation, 'This companion runs as a simulation and sends nothing');
-      refuseUnless(this.routes.list.length > 0 || this.usb.isPatched, 'Add a route or patch a USB interface first');
+      refuseUnless(this.#hasWayFrom(interfaces), 'Add a route or patch a USB interface first');
       const show = this.#engine?.show;
       refuseUnless(
         show !== undefined && performance.now() - this.#frameAt < FRESH_MS,
@@ -124,7 +135,7 @@ export class Companion {
         'frames-awaited',
       );
       refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
-      if (!this.#armed) await this.#network.open(this.routes.list, this.routes.sourceId);
+      if (!this.#armed) await this.#network.open(this.routes.list, interfaces, this.routes.sourceId);
       this.#stopDarkening();
       this.#armed = this.#isOnStage = true;
     });
@@ -201,6 +212,7 @@ export class Companion {
   }
 
   async close(): Promise<void> {
+    clearInterval(this.#mending);
     await this.release();
     this.#forget();
     await this.usb.close();
@@ -209,6 +221,23 @@ export class Companion {
   /** By the console that is here. */
   get #isArmed(): boolean {
     return this.#armed && !this.#darkening;
+  }
+
+  #hasWayFrom(interfaces: readonly string[]): boolean {
+    return this.routes.isUsableFrom(interfaces) || this.usb.isUsable;
+  }
+
+  #faultsFrom(interfaces: readonly string[]): readonly string[] {
+    return [...this.routes.faultsAmong(interfaces), ...this.usb.faults];
+  }
+
+  /** Cables are plugged in again, and routers give new addresses: whatever was dark for that lights up by itself. */
+  #mend(): Promise<void> {
+    return this.#inTurn(async () => {
+      const cards = ownCards();
+      await Promise.all([this.usb.mend(), this.routes.follow(cards)]);
+      if (this.#armed) await this.#network.open(this.routes.list, [...cards.keys()], this.routes.sourceId);
+    });
   }
 
   async #endTest(): Promise<void> {
@@ -239,7 +268,8 @@ export class Companion {
 
   /** A page that comes back begins with the show that it left: that one goes on. Gives what is still to be told. */
   #takeUp(left: LightingEngine, command: unknown): unknown {
-    const isSame = begins(command, left.show);
+    const { type, data, wasHeard } = asRecord(command);
+    const isSame = wasHeard === true || begins(command, left.show);
     if (this.#darkening && isSame) this.#darkenLater();
     else if (this.#darkening) void this.disarm();
     clearTimeout(this.#forgetting);
@@ -250,8 +280,8 @@ export class Companion {
       return command;
     }
     this.#engine = left;
-    const { type, data } = asRecord(command);
     if (type === 'show') return undefined;
+    if (wasHeard === true) return command;
     // A page that was reloaded knows its levels, but not how far the scene has come.
     return { type, data: { playback: left.snapshot()?.playback, ...asRecord(data) } };
   }

@@ -3,7 +3,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { DmxRoute } from '../../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { TICK_MS } from '../../../app/shared/lighting/lighting-engine.ts';
-import { Refusal } from '../../../app/shared/refusal.ts';
 import { within } from '../../../app/shared/waiting.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
 import { bindSocket, codeOf, isLoopback, LOOPBACK_BROADCAST } from './sockets.ts';
@@ -35,16 +34,19 @@ export class NetworkOutput {
     this.#around = around;
   }
 
-  async open(routes: readonly DmxRoute[], sourceId: Uint8Array): Promise<void> {
+  /** Serves those routes whose interface is there. Called again, it takes up and gives up what has changed. */
+  async open(routes: readonly DmxRoute[], interfaces: readonly string[], sourceId: Uint8Array): Promise<void> {
     this.#sourceId = sourceId;
-    for (const route of routes) {
+    const usable = routes.filter((route) => interfaces.includes(route.interface));
+    for (const { socket } of this.#streams.filter(({ route }) => !usable.includes(route))) socket.close();
+    this.#streams = this.#streams.filter(({ route }) => usable.includes(route));
+    for (const route of usable.filter((one) => !this.#streams.some((stream) => stream.route === one))) {
       try {
         const socket = await bindSocket(route.interface);
         this.#streams.push({ route, socket });
         socket.setMulticastInterface(route.interface);
       } catch (problem) {
-        this.#close();
-        throw new Refusal(`The interface ${route.interface} can’t be used (${codeOf(problem)})`);
+        this.#around.failed(`The interface ${route.interface} can’t be used (${codeOf(problem)})`);
       }
     }
   }

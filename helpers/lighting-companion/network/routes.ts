@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { isIPv4 } from 'node:net';
 import { dirname, join } from 'node:path';
+import { isAnyRecord } from '../../../app/shared/check.ts';
 import { sameContent } from '../../../app/shared/keep.ts';
 import type { DmxRoute } from '../../../app/shared/lighting/companion-status.ts';
 import { dmxProtocols, isDmxProtocol } from '../../../app/shared/lighting/dmx-protocols.ts';
@@ -10,7 +11,7 @@ import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
 import { isIntegerInRange, isList } from '../../../app/shared/lighting/values.ts';
 import { asRecord } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
-import { codeOf, ownAddresses } from './sockets.ts';
+import { codeOf, ownAddresses, ownCards } from './sockets.ts';
 
 const protocolNames = Object.values(dmxProtocols).map(({ name }) => name);
 
@@ -46,22 +47,45 @@ export class RouteBook {
   sourceId = Buffer.from(randomUUID().replaceAll('-', ''), 'hex');
   readonly #file: string;
   #unreadable = false;
+  /** The card behind each route's interface, as it was last seen there. */
+  #cards: Readonly<Record<string, string>> = {};
 
   constructor(folder: string) {
     this.#file = join(folder, 'routes.json');
     try {
-      const { routes, sourceId } = JSON.parse(readFileSync(this.#file, 'utf8'));
+      const { routes, sourceId, cards } = JSON.parse(readFileSync(this.#file, 'utf8'));
       this.list = checkedRoutes(routes);
+      if (isAnyRecord(cards))
+        this.#cards = Object.fromEntries(Object.entries(cards).map(([at, card]) => [at, String(card)]));
       if (/^[0-9a-f]{32}$/.test(sourceId)) this.sourceId = Buffer.from(sourceId, 'hex');
     } catch (problem) {
       this.#unreadable = codeOf(problem) !== 'ENOENT';
     }
   }
 
-  /** What keeps output off while this computer has only these addresses. */
-  faultAmong(interfaces: readonly string[]): string | undefined {
-    const stranded = this.list.find((route) => !interfaces.includes(route.interface));
-    return stranded && `The interface ${stranded.interface} is gone: connect it again, or remove its routes`;
+  isUsableFrom(interfaces: readonly string[]): boolean {
+    return this.list.some((route) => interfaces.includes(route.interface));
+  }
+
+  /** What is stranded while this computer has only these addresses. */
+  faultsAmong(interfaces: readonly string[]): readonly string[] {
+    const gone = this.list.filter((route) => !interfaces.includes(route.interface)).map((route) => route.interface);
+    return [...new Set(gone)].map((one) => `The interface ${one} is gone: connect it again, or remove its routes`);
+  }
+
+  /** A router may give a network card another address at any time: its routes go along. */
+  async follow(cards: ReadonlyMap<string, string>): Promise<void> {
+    const byCard = new Map([...cards].map(([address, card]) => [card, address]));
+    const addressOf = (route: DmxRoute) =>
+      cards.has(route.interface) ? undefined : byCard.get(this.#cards[route.interface] ?? '');
+    const moved = this.list.map((route) => ({ ...route, interface: addressOf(route) ?? route.interface }));
+    const isMoved = !sameContent(moved, this.list);
+    if (isMoved) this.list = moved;
+    const known = this.#cardsOf(cards);
+    if (!isMoved && sameContent(known, this.#cards)) return;
+    this.#cards = known;
+    // They are found anew at the next start, should that fail.
+    await this.#write(this.list).catch(() => {});
   }
 
   /** Whole or not at all. */
@@ -74,14 +98,21 @@ export class RouteBook {
       routes.every((route) => interfaces.includes(route.interface) || isInForce(route)),
       'Choose a network interface of this computer.',
     );
+    this.#cards = this.#cardsOf(ownCards(), routes);
     await this.#write(routes).catch((problem) => {
       throw new Refusal(`The routes could not be saved (${codeOf(problem)}), and stay as they were.`);
     });
     this.list = routes;
   }
 
+  #cardsOf(cards: ReadonlyMap<string, string>, routes = this.list): Readonly<Record<string, string>> {
+    const known = routes.map((route) => [route.interface, cards.get(route.interface) ?? this.#cards[route.interface]]);
+    return Object.fromEntries(known.filter(([, card]) => card !== undefined));
+  }
+
   async #write(routes: readonly DmxRoute[]): Promise<void> {
-    const text = JSON.stringify({ version: 1, sourceId: this.sourceId.toString('hex'), routes }, null, 2);
+    const sourceId = this.sourceId.toString('hex');
+    const text = JSON.stringify({ version: 1, sourceId, routes, cards: this.#cards }, null, 2);
     await mkdir(dirname(this.#file), { recursive: true });
     await writeFile(`${this.#file}.new`, text, { flush: true });
     if (this.#unreadable) await rename(this.#file, `${this.#file}.corrupt`).catch(() => {});

@@ -4,11 +4,15 @@ import { networkInterfaces } from 'node:os';
 import { orUndo } from '../../../app/shared/endings.ts';
 import { inTurn } from '../../../app/shared/in-turn.ts';
 
-/** The IPv4 addresses of this computer, as they are now. */
-export function ownAddresses(): string[] {
-  const all = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses);
-  return [...new Set(all.filter(({ family }) => family === 'IPv4').map(({ address }) => address))];
+/** The IPv4 addresses of this computer as they are now, each with its network card. */
+export function ownCards(): ReadonlyMap<string, string> {
+  const all = Object.entries(networkInterfaces()).flatMap(([card, addresses = []]) =>
+    addresses.filter(({ family }) => family === 'IPv4').map(({ address }) => [address, card] as const),
+  );
+  return new Map(all);
 }
+
+export const ownAddresses = (): string[] => [...ownCards().keys()];
 
 export const isLoopback = (address: string): boolean => address.startsWith('127.');
 

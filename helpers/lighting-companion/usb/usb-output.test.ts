@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { usbModel } from '../../../app/shared/lighting/companion-status.ts';
 import { showWith } from '../../../app/shared/lighting/testing/shows.ts';
 import { openUsbWidget } from '../../../e2e/peers/usb-widget.ts';
-import { openCompanion } from '../testing/companion.ts';
+import { openCompanion, openReceiver } from '../testing/companion.ts';
 import { loadSerialPorts, type SerialPort, type SerialPorts } from './serial-ports.ts';
 import { UsbOutput } from './usb-output.ts';
 
@@ -33,15 +33,32 @@ test('an interface hears the frames, and three dark ones at the end', async () =
   expect((await status()).usb?.patches).toMatchObject([{ adapter: { state: 'ready', sent: widget.frames().length } }]);
 });
 
-test('a pulled cable disarms, and keeps output off until it is unpatched', async () => {
-  const { widget, wish, ask, order, play, status } = await withWidget();
-  await order('/usb/connect', wish);
-  await play(showWith());
-  await widget.close();
-  await expect.poll(status).toMatchObject({ armed: false, usb: { error: expect.stringContaining('Universe 1') } });
-  expect((await ask('/arm', { confirm: true })).text).toContain('stopped answering');
-  await order('/usb/disconnect', { path: widget.path });
-  expect((await status()).usb?.error).toBeUndefined();
+test('an interface that is plugged in later, or again, is served by itself; the network never waits for it', async () => {
+  const [library, sacn] = await Promise.all([loadSerialPorts(), openReceiver('sacn')]);
+  let plugged = '';
+  const { order, play, status } = await openCompanion({
+    serial: library && {
+      list: async () => (plugged ? [{ path: plugged, serialNumber: 'S1', ...ids }] : []),
+      open: (line) => library.open(line),
+    },
+  });
+  const gone = { missing: ['The USB interface of Universe 1 is gone: plug it in again'], armed: true };
+  await order('/routes', [sacn.route]);
+  await order('/usb/connect', { path: 'elsewhere', serialNumber: 'S1', ...ids, universe: 1, wait: true, ...usbModel });
+  await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
+  expect(await status()).toMatchObject(gone);
+  for (const _ of ['in', 'in again']) {
+    const widget = await openUsbWidget();
+    plugged = widget.path;
+    await expect.poll(() => widget.frames().at(-1), { timeout: 5000 }).toEqual(frameOf(128));
+    expect((await status()).missing).toEqual([]);
+    plugged = '';
+    await widget.close();
+    await expect.poll(status).toMatchObject(gone);
+    const { length } = sacn.packets;
+    await expect.poll(() => sacn.packets.length).toBeGreaterThan(length + 3);
+    expect(sacn.packets.at(-1)?.[126]).toBe(128);
+  }
 });
 
 test('offers and opens only USB devices, each once, and none as a simulation', async () => {
@@ -69,7 +86,7 @@ test('Open DMX sends a break before each frame; a port that stalls skips frames 
     steps.push(line);
     return port;
   };
-  const usb = new UsbOutput({ list: async () => [{ path: 'port', ...ids }], open }, true, () => {});
+  const usb = new UsbOutput({ list: async () => [{ path: 'port', ...ids }], open }, true);
   await usb.connect({ path: 'port', universe: 1, driver: 'open-dmx', ...usbModel });
   const slots = new Uint8Array(512);
   for (const level of [7, 8, 9]) usb.send(new Map([[1, slots.fill(level)]]));

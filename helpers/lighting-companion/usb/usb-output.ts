@@ -1,3 +1,4 @@
+import { isTextUpTo } from '../../../app/shared/check.ts';
 import {
   firstUsbDriver,
   type UsbDmxDevice,
@@ -6,12 +7,12 @@ import {
 } from '../../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
+import { findUsbDevice } from '../../../app/shared/lighting/usb-devices.ts';
 import { isIntegerInRange } from '../../../app/shared/lighting/values.ts';
 import type { Loose } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
 import { within } from '../../../app/shared/waiting.ts';
 import { LAST_FRAMES, slotsOf } from '../frames.ts';
-
 import { isSerialDriverId, type SerialDriverId, serialDriverIds, serialDrivers } from './serial-drivers.ts';
 import type { SerialPort, SerialPorts } from './serial-ports.ts';
 
@@ -19,48 +20,57 @@ import type { SerialPort, SerialPorts } from './serial-ports.ts';
 const PATIENCE_MS = 500;
 
 type Patch = {
-  readonly device: UsbDmxDevice;
+  device: UsbDmxDevice;
   readonly driver: SerialDriverId;
   readonly universe: number;
-  readonly port: SerialPort;
+  /** Absent while the interface is missing. */
+  port?: SerialPort;
   sent: number;
   underWay?: Promise<void>;
-  /** For good: a cable that is plugged in again is another port. */
-  failed?: boolean;
 };
 
-const close = ({ port }: Patch) =>
+const close = (port: SerialPort) =>
   within(
     PATIENCE_MS,
     port.close().catch(() => {}),
   );
 
+/** As the console remembers it. */
+function awaitedDevice(path: unknown, { serialNumber = '', vendorId, productId }: Loose): UsbDmxDevice {
+  const isId = isTextUpTo(160);
+  refuseUnless(
+    isId(path) && isId(serialNumber) && isId(vendorId) && isId(productId),
+    'That USB interface can’t be recognised.',
+  );
+  return { path, manufacturer: '', serialNumber, vendorId, productId };
+}
+
 /** The USB interfaces that are patched, each to one universe. */
 export class UsbOutput {
   readonly #serial: SerialPorts | undefined;
   readonly #hardwareAllowed: boolean;
-  readonly #failed: () => void;
   #patches: readonly Patch[] = [];
   #discoveryWarning: string | undefined;
 
-  constructor(serial: SerialPorts | undefined, hardwareAllowed: boolean, failed: () => void) {
+  constructor(serial: SerialPorts | undefined, hardwareAllowed: boolean) {
     this.#serial = serial;
     this.#hardwareAllowed = hardwareAllowed;
-    this.#failed = failed;
   }
 
-  get isPatched(): boolean {
-    return this.#patches.length > 0;
+  get isUsable(): boolean {
+    return this.#patches.some(({ port }) => port);
   }
 
-  get error(): string | undefined {
-    const patch = this.#patches.find(({ failed }) => failed);
-    return patch && `The USB interface of Universe ${patch.universe} stopped answering: unpatch it, and patch it again`;
+  /** Those whose interface is missing. */
+  get faults(): readonly string[] {
+    return this.#patches
+      .filter(({ port }) => !port)
+      .map(({ universe }) => `The USB interface of Universe ${universe} is gone: plug it in again`);
   }
 
   status(armed: boolean): UsbDmxStatus {
-    const patches = this.#patches.map(({ device, driver, universe, sent, failed }) => {
-      const state = failed ? 'error' : armed ? 'armed' : 'ready';
+    const patches = this.#patches.map(({ device, driver, universe, sent, port }) => {
+      const state = port ? (armed ? 'armed' : 'ready') : 'missing';
       return { path: device.path, device, driver, universe, adapter: { state, sent } };
     });
     const [first] = patches;
@@ -73,7 +83,7 @@ export class UsbOutput {
       }),
       patches,
       ...(first && { adapter: first.adapter, device: first.device, universe: first.universe }),
-      error: this.error,
+      waitsForDevices: true,
       discoveryWarning: this.#discoveryWarning,
     };
   }
@@ -88,8 +98,8 @@ export class UsbOutput {
     );
   }
 
-  /** Opens no path but those of `devices`. */
-  async connect({ path, universe, driver = firstUsbDriver, model, confirmModel }: Loose): Promise<void> {
+  /** Opens no path but those of `devices`. `wait`: for an interface that isn't there yet. */
+  async connect({ path, universe, driver = firstUsbDriver, model, confirmModel, wait, ...ids }: Loose): Promise<void> {
     refuseUnless(this.#hardwareAllowed, 'This companion runs as a simulation and opens no device.');
     refuseUnless(this.#serial !== undefined, 'The USB driver runtime is unavailable.');
     refuseUnless(model === usbModel.model && confirmModel === true, 'The interface model must be confirmed.');
@@ -99,20 +109,36 @@ export class UsbOutput {
       !this.#patches.some((patch) => patch.device.path === path || patch.universe === universe),
       'That interface or universe is patched already.',
     );
-    const device = (await this.devices()).find((one) => one.path === path);
+    const device = wait === true ? awaitedDevice(path, ids) : (await this.devices()).find((one) => one.path === path);
     refuseUnless(device !== undefined, 'That USB interface is not connected.');
-    const port = await this.#serial
-      .open({ path: device.path, ...serialDrivers[driver].line })
-      .catch(({ message }: Error) => {
-        throw new Refusal(`The USB interface can’t be opened: ${message.replace(/^Error:? /, '')}`);
-      });
+    const port =
+      wait === true
+        ? undefined
+        : await this.#serial.open({ path: device.path, ...serialDrivers[driver].line }).catch(({ message }: Error) => {
+            throw new Refusal(`The USB interface can’t be opened: ${message.replace(/^Error:? /, '')}`);
+          });
     this.#patches = [...this.#patches, { device, driver, universe, port, sent: 0 }];
+  }
+
+  /** Takes up the interfaces that are there again. */
+  async mend(): Promise<void> {
+    const missing = this.#patches.filter(({ port }) => !port);
+    if (missing.length === 0) return;
+    const devices = await this.devices();
+    for (const patch of missing) {
+      const device = findUsbDevice(patch.device, devices);
+      const isTaken = this.#patches.some((one) => one.port && one.device.path === device?.path);
+      if (!device || isTaken) continue;
+      const port = await this.#serial?.open({ path: device.path, ...serialDrivers[patch.driver].line }).catch(() => {});
+      if (port && !this.#patches.includes(patch)) await close(port);
+      else if (port) Object.assign(patch, { device, port });
+    }
   }
 
   async disconnect(path: unknown): Promise<void> {
     const patch = this.#patches.find(({ device }) => device.path === path);
     this.#patches = this.#patches.filter((one) => one !== patch);
-    if (patch) await close(patch);
+    if (patch?.port) await close(patch.port);
   }
 
   /** A port that is still busy skips the frame: the next one is newer. */
@@ -135,16 +161,17 @@ export class UsbOutput {
   }
 
   async #write(patch: Patch, universes: Universes): Promise<void> {
-    if (patch.failed) return;
-    patch.underWay = serialDrivers[patch.driver].write(patch.port, slotsOf(universes, patch.universe)).then(
+    const { port } = patch;
+    if (!port) return;
+    patch.underWay = serialDrivers[patch.driver].write(port, slotsOf(universes, patch.universe)).then(
       () => {
         patch.underWay = undefined;
         patch.sent++;
       },
       () => {
         patch.underWay = undefined;
-        patch.failed = true;
-        if (this.#patches.includes(patch)) this.#failed();
+        patch.port = undefined;
+        void close(port);
       },
     );
     await patch.underWay;
