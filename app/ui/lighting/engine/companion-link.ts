@@ -6,7 +6,6 @@ import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
-import type { Status } from '../../shell/status.ts';
 import {
   type CompanionPairing,
   clearPairingSession,
@@ -29,13 +28,15 @@ type LinkState = {
   readonly busy: boolean;
 };
 
-/** What the link needs of the console. */
-type LinkedConsole = {
-  readonly meansToPlay: boolean;
-  readonly status: Status;
-  stopEngine(): void;
-  interruptEngine(): void;
-};
+export type LinkNews =
+  /** Output is off then, whatever it was before. `usb`: how it went with the saved interfaces. */
+  | { readonly type: 'companion-paired'; readonly usb: string }
+  | { readonly type: 'pairing-failed' }
+  /** Another pairing begins, or the operator has sent the companion away. */
+  | { readonly type: 'companion-left' }
+  | { readonly type: 'companion-lost' }
+  | { readonly type: 'companion-says'; readonly text: string }
+  | { readonly type: 'companion-refuses'; readonly text: string };
 
 /** The companion starts beside the page, and on a busy morning long after it. */
 const FIRST_SEARCHES = 30;
@@ -48,23 +49,22 @@ const REMEMBERED =
   'Connected. This computer remembers pairing and USB patches. Output turns on automatically when your interface and show are ready, unless you choose Output Off.';
 const NOT_REMEMBERED = 'Paired for this page only. Browser session storage is unavailable; import again after refresh.';
 
-/** Finds the companion, pairs with it, and keeps the one client and its arm controller. */
+/** Finds the companion, pairs with it, and keeps the one client and its arm controller. It only tells what happens. */
 export class CompanionLink {
+  readonly news = new Signal<LinkNews | undefined>(undefined);
   readonly state = new Signal<LinkState>({ client: undefined, message: '', busy: false });
   readonly status = new Signal<CompanionStatus | undefined>(undefined);
-  readonly #desk: LinkedConsole;
   readonly #services: Services;
   readonly #account: string;
   readonly #pairings = new Turns();
   #pending: CompanionClient | undefined;
   #arming: CompanionArmController | undefined;
-  #toldError: string | undefined;
   #userDisconnected = false;
+  #wanted = false;
   #searchesLeft = FIRST_SEARCHES;
   readonly #nextSearch = new Alarm();
 
-  constructor(desk: LinkedConsole, services: Services, account: string) {
-    this.#desk = desk;
+  constructor(services: Services, account: string) {
     this.#services = services;
     this.#account = account;
   }
@@ -85,9 +85,9 @@ export class CompanionLink {
     }
   }
 
-  /** Output is off when it ends, whatever it was before. */
   readonly pair = async (pairing: CompanionPairing): Promise<void> => {
-    if (this.state.get().client) this.#desk.stopEngine();
+    this.#userDisconnected = false;
+    if (this.state.get().client) this.#tell({ type: 'companion-left' });
     this.drop();
     const isCurrent = this.#pairings.watch();
     this.state.change({ busy: true, message: 'Connecting to local lighting companion…' });
@@ -99,7 +99,7 @@ export class CompanionLink {
     this.#pending = client;
     try {
       await connectPatiently(client, isCurrent);
-      await client.request('/disarm', this.#desk.meansToPlay ? { stayLit: true } : {});
+      await client.request('/disarm', this.#wanted ? { stayLit: true } : {});
       const usb = await restoreUsbPatches(client, this.#services.storage, this.#account).then(
         (restored) => (restored ? ' / saved USB interface reconnected' : ''),
         (problem) => ` / ${messageOf(problem, 'USB reconnect failed')}`,
@@ -107,10 +107,8 @@ export class CompanionLink {
       const status = await client.readStatus();
       refuseUnless(!status.armed, 'Companion did not confirm disarmed output; reconnect before continuing');
       if (!isCurrent()) return;
-      // Only now: a search that finds nothing leaves a simulation running.
-      this.#desk.stopEngine();
       this.#adopt(client, status);
-      this.#desk.status.say(`Local companion paired / output disarmed${usb}`);
+      this.#tell({ type: 'companion-paired', usb });
       const message = await savePairingSession(this.#services.storage, this.#account, pairing).then(
         () => REMEMBERED,
         () => NOT_REMEMBERED,
@@ -121,7 +119,7 @@ export class CompanionLink {
       if (!isCurrent()) return;
       this.drop();
       this.#failed(problem);
-      this.#desk.status.fail('Companion pairing failed / output off');
+      this.#tell({ type: 'pairing-failed' });
     }
   };
 
@@ -129,7 +127,7 @@ export class CompanionLink {
   readonly disconnect = (): void => {
     this.#userDisconnected = true;
     clearPairingSession(this.#services.storage, this.#account).catch(() => {});
-    this.#desk.stopEngine();
+    this.#tell({ type: 'companion-left' });
     this.drop();
     this.state.change({ message: 'Companion disconnected and saved tab pairing forgotten.' });
   };
@@ -144,8 +142,14 @@ export class CompanionLink {
     return this.#userDisconnected;
   }
 
+  /** Why output waits for Output Off and On. */
+  get armRefusal(): string | undefined {
+    return this.#arming?.refusal;
+  }
+
   /** Output that is no longer wanted ends at once. */
   setWanted(wanted: boolean): void {
+    this.#wanted = wanted;
     this.#arming?.setWanted(wanted);
   }
 
@@ -175,7 +179,7 @@ export class CompanionLink {
     this.#arming?.stop();
     this.#pending?.disconnect(stayLit);
     this.state.get().client?.disconnect(stayLit);
-    this.#arming = this.#pending = this.#toldError = undefined;
+    this.#arming = this.#pending = undefined;
     this.state.change({ client: undefined, busy: false });
     this.status.set(undefined);
   }
@@ -191,25 +195,30 @@ export class CompanionLink {
   #adopt(client: CompanionClient, status: CompanionStatus): void {
     this.#pending = undefined;
     this.#searchesLeft = 0;
-    this.#arming = new CompanionArmController(client, this.#desk.status);
+    this.#arming = new CompanionArmController(client, {
+      say: (text) => this.#tell({ type: 'companion-says', text }),
+      fail: (text) => this.#tell({ type: 'companion-refuses', text }),
+    });
+    this.#arming.setWanted(this.#wanted);
     this.status.set(status);
     this.state.change({ client, busy: false });
   }
 
   #hear(status: CompanionStatus): void {
+    const before = this.status.get();
     // Always another object, also when nothing in it is: every status is a moment to start or to arm.
-    this.status.set({ ...keep(this.status.get() ?? status, status) });
-    // Once: a status comes twice a second, and would take every other word off the line.
-    if (status.error && status.error !== this.#toldError) this.#desk.status.fail(status.error);
-    this.#toldError = status.error;
+    this.status.set({ ...keep(before ?? status, status) });
+    // Said once: it stands in the next statuses too, and would wipe away what was said since.
+    const known = [before?.error, before?.refused];
+    const text = [status.refused, status.error].find((one) => one && !known.includes(one));
+    if (text) this.#tell({ type: 'companion-refuses', text });
   }
 
   /** Nobody may be looking at the lights' tab: the companion is looked for at once, as at the start. */
   #lose(loss: string): void {
-    this.#desk.interruptEngine();
+    this.#tell({ type: 'companion-lost' });
     this.drop(true);
     this.state.change({ message: loss });
-    this.#desk.status.fail('Companion connection lost / lighting engine disabled');
     this.#searchesLeft = FIRST_SEARCHES;
     this.#searchSoon();
   }
@@ -222,6 +231,10 @@ export class CompanionLink {
 
   #searchSoon(): void {
     this.#nextSearch.set(SEARCH_PAUSE_MS, () => void this.connectCompanion());
+  }
+
+  #tell(news: LinkNews): void {
+    this.news.set(news);
   }
 }
 

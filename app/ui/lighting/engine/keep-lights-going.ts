@@ -1,17 +1,71 @@
 import { isCompanionArmReady, isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
+import { showHasDiscreteSlots } from '../../../shared/lighting/fixtures.ts';
 import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
+import { storeWriter } from '../../shell/engine/store-writer.ts';
 import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { manualPreviewOnly } from '../model/programmer.ts';
 import { setLightingActive } from '../operations/runtime-status.ts';
+import type { CompanionClient } from './companion/companion-client.ts';
+import { fromOlderCompanion } from './companion/older-companions.ts';
+import type { LinkNews } from './companion-link.ts';
+import type { EngineNews } from './engine-host.ts';
+import { KeptPlayback } from './kept-playback.ts';
 import { type LightingConsole, lightingConsole } from './lighting-console.ts';
 import { lightsAtStart } from './lights-at-start.ts';
 
-/** What the console does by itself: it looks for the companion, turns output on when all is ready, and saves on leaving. */
-export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): () => void {
+type News<Type = (LinkNews | EngineNews)['type']> = Extract<LinkNews | EngineNews, { readonly type: Type }>;
+type NewsType = News['type'];
+
+type Step<Type> = {
+  readonly follows?: (desk: LightingConsole, news: News<Type>) => void;
+  readonly says?: (news: News<Type>) => string;
+  readonly fails?: (news: News<Type>) => string;
+};
+
+/** The companion's next status starts it again, while output is wanted. It goes on with what played last. */
+const stopEngine = (desk: LightingConsole): void => desk.stopEngine();
+
+/** What happened, what follows, and what is said in the status line. */
+const steps: { readonly [Type in NewsType]: Step<Type> } = {
+  // A simulation gives way only now: a search that finds nothing leaves it running.
+  'companion-paired': { follows: stopEngine, says: ({ usb }) => `Local companion paired / output disarmed${usb}` },
+  'companion-left': { follows: stopEngine },
+  'companion-lost': { follows: stopEngine, fails: () => 'Companion connection lost / lighting engine disabled' },
+  'companion-says': { says: ({ text }) => text },
+  'companion-refuses': { fails: ({ text }) => text },
+  'pairing-failed': { fails: () => 'Companion pairing failed / output off' },
+  'engine-started': {
+    follows: ({ link }, { kind }) => kind === 'simulation' && link.disarm(),
+    says: ({ kind }) =>
+      kind === 'simulation'
+        ? 'Simulation running / no physical DMX output'
+        : 'Local companion engine active / physical venue output unavailable',
+  },
+  'companion-engine-stopped': { follows: ({ link }) => link.disarm() },
+  'engine-failed': { follows: stopEngine, fails: ({ text }) => text },
+  'engine-reported': { follows: (desk, { hand }) => desk.followHand(hand) },
+  'command-refused': { fails: ({ text }) => text },
+};
+
+function take<Type extends NewsType>(desk: LightingConsole, type: Type, news: News<Type>): void {
+  const { follows, says, fails } = steps[type];
+  follows?.(desk, news);
+  if (says) desk.status.say(says(news));
+  if (fails) desk.status.fail(fails(news));
+}
+
+/**
+ * What the console does by itself: it looks for the companion, runs the engine where it can run, turns output on when
+ * all is ready, and saves on leaving. Console, engine and link only tell what happens to them; what follows stands here.
+ */
+export function keepLightsGoing(shell: Shell, services: Services, engines: Engines): () => void {
   const desk = engines.get(lightingConsole);
-  const { link, state } = desk;
+  const { engine, link, state } = desk;
+  const kept = new KeptPlayback(services.storage, engines.get(storeWriter), shell.account.email);
+  engine.lastPlayed ??= kept.read(state.get());
   const isOffered = () => isTabShown(shell.state.workspace, 'lighting');
   const isNeeded = () => isOffered() || state.get().engineEnabled;
 
@@ -28,6 +82,8 @@ export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): ()
     if (active !== shell.state.lighting.active) shell.run(setLightingActive, active);
   };
 
+  const hear = (news: News | undefined) => news && take(desk, news.type, news);
+
   const ended = new AbortController();
   const { signal } = ended;
   // Not when it is merely hidden: the lights go on while the window is in the tray.
@@ -38,36 +94,52 @@ export function keepLightsGoing(shell: Shell, _: Services, engines: Engines): ()
     () => ended.abort(),
     () => lightsAtStart.set(false),
     shell.watch(({ workspace }) => workspace.hiddenTabs, followNeed),
+    ...[link.news, engine.news].map((news) => news.subscribe(() => hear(news.get()))),
     state.subscribe(() => {
+      runEngine(desk);
       followNeed();
       tellShell();
-      link.setWanted(state.get().outputWanted);
+      link.setWanted(desk.meansToPlay);
     }),
     link.status.subscribe(() => {
+      runEngine(desk);
       followStatus(desk);
       tellShell();
       tickArming(desk);
+      kept.note(engine.lastPlayed);
     }),
   ];
+  link.setWanted(desk.meansToPlay);
   followNeed();
   return () => {
     for (const end of endings) end();
   };
 }
 
+/** The paired companion, if it can play this show. */
+function playingCompanion({ link, show }: LightingConsole): CompanionClient | undefined {
+  const { client } = link.state.get();
+  return client && !showHasDiscreteSlots(show) && !manualPreviewOnly(show, link.status.get()) ? client : undefined;
+}
+
+function runEngine(desk: LightingConsole): void {
+  if (desk.state.get().engineEnabled) desk.engine.run(playingCompanion(desk));
+  else desk.engine.stop();
+}
+
 function followStatus(desk: LightingConsole): void {
   const { engine, link } = desk;
   const status = link.status.get();
-  engine.follow();
-  if (engine.kind.get() === 'companion' && status?.snapshot && !status.snapshot.error) engine.hear(status.snapshot);
+  const client = playingCompanion(desk);
+  if (engine.kind.get() === 'companion' && status?.snapshot && !status.snapshot.error)
+    engine.hear(client?.isOlder ? fromOlderCompanion(status.snapshot) : status.snapshot);
 
-  if (desk.meansToPlay && engine.companionEngine && isCompanionOutputReady(status)) desk.startEngine();
+  if (desk.meansToPlay && client && isCompanionOutputReady(status)) desk.startEngine();
 }
 
 /** Only with a status in hand: in the middle of an edit, its commands aren't queued yet. */
-function tickArming({ state, engine, link, meansToPlay }: LightingConsole): void {
-  const { outputWanted, engineEnabled } = state.get();
-  const plays = engineEnabled && engine.kind.get() === 'companion' && engine.companionEngine?.commandsPending === false;
-  link.setWanted(outputWanted);
+function tickArming(desk: LightingConsole): void {
+  const { engine, link, meansToPlay } = desk;
+  const plays = engine.kind.get() === 'companion' && playingCompanion(desk)?.commandsPending === false;
   link.tick(meansToPlay && plays && isCompanionArmReady(link.status.get()));
 }

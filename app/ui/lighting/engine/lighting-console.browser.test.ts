@@ -59,7 +59,7 @@ describe('on stage', () => {
     await soon(() => desk.engine.snapshot.get()?.activeScene).toBe('New scene');
   });
 
-  test('a new address begins the show anew, and one that overlaps is refused', async () => {
+  test('a new address takes the light along, and one that overlaps is refused', async () => {
     const { desk, slots } = await playing();
     desk.setWorkspace({ programmer: { Wash: { intensity: 1, blue: 1 } } });
     expect(desk.commitShow(changeFixture(desk.show, 'Pulpit', { address: 2 }))).toBe(false);
@@ -68,16 +68,15 @@ describe('on stage', () => {
 
     desk.commitShow(changeFixture(desk.show, 'Pulpit', { address: 9 }));
     expect(desk.status.get().text).toBe('');
-    await soon(slots).toEqual([0, 0, 0, 0]);
-    expect(desk.workspace.programmer).toEqual({});
+    await soon(() => desk.engine.snapshot.get()?.universes[1]?.slice(0, 9)).toEqual([0, 0, 0, 255, 0, 0, 0, 0, 255]);
   });
 
-  test('a lost engine goes on with what it played, and one that was stopped begins anew', async () => {
+  test('an engine goes on with what the one before it played, and begins another show anew', async () => {
     const { desk, slots } = await playing();
-    desk.interruptEngine();
+    desk.stopEngine();
     desk.startEngine();
     await soon(slots).toEqual([255, 0, 0, 0]);
-    desk.stopEngine();
+    desk.replaceShow({ ...desk.show, name: 'Another' });
     desk.startEngine();
     await soon(slots).toEqual([0, 0, 0, 0]);
   });

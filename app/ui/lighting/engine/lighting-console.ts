@@ -1,11 +1,8 @@
 import { keep, remembered, sameContent } from '../../../shared/keep.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
-import { seekTimelinePlayback } from '../../../shared/lighting/cue-timeline.ts';
-import type {
-  LightingEngineCommand,
-  LightingPlaybackState,
-  LightingSnapshotData,
-} from '../../../shared/lighting/protocol.ts';
+import { fillFollowTimes, timelineEntryAt } from '../../../shared/lighting/cue-timeline.ts';
+import { bringsCue } from '../../../shared/lighting/places.ts';
+import type { LightingEngineCommand, LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
 import {
   type LightingLook,
   type LightingScene,
@@ -13,7 +10,6 @@ import {
   newLightingShow,
 } from '../../../shared/lighting/show.ts';
 import { sameShowIgnoringLabels, sameShowIgnoringLayout } from '../../../shared/lighting/show-labels.ts';
-import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { KeptRecord } from '../../shell/engine/kept-record.ts';
@@ -32,13 +28,13 @@ import {
   withShownSection,
   withStep,
 } from '../model/desk-state.ts';
-import { stageLookOf } from '../model/programmer.ts';
-import { carryPlayback, playbackAfter } from '../model/running-playback.ts';
+import { settledLook, stageLookOf } from '../model/programmer.ts';
 import { withScenes } from '../model/show-edits.ts';
 import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
 import { CompanionLink } from './companion-link.ts';
 import { EngineHost } from './engine-host.ts';
+import type { Hand } from './reported-hand.ts';
 import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './saved-workspace.ts';
 
 export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';
@@ -53,15 +49,12 @@ export class LightingConsole implements Engine {
   readonly saved: KeptRecord<SavedWorkspace>;
   readonly autosave: Autosave;
   readonly link: CompanionLink;
-  readonly engine = new EngineHost(this);
+  readonly engine = new EngineHost(() => this.state.get());
   readonly #writer: StoreWriter;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
-  #interrupted:
-    | { readonly show: LightingShow; readonly playback: LightingPlaybackState; readonly at: number }
-    | undefined;
 
   constructor(account: string, services: Services, writer: StoreWriter) {
     this.#writer = writer;
@@ -69,7 +62,7 @@ export class LightingConsole implements Engine {
     this.state = new Signal(newDesk(services.storage.get(this.#outputKey) !== 'off'));
     this.saved = keptWorkspace(services.storage, consoleStorageKey(account));
     this.autosave = new Autosave(() => this.#write(), this.status);
-    this.link = new CompanionLink(this, services, account);
+    this.link = new CompanionLink(services, account);
     try {
       this.begin(this.saved.read());
     } catch (problem) {
@@ -89,6 +82,12 @@ export class LightingConsole implements Engine {
   /** Every attribute of every light, before the masters. The same object until it changes. */
   get stageLook(): LightingLook {
     return this.#stageLook(this.show, this.engine.snapshot.get()?.look, this.workspace.programmer);
+  }
+
+  /** What a scene takes: the stage as it will be once the running fade is over. */
+  get lookToSave(): LightingLook {
+    const report = this.engine.snapshot.get();
+    return stageLookOf(this.show, report && settledLook(this.show, report), this.workspace.programmer);
   }
 
   /** Output turns on as soon as it can. */
@@ -186,23 +185,30 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'group-master', group, value });
   }
 
-  /** What takes the stage takes it from the programmer too. */
+  /** What takes the stage takes it from the programmer too, and fades from what was set there. */
   readonly sendPlayback = (command: LightingEngineCommand): void => {
     if (!this.state.get().engineEnabled) {
       this.status.fail('Enable lighting simulation first');
       return;
     }
-    if (['scene', 'cue', 'release'].includes(command.type)) this.setWorkspace({ programmer: {} });
-    this.engine.send(command);
+    switch (command.type) {
+      case 'scene':
+      case 'release':
+      case 'cue':
+      case 'seek':
+        this.engine.send({ ...command, takesHeld: true });
+        // The engine takes nothing for a GO that it refuses. Its next report has the last word.
+        if (command.type !== 'cue' || bringsCue(this.show, this.engine.snapshot.get()?.playback, command))
+          this.#change({ workspace: { ...this.workspace, programmer: {} } });
+        break;
+      default:
+        this.engine.send(command);
+    }
   };
 
+  /** It goes on with what played last. */
   startEngine(): void {
-    const { show, workspace } = this;
-    const before = this.#interrupted;
-    this.#interrupted = undefined;
-    const playback =
-      before?.show === show ? playbackAfter(show, before.playback, performance.now() - before.at) : undefined;
-    this.#change({ engineEnabled: true }, playback && { show, workspace, playback });
+    this.#change({ engineEnabled: true });
   }
 
   /** While output is wanted, the companion's next status starts it again. */
@@ -210,32 +216,30 @@ export class LightingConsole implements Engine {
     this.#change({ engineEnabled: false });
   }
 
-  /** The companion is lost in the middle of a service. When it is back, the show goes on as if it had never been away. */
-  interruptEngine(): void {
-    const { playback } = this.engine;
-    // It may be lost once more before it plays again.
-    if (playback) this.#interrupted = { show: this.show, playback, at: performance.now() };
-    this.stopEngine();
+  /** What the engine says of the controls, which it needn't be told. */
+  followHand(hand: Hand): void {
+    this.#change({ workspace: { ...this.workspace, ...hand } });
   }
 
   readonly chooseOutput = (outputWanted: boolean): void => {
     this.#storeOutput(outputWanted);
-    this.#interrupted = undefined;
     this.#change({ outputWanted, ...(!outputWanted && { engineEnabled: false }) });
     if (!outputWanted) this.report('DMX output off');
   };
 
-  /** Any edit. Unless it only names or files something, the engine begins the show anew: dark, with an empty programmer. */
+  /** Any edit. Whatever it doesn't take away plays on. */
   readonly commitShow = (show: LightingShow): boolean =>
     this.attempt(UNCHANGED, () => this.#step(withStep(this.state.get(), checkedShow(show))));
 
   readonly undoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(undone(this.state.get())));
   readonly redoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(redone(this.state.get())));
 
-  /** A change of patch or profiles that keeps the levels. The engine stops, and so does output. */
-  commitDisarmed(show: LightingShow, change: Partial<LightingWorkspaceState> = {}): void {
-    const workspace = { ...this.workspace, ...change };
-    this.#change({ ...withStep(this.state.get(), checkedShow(show)), workspace, engineEnabled: false });
+  /** Another show, of which nothing plays yet. Output is off until the engine has begun it. */
+  replaceShow(show: LightingShow): void {
+    const desk = withStep(this.state.get(), checkedShow(show));
+    this.stopEngine();
+    this.engine.lastPlayed = undefined;
+    this.#change({ ...desk, engineEnabled: false, workspace: { ...desk.workspace, programmer: {}, groupLevels: {} } });
   }
 
   addSceneToLibrary(scene: LightingScene): void {
@@ -245,14 +249,11 @@ export class LightingConsole implements Engine {
     this.report(`Scene "${scene.name}" saved ${where}`);
   }
 
-  /** An edit under which levels and playback go on. */
-  readonly saveLightingLibrary = (edited: LightingShow, fallback = 'Could not update lighting library'): boolean =>
+  /** An edit that is refused when it can't be stored. */
+  readonly saveLightingLibrary = (show: LightingShow, fallback = 'Could not update lighting library'): boolean =>
     this.attempt(fallback, () => {
-      const { show, playback } = carryPlayback(this.show, edited, this.engine.playback);
-      const data = validateLightingSnapshot({ show, workspace: fittedWorkspace(this.workspace, show), playback });
-      this.#refuseUnlessStorable(data.show);
-      const isNews = !sameShowIgnoringLabels(this.show, show);
-      this.#change(withStep(this.state.get(), data.show), isNews ? data : undefined);
+      this.#refuseUnlessStorable(checkedShow(show));
+      this.#step(withStep(this.state.get(), show));
     });
 
   /** No engine hears of the room. */
@@ -267,22 +268,30 @@ export class LightingConsole implements Engine {
   readonly seekTimeline = (listId: string, positionMs: number, paused: boolean): boolean =>
     this.state.get().engineEnabled &&
     this.attempt('Could not seek timeline', () => {
-      const workspace = { ...this.workspace, programmer: {} };
-      const { show, playback } = seekTimelinePlayback(this.show, listId, positionMs, paused);
-      const data = validateLightingSnapshot({ show, playback, workspace });
-      const isFilled = !sameContent(show.cueLists, this.show.cueLists);
-      this.#change({ ...(isFilled && withStep(this.state.get(), data.show)), workspace }, data);
+      const cueLists = this.show.cueLists.map((list) => (list.id === listId ? fillFollowTimes(list) : list));
+      timelineEntryAt(
+        cueLists.find(({ id }) => id === listId),
+        positionMs,
+      );
+      if (!sameContent(cueLists, this.show.cueLists))
+        this.#step(withStep(this.state.get(), checkedShow({ ...this.show, cueLists })));
+      this.sendPlayback({ type: 'seek', listId, positionMs, paused });
     });
 
-  /** Puts a snapshot's show, look and position in place, on the engine that runs. */
+  /** Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. */
   async recall(data: LightingSnapshotData, engineEnabled: boolean, outputWanted: boolean): Promise<void> {
     const desk = this.state.get();
+    this.engine.lastPlayed = data.playback && { playback: data.playback };
     this.#storeOutput(outputWanted);
     const setupDraftRevision = desk.setupDraftRevision + 1;
-    this.#change(
-      { ...withStep(desk, data.show), workspace: data.workspace, engineEnabled, outputWanted, setupDraftRevision },
-      data,
-    );
+    this.#change({
+      ...withStep(desk, data.show),
+      workspace: data.workspace,
+      engineEnabled,
+      outputWanted,
+      setupDraftRevision,
+    });
+    if (desk.engineEnabled) this.engine.send({ type: 'global-snapshot', data });
     const failure = await this.autosave.now();
     if (failure) throw new Refusal(failure);
     this.report('Global snapshot recalled / lighting look and cue position restored');
@@ -290,33 +299,29 @@ export class LightingConsole implements Engine {
 
   close(): void {
     this.autosave.flush();
-    this.engine.close();
+    this.engine.stop();
     this.link.drop();
   }
 
   #step(next: DeskState): void {
-    if (sameShowIgnoringLabels(this.show, next.show)) {
-      this.#change(next);
-      return;
-    }
-    this.#change({ ...next, workspace: { ...next.workspace, programmer: {}, groupLevels: {} } });
-    this.engine.send({ type: 'show', show: next.show });
+    const isNews = !sameShowIgnoringLabels(this.show, next.show);
+    this.#change(next);
+    if (isNews) this.engine.send({ type: 'edit', show: this.show });
   }
 
-  #change(change: Partial<DeskState>, data?: LightingSnapshotData): void {
+  #change(change: Partial<DeskState>): void {
     const { show, workspace } = this.state.get();
-    this.#put({ ...this.state.get(), ...change }, data);
+    this.#put({ ...this.state.get(), ...change });
     const isNews = this.show !== show || this.workspace !== workspace;
     if (isNews && !this.state.get().recoveryNeeded) this.autosave.changed();
   }
 
-  #put(next: DeskState, data?: LightingSnapshotData): void {
+  #put(next: DeskState): void {
     const before = this.state.get();
     const show = keep(before.show, next.show);
-    const fitted = show === before.show && !data ? next.workspace : fittedWorkspace(next.workspace, show);
+    const fitted = show === before.show ? next.workspace : fittedWorkspace(next.workspace, show);
     const desk = { ...next, show, workspace: keep(before.workspace, withShownSection(fitted)) };
     if (Object.entries(desk).some(([field, value]) => value !== Reflect.get(before, field))) this.state.set(desk);
-    this.engine.follow(data);
   }
 
   async #write(): Promise<void> {
@@ -336,6 +341,7 @@ export class LightingConsole implements Engine {
     try {
       const show = begin();
       await this.saved.startAnew({ show });
+      this.engine.lastPlayed = undefined;
       this.begin({ show });
       this.report(success);
     } catch (problem) {

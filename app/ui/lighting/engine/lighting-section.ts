@@ -2,7 +2,7 @@ import { isFlag, isText } from '../../../shared/check.ts';
 import { defaultConsoleWorkspace } from '../../../shared/lighting/console-workspace.ts';
 import type { LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
 import { newLightingShow } from '../../../shared/lighting/show.ts';
-import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
+import { fittedPlayback, validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
@@ -44,7 +44,7 @@ export function registerLightingSection({ account }: Shell, { storage }: Service
     validateLightingSnapshot(data);
     refuseUnless(isFlag(enabled) && isFlag(outputWanted), 'Invalid lighting output state');
     refuseUnless(
-      !enabled || !desk.engine.companionEngine || desk.link.status.get()?.globalSnapshotSupport === true,
+      !enabled || desk.engine.kind.get() !== 'companion' || desk.link.status.get()?.globalSnapshotSupport === true,
       'Lighting helper needs the desktop update before live snapshot recall',
     );
     refuseUnless(!desk.state.get().recoveryNeeded, RECOVER_FIRST);
@@ -73,15 +73,10 @@ export function registerLightingSection({ account }: Shell, { storage }: Service
   });
 }
 
-function presentData({ show, workspace, engine: { playback } }: LightingConsole): LightingSnapshotData {
-  if (!playback) return { show, workspace };
-  try {
-    validateLightingSnapshot({ show, workspace, playback });
-    return { show, workspace, playback };
-  } catch {
-    // The report is older than the last edit, after which nothing plays.
-    return { show, workspace };
-  }
+/** The report may be older than the last edit. */
+function presentData({ show, workspace, engine }: LightingConsole): LightingSnapshotData {
+  const { playback } = engine.snapshot.get() ?? {};
+  return { show, workspace, ...(playback && { playback: fittedPlayback(show, playback) }) };
 }
 
 /** A form that can't be read is empty: it must not refuse every project save. */

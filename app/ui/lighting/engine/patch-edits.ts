@@ -24,11 +24,10 @@ export function patchSingleFixture(desk: LightingConsole): void {
 export function addGuidedLights(desk: LightingConsole, draft: GuidedSetupDraft): void {
   desk.attempt('Patch failed', () => {
     const { show, lights } = planGuidedSetup(desk.show, draft);
-    desk.stopEngine();
     if (!desk.commitShow(show)) return;
     const section = draft.profileId === MANUAL_CHANNELS ? 'Programmer' : 'Live Console';
     desk.setWorkspace({ selected: lights.map(({ id }) => id), section });
-    desk.report(`${lights.length} ${lights.length === 1 ? 'light' : 'lights'} added / simulation disarmed`);
+    desk.report(`${lights.length} ${lights.length === 1 ? 'light' : 'lights'} added`);
   });
 }
 
@@ -58,8 +57,7 @@ export async function importShow(desk: LightingConsole, file: Blob): Promise<voi
   try {
     refuseUnless(file.size <= LARGEST_SHOW, 'Show file exceeds 2 MB');
     const show = parseLightingShow(await file.text());
-    desk.stopEngine();
-    if (!desk.commitShow(show)) return;
+    desk.replaceShow(show);
     desk.giveUpDamaged();
     desk.report('Show imported / simulation disarmed');
   } catch (problem) {

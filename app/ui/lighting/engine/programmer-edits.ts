@@ -1,7 +1,7 @@
 import { discreteAttribute, type FixtureAttribute } from '../../../shared/lighting/attributes.ts';
 import { sceneLook } from '../../../shared/lighting/looks.ts';
 import { isDiscreteChoiceValue } from '../../../shared/lighting/named-ranges.ts';
-import { dropAttributeFromLook, removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
+import { removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
 import { nextSelection } from '../../shell/model/selection.ts';
 import { restoreManualChannels } from '../model/manual-lights.ts';
 import { lightsOf, withLevel } from '../model/programmer.ts';
@@ -57,18 +57,15 @@ export function setNamedChoice(
 
 export function deleteFader(desk: LightingConsole, attribute: FixtureAttribute): void {
   desk.attempt('Fader deletion failed', () => {
-    const { selected, programmer } = desk.workspace;
-    const show = removeChannelFromFixtures(desk.show, selected, attribute, newLightId);
-    const left = new Set(show.fixtures.map(({ id }) => id));
-    desk.commitDisarmed(show, { programmer: dropAttributeFromLook(programmer, selected, attribute, left) });
-    desk.report('Fader deleted / other DMX addresses unchanged / output disarmed. Undo restores it.');
+    const show = removeChannelFromFixtures(desk.show, desk.workspace.selected, attribute, newLightId);
+    if (desk.commitShow(show)) desk.report('Fader deleted / other DMX addresses unchanged. Undo restores it.');
   });
 }
 
 export function restoreMissingChannels(desk: LightingConsole, fixtureId: string): void {
   desk.attempt('Could not restore channels', () => {
-    desk.commitDisarmed(restoreManualChannels(desk.show, fixtureId, newLightId()));
-    desk.report('Missing channel controls restored at zero / existing levels and addresses preserved');
+    if (desk.commitShow(restoreManualChannels(desk.show, fixtureId, newLightId())))
+      desk.report('Missing channel controls restored at zero / existing levels and addresses preserved');
   });
 }
 
@@ -86,7 +83,7 @@ export function setGroupDimmerChannel(
 export function saveNewScene(desk: LightingConsole): void {
   desk.attempt('Scene could not be saved', () => {
     const { sceneName, fadeMs, fadeCurve } = desk.workspace;
-    const scene = sceneFromStageLook(desk.show, desk.stageLook, sceneName, fadeMs, newLightId());
+    const scene = sceneFromStageLook(desk.show, desk.lookToSave, sceneName, fadeMs, newLightId());
     desk.addSceneToLibrary(fadeCurve === 'linear' ? scene : { ...scene, fadeCurve });
   });
 }

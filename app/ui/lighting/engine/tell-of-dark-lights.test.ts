@@ -19,7 +19,7 @@ const route = {
 const status = (change: Partial<CompanionStatus>): CompanionStatus => ({
   version: 1,
   armed: true,
-  interfaces: [],
+  interfaces: ['127.0.0.1'],
   routes: [{ ...route, universe: 1 }],
   artnetNodes: [],
   ...change,
@@ -64,6 +64,11 @@ test('output that ended unasked is told with its reason, but not while it comes 
   expect(told()).toEqual(['DMX output ended: The network card is gone']);
   desk.link.status.set(undefined);
   expect(told()).toEqual(['DMX output ended: the lighting companion is gone']);
+  hear({ routes, missing: ['The cable is out'] });
+  expect(told()).toEqual([]);
+  vi.advanceTimersByTime(3000);
+  hear({ routes, missing: ['The cable is out'] });
+  expect(told()).toEqual(['The cable is out']);
   hear({ routes, armed: false });
   desk.chooseOutput(false);
   expect(told()).toEqual(['DMX output is off']);

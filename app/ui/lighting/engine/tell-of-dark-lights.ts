@@ -1,4 +1,4 @@
-import { isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
+import { isCompanionOutputReady, usbPatchesOf } from '../../../shared/lighting/companion-status.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Trouble } from '../../shell/model/trouble.ts';
@@ -7,7 +7,7 @@ import type { Shell } from '../../shell/shell.ts';
 import { darkUniverses } from '../model/dark-universes.ts';
 import { lightingConsole } from './lighting-console.ts';
 
-/** A change of the patch ends output for a moment, and the console turns it on again by itself. */
+/** A companion that is lost, or a cable that is touched, may be back by then. */
 const RETURN_MS = 3000;
 
 /** Tells whichever workspace is in front why lights are dark. Ends with the returned function. */
@@ -20,10 +20,15 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
   let isExpected = false;
   let hasEnded = false;
   let patience: ReturnType<typeof setTimeout> | undefined;
+  /** What is missing, and since when. */
+  let missing: ReadonlyMap<string, number> = new Map();
 
   const follow = (): void => {
     const isArmed = link.status.get()?.armed === true;
-    isExpected = state.get().outputWanted && !link.isSentAway && (isArmed || isExpected);
+    isExpected =
+      state.get().outputWanted && !link.isSentAway && (isArmed || isExpected || link.armRefusal !== undefined);
+    const now = Date.now();
+    missing = new Map((link.status.get()?.missing ?? []).map((sentence) => [sentence, missing.get(sentence) ?? now]));
     if (!isExpected || isArmed) {
       clearTimeout(patience);
       patience = undefined;
@@ -41,7 +46,7 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
     const { show, outputWanted, engineEnabled, workspace } = state.get();
     const place = { workspace: 'lighting', open: openConnections } as const;
     if (hasEnded) {
-      const reason = status ? (status.usb?.error ?? status.error) : 'the lighting companion is gone';
+      const reason = status ? (link.armRefusal ?? status.usb?.error ?? status.error) : 'the lighting companion is gone';
       return [{ sentence: `DMX output ended${reason ? `: ${reason}` : ''}`, tone: 'error', place }];
     }
     if (!status || show.fixtures.length === 0) return [];
@@ -49,9 +54,15 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       const isOff = isCompanionOutputReady(status);
       return isOff ? [{ sentence: 'DMX output is off', tone: 'warn', place: { workspace: 'lighting' } }] : [];
     }
-    const dark = darkUniverses(show, status).map(
-      (universe): Trouble => ({ sentence: `Universe ${universe} has no way out`, tone: 'warn', place }),
-    );
+    const lost = [...missing].filter(([, since]) => Date.now() - since >= RETURN_MS).map(([sentence]) => sentence);
+    const ways = new Set([...status.routes, ...usbPatchesOf(status.usb)].map(({ universe }) => universe));
+    const dark = [
+      ...lost.map((sentence): Trouble => ({ sentence, tone: 'error', place })),
+      // One that has a way which is missing is told of already.
+      ...darkUniverses(show, status)
+        .filter((universe) => !ways.has(universe))
+        .map((universe): Trouble => ({ sentence: `Universe ${universe} has no way out`, tone: 'warn', place })),
+    ];
     const isBlackedOut = workspace.blackout && engineEnabled;
     return isBlackedOut
       ? [...dark, { sentence: 'The lights are blacked out', tone: 'warn', place: { workspace: 'lighting' } }]

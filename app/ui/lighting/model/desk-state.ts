@@ -4,6 +4,7 @@ import {
   type LightingWorkspaceState,
 } from '../../../shared/lighting/console-workspace.ts';
 import { type LightingShow, newLightingShow } from '../../../shared/lighting/show.ts';
+import { fittedLook } from '../../../shared/lighting/validate-show.ts';
 
 /** How the lighting console stands. Show and workspace are stored together; the rest ends with the page. */
 export type DeskState = {
@@ -56,13 +57,14 @@ export const newDesk = (outputWanted: boolean): DeskState => ({
 
 export const groupLabel = (group: string): string => group || 'Ungrouped';
 
-/** The workspace without what the show no longer has. One level of a vanished group would refuse every project save. */
+/** The workspace without what the show no longer has: one level of a vanished group would refuse every project save. */
 export function fittedWorkspace(workspace: LightingWorkspaceState, show: LightingShow): LightingWorkspaceState {
   const ids = new Set(show.fixtures.map(({ id }) => id));
   const hasProfile = show.profiles.some(({ id }) => id === workspace.profileId);
   return {
     ...workspace,
     selected: workspace.selected.filter((id) => ids.has(id)),
+    programmer: fittedLook(show, workspace.programmer),
     groupLevels: groupLevelsOf(show, workspace.groupLevels),
     profileId: hasProfile ? workspace.profileId : (show.profiles[0]?.id ?? ''),
   };

@@ -4,6 +4,8 @@ export const keyOf = (prefix: string) => (email: string) => `${prefix}:${encodeU
 export const consoleStorageKey = keyOf('corvellan-lighting-v1');
 /** "on" or "off". */
 export const autoOutputKey = keyOf('corvellan-lighting-auto-output-v1');
+/** What a companion played last. */
+export const playedKey = keyOf('corvellan-lighting-played-v1');
 /** What was typed into "Add Lights". */
 export const setupDraftKey = keyOf('corvellan-lighting-setup-v1');
 /** Whether MIDI was left connected and its commands on, and for which input. */

@@ -8,6 +8,7 @@ import {
   usbModel,
 } from '../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../shared/lighting/show.ts';
+import { findUsbDevice, type UsbIdentity } from '../../../shared/lighting/usb-devices.ts';
 import { isList, isTextWithin } from '../../../shared/lighting/values.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
@@ -15,7 +16,7 @@ import { renewed } from '../../../shared/renewal.ts';
 import type { TextStore } from './pairing.ts';
 
 export type UsbPatch = typeof usbModel &
-  Pick<UsbDmxDevice, 'path' | 'serialNumber' | 'vendorId' | 'productId'> & {
+  UsbIdentity & {
     /** Without one: the first. */
     readonly driver?: UsbDriverId;
     readonly universe: number;
@@ -65,17 +66,6 @@ export function listSavedUsbPatches(store: TextStore, account: string): UsbPatch
   return list.map(checkedPatch);
 }
 
-/** Nothing when it is in doubt. One that has a serial number is found at any path. */
-export function matchSavedUsbDevice(patch: UsbPatch, devices: readonly UsbDmxDevice[]): UsbDmxDevice | undefined {
-  const matches = devices.filter(
-    ({ vendorId, productId, serialNumber, path }) =>
-      vendorId === patch.vendorId &&
-      productId === patch.productId &&
-      (patch.serialNumber ? serialNumber === patch.serialNumber : !serialNumber && path === patch.path),
-  );
-  return matches.length === 1 ? matches[0] : undefined;
-}
-
 /**
  * Takes the place of whatever had its path, its device or its universe. The companion has accepted the new patch, so
  * those are stale, and one stale patch would keep all others from being restored.
@@ -89,7 +79,7 @@ export async function saveUsbPatch(
 ): Promise<void> {
   const patch = checkedPatch({ ...device, universe, driver, ...usbModel });
   const others = listSavedUsbPatches(store, account).filter(
-    (other) => other.path !== patch.path && other.universe !== universe && !matchSavedUsbDevice(other, [device]),
+    (other) => other.path !== patch.path && other.universe !== universe && !findUsbDevice(other, [device]),
   );
   await store.set(listKey(account), JSON.stringify([...others, patch].slice(-UNIVERSES)));
   if (driver === firstUsbDriver) await store.set(usbPatchKey(account), JSON.stringify(patch));

@@ -1,6 +1,9 @@
-import type { Status } from '../../../shell/status.ts';
+import { messageOf } from '../../../../shared/refusal.ts';
 import type { CompanionClient } from './companion-client.ts';
 import { CompanionHttpError, CompanionTransportError } from './companion-errors.ts';
+
+/** Who hears how it went. */
+type Told = { say(text: string): void; fail(text: string): void };
 
 const ATTEMPTS = 3;
 const PAUSE_MS = 650;
@@ -15,11 +18,11 @@ const willPass = (problem: unknown): boolean =>
 /** Turns output on as soon as it is wanted and everything is ready. Arming and disarming never overtake each other. */
 export class CompanionArmController {
   readonly #client: Pick<CompanionClient, 'request'>;
-  readonly #status: Status;
+  readonly #status: Told;
   #wanted = true;
   #stopped = false;
-  /** By a refusal that needs the operator: until Output Off and On. */
-  #blocked = false;
+  /** Why it waits for the operator: until Output Off and On. */
+  #refusal: string | undefined;
   /** Armed, and no status has said so yet. */
   #awaitingStatus = false;
   #attempts = 0;
@@ -27,9 +30,13 @@ export class CompanionArmController {
   #pending = 0;
   #tail = Promise.resolve();
 
-  constructor(client: Pick<CompanionClient, 'request'>, status: Status) {
+  constructor(client: Pick<CompanionClient, 'request'>, status: Told) {
     this.#client = client;
     this.#status = status;
+  }
+
+  get refusal(): string | undefined {
+    return this.#refusal;
   }
 
   get busy(): boolean {
@@ -39,7 +46,8 @@ export class CompanionArmController {
   setWanted(wanted: boolean): void {
     if (wanted === this.#wanted) return;
     this.#wanted = wanted;
-    this.#blocked = this.#awaitingStatus = false;
+    this.#refusal = undefined;
+    this.#awaitingStatus = false;
     this.#attempts = 0;
     if (!wanted) this.off();
   }
@@ -47,7 +55,7 @@ export class CompanionArmController {
   tick(ready: boolean, armed: boolean, now = Date.now()): void {
     if (armed) this.#attempts = 0;
     if (armed || !ready) this.#awaitingStatus = false;
-    else if (this.#isOn && !this.busy && !this.#awaitingStatus && !this.#blocked && now >= this.#nextAttempt) {
+    else if (this.#isOn && !this.busy && !this.#awaitingStatus && !this.#refusal && now >= this.#nextAttempt) {
       this.#attempts++;
       this.#then(() => this.#arm(now));
     }
@@ -87,10 +95,11 @@ export class CompanionArmController {
         this.#nextAttempt = now + PAUSE_MS;
         return;
       }
-      this.#blocked = true;
+      this.#refusal = messageOf(problem);
       await this.#disarm();
-      const reason = problem instanceof Error ? problem.message : String(problem);
-      this.#status.fail(`Output could not turn on: ${reason}. Use Output Off, then Output On after correcting it.`);
+      this.#status.fail(
+        `Output could not turn on: ${this.#refusal}. Use Output Off, then Output On after correcting it.`,
+      );
     }
   }
 

@@ -28,9 +28,8 @@ function retriesFor(command: LightingEngineCommand, problem: unknown): number {
   if (problem instanceof CompanionHttpError) {
     return problem.status === 429 || (problem.status === 409 && problem.code === 'change-pending') ? 4 : 0;
   }
-  return problem instanceof CompanionTransportError && (isContinuous(command) || command.type === 'global-snapshot')
-    ? 2
-    : 0;
+  const isHarmlessTwice = isContinuous(command) || command.type === 'edit' || command.type === 'global-snapshot';
+  return problem instanceof CompanionTransportError && isHarmlessTwice ? 2 : 0;
 }
 
 /**
@@ -45,11 +44,17 @@ export class CompanionClient {
   #statusWorker: Worker | undefined;
   #busy = false;
   #closed = false;
+  #isOlder = false;
 
   constructor(pairing: CompanionPairing, changed: (status: CompanionStatus) => void, failed: (text: string) => void) {
     this.#caller = { pairing, clientId: crypto.randomUUID() };
     this.#changed = changed;
     this.#failed = failed;
+  }
+
+  /** It knows neither edits nor seeks. */
+  get isOlder(): boolean {
+    return this.#isOlder;
   }
 
   get commandsPending(): boolean {
@@ -85,12 +90,16 @@ export class CompanionClient {
     }
   }
 
-  /** In order. A fader's newer value takes the place of its waiting one, but never overtakes a GO or a blackout. */
+  /**
+   * In order. A fader's newer value takes the place of its waiting one, but never overtakes a GO or a blackout. Of
+   * edits that come in a row, as with the letters of a name, the last has them all.
+   */
   postMessage(command: LightingEngineCommand): void {
     if (this.#closed) return void this.#failed(DISCONNECTED);
     const nearest = this.#queue.findLastIndex((one) => !isContinuous(one) || controlOf(one) === controlOf(command));
     const waiting = this.#queue[nearest];
     if (waiting && isContinuous(waiting)) this.#queue[nearest] = command;
+    else if (command.type === 'edit' && this.#queue.at(-1)?.type === 'edit') this.#queue.splice(-1, 1, command);
     else if (this.#queue.length >= LONGEST_QUEUE) this.#lose('Companion command queue full');
     else {
       this.#queue.push(command);
@@ -123,7 +132,10 @@ export class CompanionClient {
 
   #hear(news: StatusNews): void {
     if ('error' in news) this.#lose(news.error);
-    else if (!this.#closed) this.#changed(news.status);
+    else if (!this.#closed) {
+      this.#isOlder = !news.status.editSupport;
+      this.#changed(news.status);
+    }
   }
 
   #lose(message: string): void {

@@ -24,6 +24,7 @@ test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, stri
   ['by its serial number at a new path, else by its path', [at('c', 'S1'), at('a'), at('b')], {}, true, ['b 2', 'c 1']],
   ['not when one is missing', [at('a', 'S1'), at('c')], {}, 'absent or ambiguous', []],
   ['not when one is there twice', [at('a', 'S1'), at('c', 'S1'), at('b')], {}, 'absent or ambiguous', []],
+  ['by a companion that waits for it', [at('a', 'S1')], { waitsForDevices: true }, true, ['b 2', 'a 1']],
   ['not without its driver', [at('a', 'S1'), at('b')], { drivers: [] }, 'Update the Lighting companion', []],
   ['not over an open one', [at('a', 'S1'), at('b')], { adapter: { state: 'ready', sent: 0 } }, false, []],
 ])('an interface is restored %s', async (_, devices, change, outcome, connections) => {

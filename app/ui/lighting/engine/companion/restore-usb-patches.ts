@@ -1,14 +1,15 @@
 import { firstUsbDriver, type UsbDmxDevice, usbModel } from '../../../../shared/lighting/companion-status.ts';
+import { findUsbDevice } from '../../../../shared/lighting/usb-devices.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 import type { TextStore } from '../../model/pairing.ts';
-import { listSavedUsbPatches, matchSavedUsbDevice } from '../../model/usb-patches.ts';
+import { listSavedUsbPatches } from '../../model/usb-patches.ts';
 import type { CompanionClient } from './companion-client.ts';
 
 export async function listUsbDevices(client: Pick<CompanionClient, 'request'>): Promise<readonly UsbDmxDevice[]> {
   return ((await client.request('/usb/devices')) as { readonly devices: readonly UsbDmxDevice[] }).devices;
 }
 
-/** Tells whether there was something to do. A device is never guessed, and output stays off. */
+/** Tells whether there was something to do. A device is never guessed: the companion waits for one that is missing. */
 export async function restoreUsbPatches(
   client: Pick<CompanionClient, 'request' | 'readStatus'>,
   store: TextStore,
@@ -21,12 +22,13 @@ export async function restoreUsbPatches(
 
   const devices = await listUsbDevices(client);
   const wishes = patches.map((patch) => {
-    const device = matchSavedUsbDevice(patch, devices);
+    const device = findUsbDevice(patch, devices);
     refuseUnless(
-      device !== undefined,
+      device !== undefined || usb.waitsForDevices === true,
       'A saved USB interface is absent or ambiguous. Choose the interface again; output remains off.',
     );
-    return { path: device.path, universe: patch.universe, driver: patch.driver, ...usbModel };
+    const { universe, driver } = patch;
+    return { ...(device ? { path: device.path } : { ...patch, wait: true }), universe, driver, ...usbModel };
   });
   refuseUnless(
     wishes.every(

@@ -62,7 +62,7 @@ test('learn takes one control and fires nothing; plugged in again, the controlle
   expect(desk.show.midiBindings.slice(1)).toMatchObject([
     { deviceName: 'Pads', number: 36, action: { target: 'dawn' } },
   ]);
-  expect(sent()).toEqual(['show', 'show']);
+  expect(sent()).toEqual(['edit', 'edit']);
 
   pads.unplug();
   pads.plug();
@@ -143,11 +143,16 @@ test('the chase plays the markers to timecode, and releases when that is lost', 
   expect(sent()).toEqual(['release']);
 });
 
-test('markers follow the composition forwards and back, until the engine stops', () => {
+test('markers follow the composition forwards and back, and go on after an engine that was lost', () => {
   const { shell, desk, controls, sent } = open(undefined);
   controls.forms.change({ timelineOn: true });
   for (const time of [5, 12, 15, 25, 8]) shell.run(seekPlayhead, time);
   expect(sent()).toEqual(['release', 'sermon', 'dawn', 'release']);
   desk.stopEngine();
-  expect(controls.forms.get().timelineOn).toBe(false);
+  shell.run(seekPlayhead, 12);
+  expect(sent()).toEqual([]);
+  desk.startEngine();
+  sent();
+  shell.run(seekPlayhead, 13);
+  expect(sent()).toEqual(['sermon']);
 });

@@ -30,6 +30,8 @@ export class PlaybackControls implements Engine {
   readonly #follower = new MarkerFollower();
   readonly #endings: readonly (() => void)[];
   #seen: DeskState;
+  /** The list that was last heard to play. */
+  #played: string | undefined;
 
   constructor(desk: LightingConsole, playhead: Signal<number>) {
     this.#desk = desk;
@@ -38,6 +40,7 @@ export class PlaybackControls implements Engine {
     this.#fit(this.forms.get());
     this.#endings = [
       desk.state.subscribe(() => this.#followDesk()),
+      desk.engine.snapshot.subscribe(() => this.#followList()),
       playhead.subscribe(() => this.#followMarkers()),
       this.forms.subscribe(() => this.#followMarkers()),
     ];
@@ -78,11 +81,18 @@ export class PlaybackControls implements Engine {
   }
 
   #fit(forms: Forms): void {
-    const { show, workspace, engineEnabled } = this.#desk.state.get();
-    this.forms.change({
-      ...fittedForms(forms, show, workspace.selected),
-      timelineOn: forms.timelineOn && engineEnabled,
-    });
+    const { show, workspace } = this.#desk.state.get();
+    this.forms.change(fittedForms(forms, show, workspace.selected));
+  }
+
+  /** GO plays on what is on stage, also after a reload. Another choice stands until another list comes. */
+  #followList(): void {
+    const playback = this.#desk.engine.snapshot.get()?.playback;
+    if (!playback) return;
+    const listId = playback.listId || playback.places.at(-1)?.[0];
+    if (listId === this.#played) return;
+    this.#played = listId;
+    if (listId) this.forms.change({ listId });
   }
 
   #followDesk(): void {
@@ -90,13 +100,15 @@ export class PlaybackControls implements Engine {
     this.#seen = now;
     const isSame = before.show === now.show && before.workspace.selected === now.workspace.selected;
     if (isSame && before.engineEnabled === now.engineEnabled) return;
-    // The engine is sent an edited show only after this, and would drop a scene that went ahead of it.
+    // The engine is sent an edited show, or started, only after this, and would drop a scene that went ahead of it.
     queueMicrotask(() => this.#followMarkers());
     this.#fit(this.forms.get());
   }
 
   #followMarkers(): void {
     if (!this.forms.get().timelineOn) return void this.#follower.reset();
+    // The wish outlasts an engine that is lost or off. The next one plays on, so the last marker stays known.
+    if (!this.#desk.state.get().engineEnabled) return;
     const command = this.#follower.moveTo(timelineMarkerAt(this.#desk.show.timeline, this.#playhead.get()));
     if (command) this.#desk.sendPlayback(command);
   }

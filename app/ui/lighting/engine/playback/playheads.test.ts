@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { defaultConsoleWorkspace } from '../../../../shared/lighting/console-workspace.ts';
-import { seekTimelinePlayback } from '../../../../shared/lighting/cue-timeline.ts';
 import { LightingEngine } from '../../../../shared/lighting/lighting-engine.ts';
 import type { LightingEngineSnapshot } from '../../../../shared/lighting/protocol.ts';
 import { changeCueList } from '../../model/playback/cue-edits.ts';
@@ -22,12 +20,8 @@ function playing() {
     show: smallRig(),
     engine: { snapshot: { get: () => heard } },
     sendPlayback: (command: unknown) => engine.post(command),
-    seekTimeline(listId: string, position: number, paused: boolean) {
-      const data = {
-        ...seekTimelinePlayback(desk.show, listId, position, paused),
-        workspace: defaultConsoleWorkspace(),
-      };
-      engine.post({ type: 'global-snapshot', data });
+    seekTimeline(listId: string, positionMs: number, paused: boolean) {
+      engine.post({ type: 'seek', listId, positionMs, paused });
       return true;
     },
   };
@@ -44,6 +38,7 @@ function playing() {
     heard = report;
     playheads.follow();
   };
+  engine.post({ type: 'show', show: desk.show });
   playheads.play(song);
   wait(25);
   hear(wait(10_000));

@@ -16,7 +16,7 @@ type PlayedConsole = Pick<LightingConsole, 'show' | 'seekTimeline' | 'sendPlayba
   readonly engine: { readonly snapshot: { get(): Report | undefined } };
 };
 
-/** How long a seek may take to show in the reports. */
+/** How long a seek or a stop may take to show in the reports. */
 const GUARD_MS = 5000;
 
 export const timelineLengthMs = (list: LightingCueList): number => layoutCueTimeline(list).at(-1)?.end ?? 0;
@@ -35,7 +35,7 @@ export class Playheads {
   readonly #positions = new Map<string, Signal<number>>();
   #clock: TimelineClock | undefined;
   /** After a seek or a stop: reports of this generation were sent before it. */
-  #guard: { readonly generation: string; readonly until: number } | undefined;
+  #guard: { readonly generation: string | undefined; readonly until: number } | undefined;
 
   constructor(desk: PlayedConsole, now: () => number = Date.now) {
     this.#desk = desk;
@@ -65,7 +65,8 @@ export class Playheads {
   stop(list: LightingCueList): void {
     this.#setGuard();
     this.#clock = undefined;
-    this.#desk.sendPlayback({ type: 'release' });
+    // The other lists keep their places.
+    this.#desk.sendPlayback({ type: 'release', listId: list.id });
     this.of(list.id).set(0);
   }
 
@@ -110,6 +111,6 @@ export class Playheads {
 
   #setGuard(): void {
     const generation = this.#clock?.generation ?? this.#guard?.generation;
-    this.#guard = generation === undefined ? undefined : { generation, until: this.#now() + GUARD_MS };
+    this.#guard = { generation, until: this.#now() + GUARD_MS };
   }
 }

@@ -1,12 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { seekTimelinePlayback } from '../../../../shared/lighting/cue-timeline.ts';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
 import { scene } from '../../../../shared/lighting/testing/shows.ts';
 import { checkedShow } from '../../../../shared/lighting/validate-show.ts';
-import { smallRig, threeCues } from '../../testing/rig.ts';
+import { smallRig } from '../../testing/rig.ts';
 import { planGuidedSetup, readSetupDraft } from '../guided-setup.ts';
-import { carryPlayback } from '../running-playback.ts';
-import { appendClip, changeCueList, cueOfScene, nextWholeCueNumber } from './cue-edits.ts';
+import { appendClip, cueOfScene, nextWholeCueNumber } from './cue-edits.ts';
 import { deleteEffect, newEffect } from './effect-edits.ts';
 import { fittedForms, readPlaybackForms } from './forms.ts';
 import { MidiActionRouter, withMidiMapping } from './midi-mappings.ts';
@@ -25,13 +23,6 @@ test.each([
   const verse = scene('verse', {});
   const cues = numbers.map((number) => cueOfScene(verse, `cue-${number}`, number));
   expect([nextWholeCueNumber(cues), appendClip(cues, verse, 'new').at(-1)?.number]).toEqual([inList, inTimeline]);
-});
-
-test('renaming the running list leaves its cues waiting for GO', () => {
-  const show = threeCues();
-  const playback = { ...seekTimelinePlayback(show, 'service', 0, false).playback, followRemaining: null };
-  const renamed = changeCueList(show, 'service', { name: 'Easter' });
-  expect(carryPlayback(show, renamed, playback)).toEqual({ show: renamed, playback });
 });
 
 test.each([

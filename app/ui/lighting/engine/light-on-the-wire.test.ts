@@ -1,0 +1,104 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { runInside } from '../../../../e2e/peers/inside.ts';
+import { needs } from '../../../../e2e/peers/needs.ts';
+import { openVenueNetwork } from '../../../../e2e/peers/network.ts';
+import { Olad } from '../../../../e2e/peers/olad.ts';
+import type { BoothCalls } from '../../../../helpers/lighting-companion/testing/booth-program.ts';
+import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { openTestProduction } from '../../testing/production.ts';
+import { consoleStorageKey } from '../model/storage-keys.ts';
+import { everyEdit, fullShow, slotsOfEdit } from '../testing/every-edit.ts';
+import { keepLightsGoing } from './keep-lights-going.ts';
+import { type LightingConsole, lightingConsole } from './lighting-console.ts';
+
+/** Some frames. */
+const TICKS_MS = 50;
+const ADDRESS = 'http://127.0.0.1:7000';
+/** The effect moves these by itself. */
+const WAVING = [5, 6];
+
+test('a node hears not one frame change through all edits of a playing show, but by what they are about', async (context) => {
+  needs(context, 'root', 'a network namespace');
+  const network = await openVenueNetwork();
+  onTestFinished(network.close);
+  const olad = await Olad.open(network.stage);
+  onTestFinished(() => olad.close());
+  await olad.listen('sacn', 1);
+  const booth = await runInside<BoothCalls>(
+    network.booth,
+    new URL('../../../../helpers/lighting-companion/testing/booth-program.ts', import.meta.url),
+  );
+  onTestFinished(() => booth.peer.close());
+  await booth.call('newConsole');
+  const ends = { interface: network.booth.address, destination: network.stage.address };
+  await booth.call('ask', '/routes', [{ universe: 1, protocol: 'sacn', address: 1, priority: 100, ...ends }]);
+
+  /** The companion has no port that this process could reach. */
+  const reachBooth = async (url: string, { body }: { readonly body?: string } = {}) => {
+    const path = url.replace(ADDRESS, '');
+    if (path === '/discovery') return Response.json({ version: 1, url: ADDRESS, token: 'a'.repeat(64) });
+    const { code, text } = await booth.call('ask', path, body === undefined ? undefined : JSON.parse(body));
+    return new Response(text, { status: code });
+  };
+  vi.stubGlobal('fetch', reachBooth);
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const storage = createMemoryStore({ [consoleStorageKey('ruth@church.test')]: JSON.stringify(fullShow()) });
+  const { engines } = openTestProduction([{ name: 'lighting', start: keepLightsGoing }], { storage });
+  const desk = engines.get(lightingConsole);
+  await desk.link.pair({ url: ADDRESS, token: 'a'.repeat(64) });
+  await expect.poll(() => desk.link.status.get()?.armed).toBe(true);
+
+  const settle = async () => {
+    const { client } = desk.link.state.get();
+    while (client?.commandsPending) await wait(10);
+    await wait(TICKS_MS);
+  };
+  /** The frames that the node hears while each of these edits is made, undone and made again. */
+  async function heardThrough(edits: readonly ((one: LightingConsole) => unknown)[]) {
+    await settle();
+    const from = olad.frames(1).length;
+    for (const edit of edits) {
+      const steps = () => desk.state.get().undoStack.length;
+      const before = steps();
+      edit(desk);
+      expect(steps()).toBeGreaterThan(before);
+      await settle();
+      while (steps() > before) desk.undoShow();
+      await settle();
+    }
+    return olad.frames(1).slice(from);
+  }
+  const without = (frame: readonly number[], ...slots: readonly number[]) =>
+    frame.map((level, at) => (slots.includes(at + 1) ? 0 : level));
+  const looks = (frames: readonly (readonly number[])[], ...slots: readonly number[]) =>
+    new Set(frames.map((frame) => without(frame, ...WAVING, ...slots).join(' '))).size;
+
+  const go = { type: 'cue', listId: 'service', operation: 'go' } as const;
+  desk.sendPlayback(go);
+  desk.sendPlayback(go);
+  desk.sendPlayback({ type: 'effect', id: 'wave', active: true });
+  desk.setWorkspace({ programmer: { Choir: { intensity: 0.3 }, Hazer: { channel2: 0.6 } } });
+  await wait(3000);
+
+  const edits = Object.entries(everyEdit);
+  const quiet = edits.filter(([name]) => !slotsOfEdit[name]).map(([, edit]) => edit);
+  const heard = await heardThrough(quiet);
+  expect(heard.length).toBeGreaterThan(100);
+  expect(heard.at(-1)?.slice(0, 12)).toMatchObject({ 0: 255, 1: 255, 6: 77, 10: 153 });
+  expect(looks(heard)).toBe(1);
+  for (const [name, edit] of edits) {
+    const slots = slotsOfEdit[name];
+    if (slots) expect(looks(await heardThrough([edit]), ...slots), name).toBe(1);
+  }
+
+  desk.seekTimeline('song', 0, false);
+  const fading = (await heardThrough(quiet)).map((frame) => without(frame, ...WAVING));
+  expect(looks(fading)).toBeGreaterThan(20);
+  const steps = fading
+    .slice(1)
+    .map((frame, at) => Math.max(...frame.map((level, slot) => Math.abs(level - (fading[at]?.[slot] ?? 0)))));
+  expect(Math.max(...steps)).toBeLessThan(4);
+});
