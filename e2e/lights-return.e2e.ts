@@ -74,14 +74,14 @@ test('the lights don’t blink when another window takes the service over, and w
   expect(await nextFrames()).toEqual([51]);
 });
 
-test('output returns by itself after a change of the patch', async () => {
+test('a light that is added changes nothing on stage', async () => {
   const { console } = desktop;
   await console.open('Lighting Control');
   await console.press('Quick add channels');
   heard = [];
   await console.press('Add new light');
-  await expect.poll(() => heard).toContain(0);
-  await pulpit().toBe(51);
+  await console.reads('1 light(s) added');
+  expect(await nextFrames()).toEqual([51]);
 });
 
 test('quitting ends dark, and the next start brings the levels back', async () => {
@@ -123,6 +123,19 @@ test.each([
 ])('the scene stays on stage while the console’s page %s', async (_, lose) => {
   heard = [];
   await lose();
+  await hasLights(desktop.console);
+  expect(await nextFrames()).toEqual([255]);
+});
+
+test('companion and page may be lost in one moment: the scene comes back', async () => {
+  // The console has heard what plays, and noted it.
+  await nextFrames();
+  const crashed = desktop.console.crashed();
+  await desktop.console.evaluate('0');
+  desktop.kill('companion');
+  desktop.kill('pages');
+  await crashed;
+  heard = [];
   await hasLights(desktop.console);
   expect(await nextFrames()).toEqual([255]);
 });

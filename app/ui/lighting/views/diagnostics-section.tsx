@@ -6,7 +6,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import css from './diagnostics.module.css';
 import common from './lighting.module.css';
 import { RehearsalChecksPanel } from './playback/rehearsal-checks-panel.tsx';
-import { useCompanionStatus, useConsole, useReport, useWorkspace } from './use-desk.ts';
+import { useCompanionStatus, useConsole, useDarkUniverses, useReport, useWorkspace } from './use-desk.ts';
 
 export function DiagnosticsSection() {
   return (
@@ -29,6 +29,7 @@ function EngineFigures() {
   const kind = useSignal(useConsole().engine.kind);
   const telemetry = useReport((report) => report?.telemetry);
   const armed = useCompanionStatus((status) => status?.armed);
+  const dark = useDarkUniverses();
   const figures = {
     Engine: kind === 'companion' ? 'Local companion worker' : 'Browser worker / simulation only',
     'Target cadence': '40 Hz',
@@ -37,6 +38,7 @@ function EngineFigures() {
     'Maximum lateness': inMs(telemetry?.maximumLateMs),
     'Frames evaluated': telemetry?.frames ?? 0,
     Hardware: armed ? 'DMX output on / unverified' : 'Not connected / unverified',
+    ...(dark && { 'Universes without a way out': dark }),
   };
   return (
     <Panel title="Engine figures" style={{ flex: '1 0 auto' }}>

@@ -1,6 +1,7 @@
 import { Button, Slider } from '../../kit/index.ts';
 import css from './lighting.module.css';
 import { GoButton, NextCue } from './playback/go-button.tsx';
+import { RunningEffects } from './playback/running-effects.tsx';
 import { useConsole, useDesk, useReport, useWorkspace } from './use-desk.ts';
 
 /** In the same place in every section, and so a controller works it in every section. */
@@ -26,6 +27,7 @@ export function MastersBar() {
         </p>
         <NextCue />
       </div>
+      <RunningEffects />
       <GoButton />
       <Button
         size="large"

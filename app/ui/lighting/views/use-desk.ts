@@ -5,6 +5,7 @@ import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.t
 import type { LightingLook, LightingShow } from '../../../shared/lighting/show.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { type LightingConsole, lightingConsole } from '../engine/lighting-console.ts';
+import { darkUniverses } from '../model/dark-universes.ts';
 import type { DeskState } from '../model/desk-state.ts';
 import { lightsOf } from '../model/programmer.ts';
 
@@ -47,6 +48,12 @@ export function useStageLook<T>(select: (look: LightingLook) => T): T {
 export function useCompanionStatus<T>(select: (status: CompanionStatus | undefined) => T): T {
   const { status } = useConsole().link;
   return useSyncExternalStore(status.subscribe, () => select(status.get()));
+}
+
+/** The universes that have lights and no way out, in words; empty without any, or without a companion. */
+export function useDarkUniverses(): string {
+  const show = useShow();
+  return useCompanionStatus((status) => (status ? darkUniverses(show, status).join(', ') : ''));
 }
 
 export function useSelectedLights() {

@@ -18,6 +18,7 @@ export function DmxConnectionsPanel() {
   const { client } = useSignal(useConsole().link.state);
   const [settings, usbScan] = [useDmxSettings(), useUsbScan()];
   const error = useCompanionStatus((status) => status?.error);
+  const missing = useCompanionStatus((status) => status?.missing) ?? [];
   return (
     <Panel title="DMX interfaces & universe patch" tools={<StateBadge />}>
       <div className={css.halves}>
@@ -27,7 +28,14 @@ export function DmxConnectionsPanel() {
           <ConnectionRecovery />
         </Column>
         <Column>
-          {error && <Notice tone="error">{error}</Notice>}
+          {[...new Set([error, ...missing])].map(
+            (text) =>
+              text && (
+                <Notice key={text} tone="error">
+                  {text}
+                </Notice>
+              ),
+          )}
           {client && (
             <Disclosure title="Network DMX & advanced inputs" open>
               <Column>

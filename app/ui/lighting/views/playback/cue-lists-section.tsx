@@ -18,7 +18,6 @@ import {
   nextWholeCueNumber,
   withCueList,
 } from '../../model/playback/cue-edits.ts';
-import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { CueRow } from './cue-row.tsx';
 import { NewNameField, useSceneEntries } from './parts.tsx';
@@ -35,7 +34,6 @@ export function CueListsSection() {
         <Transport />
         <hr className={css.rule} />
         <NewList />
-        <p className={common.note}>An edit here releases what is playing.</p>
       </Panel>
       {list ? (
         <Cues list={list} active={active} />

@@ -145,7 +145,7 @@ function NewEffect() {
       <Button disabled={attributes.length === 0} onClick={create}>
         Create for selected fixtures
       </Button>
-      <p className={common.note}>{lights.length} selected in Programmer. An edit here releases what is playing.</p>
+      <p className={common.note}>{lights.length} selected in Programmer.</p>
     </Column>
   );
 }

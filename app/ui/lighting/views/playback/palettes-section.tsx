@@ -51,8 +51,7 @@ export function PalettesSection() {
           </Button>
         </Column>
         <p className={common.note}>
-          A palette lies over every scene that links it: update it once, and they all change. An edit here releases what
-          is playing.
+          A palette lies over every scene that links it: update it once, and they all change.
         </p>
       </Panel>
       <Panel title="Palettes">

@@ -46,7 +46,6 @@ test('a batch is patched, moved by an effect group, and recorded as a palette th
   await expect.element(field('Patch preview')).toHaveTextContent('Stage light 2166');
   await confirmation.click();
   await button('Add lights / keep output off').click();
-  await startEngine();
 
   await openSection('Programmer');
   await page.getByText('Effect groups').click();
@@ -60,6 +59,8 @@ test('a batch is patched, moved by an effect group, and recorded as a palette th
   await openSection('Palettes');
   await button('Record selected programmer as palette').click();
   await field('Link Color palette to scene').selectOptions('Sermon');
+  await openSection('Programmer');
+  await button('Clear programmer').click();
   await seesSlot(6, 0);
   await openSection('Programmer');
   await button('Sermon').click();
@@ -128,6 +129,8 @@ test('an effect is made for the selected light, timed from its menu, and started
   await enter('Dimmer wave low', '1');
   await button('Dimmer wave / Start').click();
   await seesSlot(1, 255);
+  await button('Stop effect Dimmer wave').click();
+  await seesSlot(1, 0);
 });
 
 test('a recording of LTC is read, and forgotten with its rate', async () => {

@@ -114,12 +114,14 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
     const request = { ...form, group: form.group || form.newGroup };
     if (isNew) {
       const added = planQuickAddBatch(show, request, newLightId, preset);
-      desk.commitDisarmed(added.show, { selected: added.fixtureIds });
-      desk.report(`${lightCount} light(s) added / group and patch saved / output disarmed`);
+      refuseUnless(desk.commitShow(added.show), desk.status.get().text);
+      desk.setWorkspace({ selected: added.fixtureIds });
+      desk.report(`${lightCount} light(s) added / group and patch saved`);
     } else {
       const extended = addManualLight(show, request, { profile: newLightId(), fixture: newLightId() });
-      desk.commitDisarmed(extended.show, { selected: [extended.fixtureId] });
-      desk.report('Channels added / group and patch saved / existing levels preserved / output disarmed');
+      refuseUnless(desk.commitShow(extended.show), desk.status.get().text);
+      desk.setWorkspace({ selected: [extended.fixtureId] });
+      desk.report('Channels added / group and patch saved / existing levels preserved');
     }
     onClose();
   };

@@ -100,7 +100,7 @@ function useSceneActions(scene: LightingScene, button: () => HTMLElement | null)
   };
   const update = () => {
     const saved = desk.attempt(SCENE_GONE, () =>
-      desk.saveLightingLibrary(updateSceneFromLook(desk.show, id, desk.stageLook)),
+      desk.saveLightingLibrary(updateSceneFromLook(desk.show, id, desk.lookToSave)),
     );
     if (saved) desk.report(`Scene "${name}" updated and saved`);
   };

@@ -29,7 +29,13 @@ type SceneTimelineRowProps = {
   readonly onSelect: () => void;
 };
 
-const statusTones = { Ready: 'plain', Playing: 'live', Paused: 'warn', 'Complete / final look held': 'live' } as const;
+const statusTones = {
+  Ready: 'plain',
+  Playing: 'live',
+  Paused: 'warn',
+  'Waiting for GO': 'live',
+  'Complete / final look held': 'live',
+} as const;
 
 export function SceneTimelineRow({
   list,
@@ -43,7 +49,7 @@ export function SceneTimelineRow({
   const desk = useConsole();
   const enabled = useEngineEnabled();
   const { id, name, cues } = list;
-  const status = useTimelineStatus(id);
+  const status = useTimelineStatus(list);
   const [isEditing, setEditing] = useState(cues.length === 0);
   const box = useRef<HTMLDivElement>(null);
   const selectButton = useRef<HTMLButtonElement>(null);

@@ -1,4 +1,4 @@
-import { type MouseEvent, type SyntheticEvent, useMemo, useSyncExternalStore } from 'react';
+import { type MouseEvent, type SyntheticEvent, useMemo } from 'react';
 import { clamp } from '../../../../shared/clamp.ts';
 import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
 import { type CueTimelineEntry, layoutCueTimeline } from '../../../../shared/lighting/cue-timeline.ts';
@@ -24,16 +24,7 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
   const layout = useMemo(() => layoutCueTimeline(list), [list]);
   const total = layout.at(-1)?.end ?? 0;
   const position = playheads.of(list.id);
-  // A cue that waits for GO is held at its very end, which is the next one's start.
-  const held = useReport((report) =>
-    report?.listId === list.id && report.playback.followRemaining === null ? report.cueIndex : undefined,
-  );
-  const current = useSyncExternalStore(
-    position.subscribe,
-    () =>
-      isActive &&
-      (held === undefined ? (layout.find(({ end }) => end > position.get()) ?? layout.at(-1)) : layout[held]),
-  );
+  const onStage = useReport((report) => (isActive ? report?.cueIndex : undefined));
 
   const seekAtPointer = ({ clientX, currentTarget }: MouseEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
@@ -67,7 +58,7 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
                 type="button"
                 className={css.clip}
                 aria-label={`${list.name} scene ${entry.index + 1}: ${entry.cue.name}`}
-                aria-current={entry === current}
+                aria-current={entry.index === onStage}
                 aria-pressed={selection.ids.includes(entry.cue.id)}
                 style={{ width: `${(100 * entry.duration) / total}%` }}
                 onClick={(click) => pressClip(entry, click)}

@@ -11,10 +11,11 @@ import { useEngineEnabled } from '../playback/use-playback.ts';
 import { useConsole, useReport } from '../use-desk.ts';
 import css from './timelines.module.css';
 
-export const useTimelineStatus = (listId: string) =>
+export const useTimelineStatus = ({ id: listId, cues: { length } }: LightingCueList) =>
   useReport((report) => {
     if (report?.listId !== listId) return 'Ready';
-    if (report.playback.followRemaining === null) return 'Complete / final look held';
+    if (report.playback.followRemaining === null)
+      return report.cueIndex < length - 1 ? 'Waiting for GO' : 'Complete / final look held';
     return report.paused ? 'Paused' : 'Playing';
   });
 
@@ -28,7 +29,7 @@ export function TimelineTransport({
   const desk = useConsole();
   const enabled = useEngineEnabled();
   const { id, name, loop = false } = list;
-  const status = useTimelineStatus(id);
+  const status = useTimelineStatus(list);
   const layout = layoutCueTimeline(list);
   const total = layout.at(-1)?.end ?? 0;
   const position = playheads.of(id);
