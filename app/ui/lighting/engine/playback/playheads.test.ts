@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { LightingEngine } from '../../../../shared/lighting/lighting-engine.ts';
 import type { LightingEngineSnapshot } from '../../../../shared/lighting/protocol.ts';
 import { changeCueList } from '../../model/playback/cue-edits.ts';
-import { smallRig } from '../../testing/rig.ts';
+import { smallRig, threeCues } from '../../testing/rig.ts';
 import { Playheads } from './playheads.ts';
 
 /** The real engine, whose reports are delivered when the test says so. The song has played for ten seconds. */
@@ -79,4 +79,20 @@ test('a report of the list as it was before an edit doesn’t move it', () => {
   desk.show = changeCueList(desk.show, song.id, { cues: song.cues.map((cue) => ({ ...cue, followMs: 100_000 })) });
   hear(old);
   expect(shown()).toBe(10_400);
+});
+
+test('Stop takes a list that waits for GO back to its start, whatever old reports still say', () => {
+  const { desk, playheads, wait, hear } = playing();
+  desk.show = threeCues();
+  desk.sendPlayback({ type: 'show', show: desk.show });
+  desk.sendPlayback({ type: 'cue', listId: 'service', operation: 'go' });
+  const waiting = wait(200);
+  hear(waiting);
+  const [service] = desk.show.cueLists;
+  if (!service) throw new Error('The rig has no list');
+  expect(playheads.of('service').get()).toBe(10_000);
+  playheads.stop(service);
+  hear(waiting);
+  hear(wait(200));
+  expect(playheads.of('service').get()).toBe(0);
 });
