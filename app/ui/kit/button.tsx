@@ -38,6 +38,6 @@ export function Button(props: ButtonProps) {
 }
 
 /** A page that opens in a window of its own, among quiet buttons. */
-export function LinkButton(link: Pick<ComponentPropsWithRef<'a'>, 'href' | 'download' | 'children'>) {
+export function LinkButton(link: Pick<ComponentPropsWithRef<'a'>, 'href' | 'download' | 'title' | 'children'>) {
   return <a {...link} target="_blank" rel="noreferrer" className={names(css.button, css.quiet)} />;
 }

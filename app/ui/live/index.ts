@@ -21,7 +21,12 @@ export const live: Area = {
       ],
     },
   },
-  workspace: { id: 'live', tab: 'Live', load: () => import('./views/live-workspace.tsx') },
+  workspace: {
+    id: 'live',
+    tab: 'Live',
+    load: () => import('./views/live-workspace.tsx'),
+    isBesideMonitors: ({ hiddenWindows }) => !hiddenWindows.includes('live-playlist'),
+  },
   controls: LiveControls,
   slots: { 'library-output': lazy(() => import('./views/library-output.tsx')), 'compositor-panels': TimelineQuickEdit },
   start: (shell) => endUnusedCaptures(shell, screenCaptures),

@@ -5,7 +5,7 @@ import type { Engines } from './engines.ts';
 import type { ControlMenu } from './model/context-menu.ts';
 import type { DockPlace } from './model/panels.ts';
 import type { RemoteArea } from './model/remote-area.ts';
-import type { WorkspaceId } from './model/workspace.ts';
+import type { WorkspaceId, WorkspaceState } from './model/workspace.ts';
 import type { ProjectValue, SettingValue } from './project-data.ts';
 import type { Services } from './services.ts';
 import type { Shell } from './shell.ts';
@@ -18,7 +18,13 @@ type Chunk = () => Promise<{ default: ComponentType }>;
 export type Area = {
   readonly name: string;
   /** A tab with its workspace, in a chunk of its own. */
-  readonly workspace?: { readonly id: WorkspaceId; readonly tab: string; readonly load: Chunk };
+  readonly workspace?: {
+    readonly id: WorkspaceId;
+    readonly tab: string;
+    readonly load: Chunk;
+    /** Whether a column of it stands below the bar, beside the monitors: at `--below-bar`, while `data-beside` is set. */
+    readonly isBesideMonitors?: (workspace: WorkspaceState) => boolean;
+  };
   /** Buttons beside the program's name, whichever workspace is in front. */
   readonly controls?: ComponentType;
   /** A line of its own above the workspaces. */

@@ -41,7 +41,12 @@ const stereoInsertsRow = storedField(
 /** The broadcast, and the guests in it. */
 export const streaming: Area = {
   name: 'streaming',
-  workspace: { id: 'streaming', tab: 'Streaming', load: () => import('./views/streaming-workspace.tsx') },
+  workspace: {
+    id: 'streaming',
+    tab: 'Streaming',
+    load: () => import('./views/streaming-workspace.tsx'),
+    isBesideMonitors: () => true,
+  },
   dock: {
     workspaces: ['streaming'],
     panel: 'streaming-preview',

@@ -3,6 +3,7 @@ import { isNumber, isRecordOf } from '../../../shared/check.ts';
 /** In interface pixels. */
 export type MonitorDockSize = { readonly width: number; readonly height: number };
 
+/** Stands for a dock that nobody has pulled: its size comes from the window. */
 export const defaultMonitorDockSize: MonitorDockSize = { width: 840, height: 330 };
 
 /** The docks, each by the key under which this computer keeps its size. */
@@ -36,6 +37,26 @@ export function clampMonitorDockSize(
     width: Math.round(Math.min(widest, Math.max(Math.min(360, widest), width))),
     height: Math.round(Math.min(highest, Math.max(Math.min(minimumHeight, highest), height))),
   };
+}
+
+/** Below the pictures a workspace needs this much. What a window has more is theirs. */
+const WORKSPACE_HEIGHT = 575;
+/** Around the two pictures: edges, tools and transport. */
+const [AROUND_WIDTH, AROUND_HEIGHT] = [37, 129];
+/** The transport has one line. */
+const NARROWEST = 744;
+
+/** Until an operator pulls an edge: as wide as two pictures are at that height, so that no ground stands beside them. */
+function usualSize(page: MonitorDockSize): MonitorDockSize {
+  const height = Math.max(defaultMonitorDockSize.height, page.height - WORKSPACE_HEIGHT);
+  return { width: Math.max(NARROWEST, 2 * (height - AROUND_HEIGHT) * (16 / 9) + AROUND_WIDTH), height };
+}
+
+/** The size that a dock takes in a window. */
+export function fittedDockSize(stored: MonitorDockSize, page: MonitorDockSize, minimumHeight: number): MonitorDockSize {
+  const { width, height } = defaultMonitorDockSize;
+  const isPulled = stored.width !== width || stored.height !== height;
+  return clampMonitorDockSize(isPulled ? stored : usualSize(page), page, minimumHeight);
 }
 
 export const isMonitorDockSize = isRecordOf<MonitorDockSize>({ width: isNumber, height: isNumber });

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
-import { clampMonitorDockSize, type DockKey, type MonitorDockSize } from '../model/monitor-dock.ts';
+import { clampMonitorDockSize, type DockKey, fittedDockSize, type MonitorDockSize } from '../model/monitor-dock.ts';
 import { resizeDock } from '../operations/resize-dock.ts';
 
 function subscribe(changed: () => void): () => void {
@@ -14,7 +14,8 @@ export function useDockSize(dock: DockKey, minimumHeight: number) {
   const wanted = useSelected((state) => state.program.dockSizes[dock]);
   const width = useSyncExternalStore(subscribe, () => window.innerWidth);
   const height = useSyncExternalStore(subscribe, () => window.innerHeight);
-  const fitted = (size: MonitorDockSize) => clampMonitorDockSize(size, { width, height }, minimumHeight);
-  const resize = (size: MonitorDockSize) => void shell.run(resizeDock, dock, fitted(size));
-  return [fitted(wanted), resize] as const;
+  const page = { width, height };
+  const resize = (size: MonitorDockSize) =>
+    void shell.run(resizeDock, dock, clampMonitorDockSize(size, page, minimumHeight));
+  return [fittedDockSize(wanted, page, minimumHeight), resize] as const;
 }

@@ -1,8 +1,9 @@
+import { Bot, Smartphone } from 'lucide-react';
 import { lazy, Suspense, useEffect, useState } from 'react';
 import type { AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { poll } from '../../../shared/waiting.ts';
-import { Button } from '../../kit/index.ts';
+import { TopTool } from '../../shell/views/top-tool.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -28,9 +29,12 @@ function RemoteHostPanel() {
   const [open, setOpen] = useState(false);
   return (
     <>
-      <Button tone="quiet" onClick={() => setOpen(true)}>
-        Remote{session && ` · ${devices.filter(({ approved }) => approved).length}`}
-      </Button>
+      <TopTool
+        sign={Smartphone}
+        words="Remote"
+        state={session && devices.filter(({ approved }) => approved).length}
+        onClick={() => setOpen(true)}
+      />
       <Suspense>{open && <RemoteDialog onClose={() => setOpen(false)} />}</Suspense>
     </>
   );
@@ -46,9 +50,7 @@ function AgentControlPanel({ bridge }: { readonly bridge: DesktopBridge }) {
   }, [bridge, open]);
   return (
     <>
-      <Button tone="quiet" onClick={() => setOpen(true)}>
-        AI Agent Control{status?.enabled && ' · On'}
-      </Button>
+      <TopTool sign={Bot} words="AI Agent Control" state={status?.enabled && 'On'} onClick={() => setOpen(true)} />
       <Suspense>
         {open && <AgentDialog bridge={bridge} status={status} onStatus={setStatus} onClose={() => setOpen(false)} />}
       </Suspense>

@@ -50,6 +50,7 @@ export function SnapshotBar() {
         {snapshots.map((snapshot) => (
           <li key={snapshot.id} className={css.snapshot}>
             <Button
+              size="large"
               title={snapshot.name}
               disabled={busy}
               pressed={snapshot.id === recalled}

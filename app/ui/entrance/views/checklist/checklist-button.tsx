@@ -1,5 +1,6 @@
+import { ClipboardCheck } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
-import { Button } from '../../../kit/index.ts';
+import { TopTool } from '../../../shell/views/top-tool.tsx';
 
 const FeatureChecklistDialog = lazy(() => import('./feature-checklist-dialog.tsx'));
 
@@ -7,9 +8,7 @@ export function ChecklistButton() {
   const [open, setOpen] = useState(false);
   return (
     <>
-      <Button tone="quiet" onClick={() => setOpen(true)}>
-        Feature status / test checklist
-      </Button>
+      <TopTool sign={ClipboardCheck} words="Feature status / test checklist" onClick={() => setOpen(true)} />
       <Suspense>{open && <FeatureChecklistDialog onClose={() => setOpen(false)} />}</Suspense>
     </>
   );
