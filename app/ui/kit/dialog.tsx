@@ -4,6 +4,7 @@ import type { ReactNode, RefObject } from 'react';
 import { Button } from './button.tsx';
 import css from './dialog.module.css';
 import { Icon } from './icon.tsx';
+import { names } from './names.ts';
 import { useOwnBody } from './own-document.ts';
 
 type DialogProps = {
@@ -23,24 +24,31 @@ type DialogProps = {
   readonly width?: number;
   /** What has the focus when it opens; its first control when absent. */
   readonly initialFocus?: RefObject<HTMLElement | null>;
+  /** It asks nothing, and the service goes on around it: it stands below the monitors, and only its cross or Escape closes it. */
+  readonly modeless?: boolean;
   readonly children?: ReactNode;
 };
 
-/** A modal question or form. It opens in the window that holds the place where it is written. */
+/** A question or form, modal unless it says otherwise. It opens in the window that holds the place where it is written. */
 export function Dialog(props: DialogProps) {
-  const { open, onClose, title, overline, label, closeLabel, actions, width, initialFocus, children } = props;
+  const { open, onClose, title, overline, label, closeLabel, actions, width, initialFocus, modeless, children } = props;
   const Title = label ? 'h2' : Behaviour.Title;
   const [body, anchor] = useOwnBody();
   return (
     <>
       <span ref={anchor} hidden />
-      <Behaviour.Root open={open && body !== undefined} onOpenChange={(next) => next || onClose()}>
+      <Behaviour.Root
+        open={open && body !== undefined}
+        onOpenChange={(next) => next || onClose()}
+        modal={!modeless}
+        disablePointerDismissal={modeless}
+      >
         <Behaviour.Portal container={body}>
-          <Behaviour.Backdrop className={css.shade} />
+          {!modeless && <Behaviour.Backdrop className={css.shade} />}
           <Behaviour.Popup
-            aria-modal
+            aria-modal={!modeless || undefined}
             aria-label={label}
-            className={css.dialog}
+            className={names(css.dialog, modeless && css.modeless)}
             style={{ width }}
             initialFocus={initialFocus}
           >

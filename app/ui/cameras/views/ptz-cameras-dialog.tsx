@@ -11,7 +11,7 @@ type DialogProps = { readonly open: boolean; readonly onClose: () => void };
 
 export default function PtzCamerasDialog({ open, onClose }: DialogProps) {
   return (
-    <Dialog open={open} onClose={onClose} title="PTZ cameras" closeLabel="Close" width={960}>
+    <Dialog open={open} onClose={onClose} title="PTZ cameras" closeLabel="Close" width={920} modeless>
       {open && <Content onClose={onClose} />}
     </Dialog>
   );
@@ -21,7 +21,7 @@ function Content({ onClose }: Pick<DialogProps, 'onClose'>) {
   const { desk, list, demo, busy } = usePtzDesk();
   useEffect(() => desk.attend(), [desk]);
   return (
-    <Column gap={8}>
+    <Column grow gap={8}>
       <Row gap={12}>
         <p className={css.lead}>Find a camera, connect once, then frame your shot.</p>
         {demo && <span className={css.demo}>Demo controls — no real camera connected</span>}
