@@ -1,5 +1,6 @@
 import type { MouseEventHandler } from 'react';
 import { names } from '../../kit/names.ts';
+import { isNoCue } from '../../queue/model/playlists.ts';
 import { isLayerStack } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import type { CompositionEditing } from '../stage/layer-handles.tsx';
@@ -15,13 +16,22 @@ type OutputPreviewProps = {
   readonly onContextMenu?: MouseEventHandler;
 };
 
+/** Red says that the audience sees the picture: not while one of these is on. */
+function keptFromAudience({ blackout, graphicsCleared }: ProgramState): string | false {
+  if (blackout) return 'BLACK';
+  return graphicsCleared && 'CLEARED';
+}
+
 /** A monitor: the picture as it goes out, under its name, with the edges that some screens cut off marked. */
 export function OutputPreview({ title, program, live = false, editing, onContextMenu }: OutputPreviewProps) {
+  const kept = live && keptFromAudience(program);
   return (
     <section aria-label={title} className={names(css.card, live && css.live)} onContextMenu={onContextMenu}>
       <header className={css.header}>
         {title}
-        <strong className={css.state}>{live ? 'LIVE' : 'READY'}</strong>
+        <strong className={names(css.state, kept && css.kept)}>
+          {kept || (live ? 'LIVE' : isNoCue(program.cue) ? 'EMPTY' : 'READY')}
+        </strong>
       </header>
       <div className={css.screen}>
         <Stage program={program} surface={live ? 'program' : 'preview'} editing={editing} />

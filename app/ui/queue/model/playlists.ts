@@ -20,6 +20,9 @@ const emptyCue: Cue = {
   content: '',
 };
 
+/** Whether it stands for a playlist without cues. */
+export const isNoCue = ({ id }: Cue): boolean => id === emptyCue.id;
+
 export function activePlaylist(queue: QueueState): Playlist | undefined {
   return queue.playlists.find((playlist) => playlist.id === queue.activePlaylistId) ?? queue.playlists[0];
 }
