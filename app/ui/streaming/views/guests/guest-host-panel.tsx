@@ -18,13 +18,16 @@ export function GuestHostPanel() {
   const { room, members, calls, layout, service } = useSignal(host.sight);
   const { text, isBusy: busy } = useSignal(host.status);
   const onAir = calls.filter(({ live, backgroundLive }) => live || backgroundLive).length;
+  // Without a stream, only those in the program background are seen by anybody.
+  const streams = useSelected(({ streaming }) => streaming.live);
+  const seen = calls.some(({ live, backgroundLive }) => backgroundLive || (live && streams));
   return (
     <Panel
       aria-label="Live stream guests"
       data-guest-room={room ? 'open' : 'none'}
       overline="Guest invitations"
       title="Bring people into your stream"
-      tools={<Badge tone={onAir > 0 ? 'live' : 'plain'}>{onAir} on air</Badge>}
+      tools={<Badge tone={seen ? 'live' : 'plain'}>{onAir} on air</Badge>}
     >
       {room ? (
         <div className={css.head}>
