@@ -7,33 +7,27 @@ import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
 import { removeCueFromPlaylist } from '../../../queue/operations/cues.ts';
 import { openQuickEdit } from '../../../queue/operations/quick-edit.ts';
 import { selectCue } from '../../../queue/operations/select-cue.ts';
-import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { cueDeletion } from '../../model/cue-deletion.ts';
 import css from '../parts.module.css';
 import { RowAction } from '../row-action.tsx';
 import { useLiveMenus } from '../use-live-menus.ts';
-import { PlaylistDrawer } from './playlist-drawer.tsx';
 
 /** The running order. A click brings a cue into Preview. */
 export function Rundown() {
   const cues = useSelected(({ queue }) => activeCues(queue));
   return (
-    <>
-      <div className={css.scrolls}>
-        {cues.length === 0 ? (
-          <EmptyState title="No cues yet">Open another playlist, or add cues to this one from the library.</EmptyState>
-        ) : (
-          <List>
-            {cues.map((cue) => (
-              <CueRow key={cue.id} cue={cue} />
-            ))}
-          </List>
-        )}
-      </div>
-      <Slot name="live-rehearsal" />
-      <PlaylistDrawer />
-    </>
+    <div className={css.scrolls}>
+      {cues.length === 0 ? (
+        <EmptyState title="No cues yet">Open another playlist, or add cues to this one from the library.</EmptyState>
+      ) : (
+        <List>
+          {cues.map((cue) => (
+            <CueRow key={cue.id} cue={cue} />
+          ))}
+        </List>
+      )}
+    </div>
   );
 }
 
