@@ -2,9 +2,11 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import css from './monitor-dock.module.css';
 
 const WIDTH = 640;
-const HEIGHT = 430;
+const PICTURE_HEIGHT = 360;
+/** Its name and its edges keep their size on the operator's screen. */
+const AROUND = 32;
 
-/** Shows a monitor that is laid out at 640 x 430 as large as there is room. */
+/** Shows a monitor that is laid out 640 wide as large as there is room. */
 export function MonitorFrame({ children }: { readonly children: ReactNode }) {
   const frame = useRef<HTMLDivElement>(null);
   const monitor = useRef<HTMLDivElement>(null);
@@ -12,7 +14,7 @@ export function MonitorFrame({ children }: { readonly children: ReactNode }) {
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
-      const scale = Math.min(width / WIDTH, height / HEIGHT);
+      const scale = Math.min(width / WIDTH, (height - AROUND) / PICTURE_HEIGHT);
       monitor.current?.style.setProperty('--monitor-scale', String(scale));
     });
     if (frame.current) observer.observe(frame.current);

@@ -1,4 +1,4 @@
-import { Button } from '../../kit/index.ts';
+import { Button, Menu, MenuItem } from '../../kit/index.ts';
 import { panelsIn } from '../model/panels.ts';
 import { restorePanel } from '../operations/panels.ts';
 import css from './restore-strip.module.css';
@@ -12,16 +12,21 @@ export function RestoreStrip() {
   const hiddenWindows = useSelected((state) => state.workspace.hiddenWindows);
   const hidden = panelsIn(active).filter(({ id }) => hiddenWindows.includes(id));
   if (hidden.length === 0) return null;
+  const show = (id: string) => showPanel(id, () => shell.run(restorePanel, id));
   return (
     <section className={css.strip} aria-label="Hidden windows">
+      <div className={css.menu}>
+        <Menu tone="quiet" label={`Hidden windows ${hidden.length}`}>
+          {hidden.map(({ id, label }) => (
+            <MenuItem key={id} onClick={() => show(id)}>
+              Show {label}
+            </MenuItem>
+          ))}
+        </Menu>
+      </div>
       <span className={css.name}>Hidden</span>
       {hidden.map(({ id, label }) => (
-        <Button
-          key={id}
-          tone="quiet"
-          aria-label={`Show ${label}`}
-          onClick={() => showPanel(id, () => shell.run(restorePanel, id))}
-        >
+        <Button key={id} tone="quiet" aria-label={`Show ${label}`} onClick={() => show(id)}>
           <span>
             <span className={css.verb}>Show </span>
             {label}

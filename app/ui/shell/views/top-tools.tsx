@@ -1,5 +1,5 @@
-import { BookOpen } from 'lucide-react';
-import { LinkButton, Menu, MenuItem, MenuNote } from '../../kit/index.ts';
+import { BookOpen, CircleUser } from 'lucide-react';
+import { Icon, LinkButton, Menu, MenuItem, MenuNote } from '../../kit/index.ts';
 import type { State } from '../../state.ts';
 import { isLightingLayout } from '../model/tabs.ts';
 import { useSettings } from './settings.tsx';
@@ -24,7 +24,19 @@ export function TopTools({ onSignOut }: { readonly onSignOut: (state: State) => 
         <ToolWords sign={BookOpen} words="User manual" />
       </LinkButton>
       {/* Signing out ends the service: it takes two presses. */}
-      <Menu tone="quiet" aria-label="Account" label={<span className={css.account}>{account.name}</span>}>
+      <Menu
+        tone="quiet"
+        aria-label="Account"
+        title={account.name}
+        label={
+          <>
+            <span className={css.person}>
+              <Icon of={CircleUser} />
+            </span>
+            <span className={css.account}>{account.name}</span>
+          </>
+        }
+      >
         <MenuNote title={account.name}>{account.email}</MenuNote>
         <MenuItem onClick={() => onSignOut(shell.state)}>Sign Out</MenuItem>
       </Menu>

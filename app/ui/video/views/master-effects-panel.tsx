@@ -29,7 +29,7 @@ export function MasterEffectsPanel({ value, onChange }: MasterProps) {
       open={open === mode}
       onOpenChange={(opens) => setOpen(opens ? mode : undefined)}
       button={
-        <Button tone={isInForce(value) ? 'primary' : 'plain'}>
+        <Button tone={isInForce(value) ? 'primary' : 'quiet'}>
           {`${words} ${(mode === 'effects' && value.items.length) || ''} ▾`}
         </Button>
       }
