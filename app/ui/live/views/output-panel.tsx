@@ -24,10 +24,10 @@ export function OutputPanel({ inLibrary = false }: { readonly inLibrary?: boolea
       aria-label="Output preview"
       overline="Live"
       title="Preview + Program"
-      tools={inLibrary && <ScrollSettings />}
+      tools={<Slot name="live-stereo-capture" />}
     >
       {!docked && <PreviewProgramToolbar />}
-      <Slot name="live-stereo-capture" />
+      {inLibrary && <ScrollSettings />}
       {!inLibrary && (
         <>
           <div className={css.desk}>

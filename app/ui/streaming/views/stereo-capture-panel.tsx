@@ -21,6 +21,7 @@ export function StereoCapturePanel() {
   const starting = useSelected(({ streaming }) => streaming.starting);
   return (
     <Disclosure
+      floats
       aria-label="Live stereo audio capture"
       title="Stereo Capture"
       state={`${isReceiving ? 'Receiving L/R' : 'Direct Audio'} · ${status.text}`}

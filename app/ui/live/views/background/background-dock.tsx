@@ -1,4 +1,4 @@
-import { Choice, ColorField, Column, Grid, Row, Slider, Tile } from '../../../kit/index.ts';
+import { Badge, Choice, ColorField, Column, Grid, Row, Slider, Tile } from '../../../kit/index.ts';
 import {
   proceduralBackgroundCategories,
   proceduralBackgroundPresets,
@@ -42,6 +42,8 @@ export function BackgroundDock() {
           <span>Program Background</span>
           {title}
         </h3>
+        {/* It looks like a gallery to browse, and needs no TAKE. */}
+        <Badge tone="live">LIVE</Badge>
         <Choice
           aria-label="Live background category"
           style={{ width: 140 }}
@@ -52,7 +54,9 @@ export function BackgroundDock() {
       </header>
       <div key={category} className={css.scrolls}>
         <Column gap={8} style={{ padding: 1 }}>
-          <Slot name="background-tools" />
+          <div className={panel.tools}>
+            <Slot name="background-tools" />
+          </div>
           <Choices category={category} />
           <BackgroundVideos />
         </Column>

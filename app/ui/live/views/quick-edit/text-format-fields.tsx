@@ -1,5 +1,5 @@
 import { controlMappingProps } from '../../../control/model/control-mapping.ts';
-import { Button, Choice, ColorField, Column, Row, Slider } from '../../../kit/index.ts';
+import { Badge, Button, Choice, ColorField, Column, Row, Slider } from '../../../kit/index.ts';
 import { textFonts } from '../../../program/model/text-format.ts';
 import { setTextFormat } from '../../../program/operations/text-format.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -11,7 +11,10 @@ export function TextFormatFields() {
   return (
     <div className={css.foot}>
       <Column>
-        <span className={css.hint}>Text style shows on Program at once</span>
+        <Row>
+          <span className={css.hint}>Text style shows on Program at once</span>
+          <Badge tone="live">LIVE</Badge>
+        </Row>
         <Row>
           <Button title="Bold" pressed={bold} onClick={useRun(setTextFormat, 'bold', !bold)}>
             <b>B</b>
