@@ -78,6 +78,13 @@ test.each([
   await userEvent.keyboard('{/Space}');
 });
 
+test('the service goes on around the cameras', async () => {
+  await openWithHost();
+  await button('Tabs').click();
+  await expect.element(button('Show all tabs')).toBeVisible();
+  await expect.element(button('Up left')).toBeVisible();
+});
+
 test('a refused move ends the hold, and says why', async () => {
   const asked = await openWithHost('Reconnect this camera first.');
   await holdByKey('Left');

@@ -88,6 +88,34 @@ test('the rundown follows the keys beyond its edge', async () => {
   await expect.element(button(/Song 19$/).first()).not.toBeInViewport();
 });
 
+test('a double click on the last cue in sight edits that cue, and not the one that would scroll under the pointer', async () => {
+  const shell = open();
+  for (let count = 0; count < 20; count += 1) shell.run(addCueToPlaylist, { ...longSong, title: `Song ${count}` });
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(button(/^S01/)).toBeInViewport();
+  const list = button(/^S01/).element().closest('ul')?.parentElement?.getBoundingClientRect();
+  const inSight = (row: Element) => row.getBoundingClientRect().bottom <= (list?.bottom ?? 0);
+  const last = page
+    .getByRole('button', { name: /Song \d+$/ })
+    .elements()
+    .findLast((row) => row.textContent?.startsWith('S') && inSight(row));
+  if (!last) throw new Error('No cue is in sight');
+  await userEvent.dblClick(last);
+  await expect.element(page.getByLabelText('Selected cue title')).toHaveValue(/Song \d+/.exec(last.textContent)?.[0]);
+});
+
+test('the running order stands beside the monitors, from the end of the bar to the foot of the window', async () => {
+  open();
+  const box = (name: string) => page.getByRole('region', { name }).element().getBoundingClientRect();
+  await expect.element(page.getByRole('region', { name: 'Service rundown' })).toBeVisible();
+  const [order, output] = [box('Service rundown'), box('Output preview')];
+  const program = monitor('Program').element().getBoundingClientRect();
+  expect(order.right).toBeLessThan(output.left);
+  expect(order.top).toBeLessThan(program.bottom);
+  expect(order.top).toBeGreaterThan(page.getByText('Last action').element().getBoundingClientRect().bottom);
+  expect(Math.abs(order.bottom - output.bottom)).toBeLessThan(2);
+});
+
 test("a cue's menu takes it live, and deletes it only after a yes", async () => {
   const shell = open();
   await button(/^A02/).click({ button: 'right' });

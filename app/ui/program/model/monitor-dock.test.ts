@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clampMonitorDockSize, pulled } from './monitor-dock.ts';
+import { clampMonitorDockSize, defaultMonitorDockSize, fittedDockSize, pulled } from './monitor-dock.ts';
 
 test.each([
   ['the usual size on a wide screen', [840, 330], [1920, 1080], [840, 330]],
@@ -12,6 +12,15 @@ test.each([
     width: fitWidth,
     height: fitHeight,
   }),
+);
+
+test.each([
+  ['has the pictures that fit beside the controls', defaultMonitorDockSize, [1024, 700], [744, 330]],
+  ['gives them what a larger window has to spare', defaultMonitorDockSize, [1440, 960], [947, 385]],
+  ['and a large one', defaultMonitorDockSize, [1920, 1080], [1374, 505]],
+  ['keeps the size that somebody pulled it to', { width: 600, height: 340 }, [1920, 1080], [600, 340]],
+] as const)('a dock %s', (_, stored, [pageWidth, pageHeight], [width, height]) =>
+  expect(fittedDockSize(stored, { width: pageWidth, height: pageHeight }, 320)).toEqual({ width, height }),
 );
 
 test('pulling the upper left corner outwards makes the dock larger', () =>
