@@ -30,7 +30,7 @@ export async function takePictures(desktop: Desktop): Promise<void> {
 
   await console.open('Compositor');
   await console.reads('Layers, back to front');
-  await keepPicture(console, 'pictures', [600, 36, 840, 330], 1);
+  await keepPicture(console, 'pictures', [493, 36, 947, 386], 1);
 
   await console.open('Audio');
   await console.reads('Monitor on');
@@ -40,12 +40,12 @@ export async function takePictures(desktop: Desktop): Promise<void> {
   await console.reads('DMX OUTPUT ON');
   await console.flip('Names and levels');
   for (const _ of ['Welcome', 'Praise']) await console.press('GO');
-  await keepPicture(console, 'lights', [10, 206, 1420, 610], 0.63);
+  await keepPicture(console, 'lights', [10, 218, 1420, 610], 0.63);
 
   await console.open('Streaming');
   await console.press('Follow Main Program');
   await until('the stream', () => goLive(console), LONGEST_MS);
-  await keepPicture(console, 'stream', [600, 36, 840, 330], 1);
+  await keepPicture(console, 'stream', [493, 36, 947, 386], 1);
 }
 
 /** A busy computer may answer too late the first time. */
