@@ -12,6 +12,7 @@ import {
   ListRow,
   LongList,
   Panel,
+  Row,
   Slider,
   Switch,
   Table,
@@ -167,6 +168,11 @@ export function Drawers() {
         />
       </Disclosure>
       <Disclosure title="Closed" state="Off" />
+      <Row>
+        <Disclosure title="Opens over what stands below" state="Off" floats>
+          <CheckBox label="Loop" />
+        </Disclosure>
+      </Row>
       <Group title="A group of fields">
         <CheckBox label="Loop" />
       </Group>

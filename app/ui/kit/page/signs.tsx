@@ -61,6 +61,7 @@ export function Signs() {
 
 export function Popups() {
   const [open, setOpen] = useState(false);
+  const [isAside, setAside] = useState(false);
   const [isBeside, setBeside] = useState(false);
   const [pointer, setPointer] = useState<{ x: number; y: number }>();
   const close = () => setOpen(false);
@@ -102,6 +103,7 @@ export function Popups() {
         </Button>
         <Button onClick={({ currentTarget }) => tellAbout(currentTarget, 'Size', 'It stands at 48.')}>Sentence</Button>
         <LinkButton href="/manual">Link</LinkButton>
+        <Button onClick={() => setAside(true)}>Modeless dialog</Button>
         <Popover button={<Button>Popover</Button>} title="A few settings">
           <CheckBox label="Loop" />
         </Popover>
@@ -131,6 +133,9 @@ export function Popups() {
           <MenuItem onClick={ignore}>An entry</MenuItem>
         </PointerMenu>
       )}
+      <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" closeLabel="Close" modeless>
+        The service goes on around it.
+      </Dialog>
       <Dialog
         open={open}
         onClose={close}
