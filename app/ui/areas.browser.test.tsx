@@ -81,7 +81,8 @@ test('a panel that is brought back is in sight, also where a small window has no
   const shell = drawConsole(areas);
   shell.run(openWorkspace, 'streaming', 'Streaming');
   await expect.element(button('Go Live')).toBeVisible();
-  await button('Show Encoder Setup').click();
+  await button('Hidden windows 2').click();
+  await page.getByRole('menuitem', { name: 'Show Encoder Setup' }).click();
   await expect.element(button('Hide Encoder Setup')).toBeInViewport({ ratio: 1 });
 });
 
