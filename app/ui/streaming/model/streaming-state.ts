@@ -89,6 +89,14 @@ export const isOnAir = ({ live, starting, recording }: StreamingState): boolean 
 export const isSending = ({ live, starting }: StreamingState, destination: StreamDestination): boolean =>
   (live || starting) && isDestinationReady(destination);
 
+/** One that is set up says on two lines whether it is well, until somebody opens it. */
+export function isFolded(streaming: StreamingState, destination: StreamDestination): boolean {
+  const { collapsedDestinationIds, configuringDestinationIds } = streaming;
+  const { id } = destination;
+  const isSetUp = streamDestinationProblem(destination) === '' && !configuringDestinationIds.includes(id);
+  return isSetUp || collapsedDestinationIds.includes(id);
+}
+
 /** Those that get a card. The others are templates that nobody has touched. */
 export function shownDestinations(streaming: StreamingState): readonly StreamDestination[] {
   const { destinations, connections, configuringDestinationIds } = streaming;

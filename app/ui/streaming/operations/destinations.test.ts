@@ -3,9 +3,14 @@ import { openTestShell } from '../../testing/shell.ts';
 import { defaultStreamDestinations, normalizeStreamDestination } from '../model/default-destinations.ts';
 import { applyBitrateToDestinations, streamDestinationProblem } from '../model/destination.ts';
 import { encoderSetupText } from '../model/setup-text.ts';
-import { shownDestinations } from '../model/streaming-state.ts';
+import { isFolded, shownDestinations } from '../model/streaming-state.ts';
 import { applyEncoderPreset, changeStreaming, setVideoBitrate } from './change-streaming.ts';
-import { addStreamDestination, changeDestinationPlatform, updateDestination } from './destinations.ts';
+import {
+  addStreamDestination,
+  changeDestinationPlatform,
+  toggleDestinationCollapsed,
+  updateDestination,
+} from './destinations.ts';
 
 test.each([
   [' RTMPS://user:word@[::1]:443/app ', ' key ', ''],
@@ -44,6 +49,26 @@ test('a destination gets a card once somebody has a use for it', () => {
   shell.run(updateDestination, 'stream-twitch', { streamKey: 'key' });
   shell.run(updateDestination, 'stream-twitch', { connected: false });
   expect(shown()).toEqual(['facebook', 'tiktok', 'twitch', 'custom']);
+});
+
+test('a destination that is set up is folded, but never under the hand that types its key', () => {
+  const { shell } = openTestShell();
+  const id = 'stream-youtube';
+  const folded = () => {
+    const { streaming } = shell.state;
+    return streaming.destinations.some((destination) => destination.id === id && isFolded(streaming, destination));
+  };
+  shell.run(updateDestination, id, { streamKey: 'k' });
+  expect(folded()).toBe(false);
+  // The next start.
+  shell.run(changeStreaming, { configuringDestinationIds: [] });
+  expect(folded()).toBe(true);
+  shell.run(updateDestination, id, { streamKey: 'key' });
+  expect(folded()).toBe(true);
+  for (const isFoldedThen of [false, true, false]) {
+    shell.run(toggleDestinationCollapsed, id);
+    expect(folded()).toBe(isFoldedThen);
+  }
 });
 
 test('one quality for all stays within what encoders take', () => {

@@ -3,6 +3,7 @@ import { normalizeStreamDestination } from '../model/default-destinations.ts';
 import { type StreamDestination, type StreamPlatform, streamDestinationProblem } from '../model/destination.ts';
 import { streamPlatform } from '../model/platforms.ts';
 import { rememberKeys, withKeys } from '../model/stream-keys.ts';
+import { isFolded, type StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from './change-streaming.ts';
 
 export const addStreamDestination: Operation<[platform: StreamPlatform]> = (state, moment, platform) => {
@@ -28,6 +29,12 @@ export const addStreamDestination: Operation<[platform: StreamPlatform]> = (stat
   };
 };
 
+/** Its card stays, and stays open. */
+const configure = (streaming: StreamingState, id: string): StreamingState => ({
+  ...streaming,
+  configuringDestinationIds: [...new Set([...streaming.configuringDestinationIds, id])],
+});
+
 /** A new key or server counts as confirmed exactly when it could be published to. */
 export const updateDestination: Operation<[id: string, fields: Partial<Omit<StreamDestination, 'id'>>]> = (
   state,
@@ -35,13 +42,18 @@ export const updateDestination: Operation<[id: string, fields: Partial<Omit<Stre
   id,
   fields,
 ) => {
-  const destinations = state.streaming.destinations.map((destination) => {
-    if (destination.id !== id) return destination;
-    const changed = { ...destination, ...fields };
-    const movesIt = 'streamKey' in fields || 'ingestUrl' in fields;
-    return movesIt ? { ...changed, connected: streamDestinationProblem(changed) === '' } : changed;
+  const { streaming } = state;
+  const destination = streaming.destinations.find((one) => one.id === id);
+  if (!destination) return {};
+  const movesIt = 'streamKey' in fields || 'ingestUrl' in fields;
+  const edited = { ...destination, ...fields };
+  const changed = movesIt ? { ...edited, connected: streamDestinationProblem(edited) === '' } : edited;
+  // It would fold under the hand that types its key.
+  const folds = isFolded(streaming, changed) && !isFolded(streaming, destination);
+  const destinations = streaming.destinations.map((one) => (one === destination ? changed : one));
+  return changeStreaming({ ...state, streaming: folds ? configure(streaming, id) : streaming }, moment, {
+    destinations,
   });
-  return changeStreaming(state, moment, { destinations });
 };
 
 /** The key stays behind: it would be sent to another's server. */
@@ -52,17 +64,19 @@ export const changeDestinationPlatform: Operation<[id: string, platform: StreamP
   platform,
 ) => {
   const { defaultBitrate, defaultLatency: _, backupUrl = '', ...template } = streamPlatform(platform);
-  const { configuringDestinationIds } = state.streaming;
-  // Without a key it might lose its card under the operator's hand.
-  const listed = { ...state.streaming, configuringDestinationIds: [...new Set([...configuringDestinationIds, id])] };
   const fields = { ...template, backupUrl, bitrate: defaultBitrate, streamKey: '' };
-  return updateDestination({ ...state, streaming: listed }, moment, id, fields);
+  // Without a key it might lose its card under the operator's hand.
+  return updateDestination({ ...state, streaming: configure(state.streaming, id) }, moment, id, fields);
 };
 
 export const toggleDestinationCollapsed: Operation<[id: string]> = (state, moment, id) => {
-  const ids = state.streaming.collapsedDestinationIds;
-  const collapsedDestinationIds = ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
-  return changeStreaming(state, moment, { collapsedDestinationIds });
+  const { streaming } = state;
+  const destination = streaming.destinations.find((one) => one.id === id);
+  if (!destination) return {};
+  const others = streaming.collapsedDestinationIds.filter((other) => other !== id);
+  return isFolded(streaming, destination)
+    ? changeStreaming({ ...state, streaming: configure(streaming, id) }, moment, { collapsedDestinationIds: others })
+    : changeStreaming(state, moment, { collapsedDestinationIds: [...others, id] });
 };
 
 const ENCODER_OFFLINE =

@@ -1,6 +1,8 @@
 import { Minus, Plus } from 'lucide-react';
 import { isConnectablePlatform } from '../../../../shared/connectable-platforms.ts';
 import { Button, CheckBox, Icon, Notice, Row, withDeleteConfirmation } from '../../../kit/index.ts';
+import { names } from '../../../kit/names.ts';
+import { tellCutWords } from '../../../kit/tell-cut-words.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { broadcaster } from '../../engine/broadcaster.ts';
@@ -9,7 +11,7 @@ import { accountWords } from '../../model/account-words.ts';
 import { isPlatformConnected } from '../../model/connections.ts';
 import { withAdvice } from '../../model/delivery.ts';
 import { type StreamDestination, streamDestinationProblem } from '../../model/destination.ts';
-import { isSending } from '../../model/streaming-state.ts';
+import { isFolded, isSending } from '../../model/streaming-state.ts';
 import { removeDestination, toggleDestinationCollapsed, updateDestination } from '../../operations/destinations.ts';
 import { deliveryWords } from '../signs.tsx';
 import css from '../streaming.module.css';
@@ -20,10 +22,10 @@ type CardProps = { readonly destination: StreamDestination };
 export function StreamDestinationCard({ destination }: CardProps) {
   const shell = useShell();
   const { id, name, enabled } = destination;
-  const collapsed = useSelected(({ streaming }) => streaming.collapsedDestinationIds.includes(id));
+  const collapsed = useSelected(({ streaming }) => isFolded(streaming, destination));
   const delivery = useSelected(({ streaming }) => streaming.deliveries[id]);
   return (
-    <section aria-label={name} className={css.card} data-state={delivery?.state}>
+    <section aria-label={name} className={css.card} data-folded={collapsed || undefined} data-state={delivery?.state}>
       <Row>
         <CheckBox
           grow
@@ -72,7 +74,11 @@ function Summary({ destination }: CardProps) {
   const account = connected ? `${name} account connected and saved` : `${name} account not connected`;
   const hasAccount = isConnectablePlatform(platform) && accountWords[platform].givesKeys;
   const parts = [`${visibility} / ${start}`, broadcastTitle || 'Untitled broadcast', ...(hasAccount ? [account] : [])];
-  return <p className={css.hint}>{parts.join(' · ')}</p>;
+  return (
+    <p className={names(css.hint, css.summary)} onPointerEnter={tellCutWords}>
+      {parts.join(' · ')}
+    </p>
+  );
 }
 
 function Actions({ destination }: CardProps) {

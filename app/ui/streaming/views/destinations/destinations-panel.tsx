@@ -32,7 +32,9 @@ export function DestinationsPanel() {
       title="Destinations"
       tools={
         <>
-          <Badge>{listed.length === 1 ? '1 destination' : `${listed.length} destinations`}</Badge>
+          <span className={css.count}>
+            <Badge>{listed.length === 1 ? '1 destination' : `${listed.length} destinations`}</Badge>
+          </span>
           <Button
             icon
             tone={listed.length === 0 ? 'primary' : 'plain'}
