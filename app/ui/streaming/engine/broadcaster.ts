@@ -84,7 +84,7 @@ export class Broadcaster implements Engine {
       destinations: ready,
       programStream: feed.stream,
       settings,
-      onStatus: (message, health) => this.#shell.run(takeEncoderStatus, message, health),
+      onStatus: (...told) => this.#shell.run(takeEncoderStatus, ...told),
       onDeliveries: (deliveries) => this.#shell.run(takeDeliveries, deliveries),
       onError: (message) => this.#fail(message),
     });

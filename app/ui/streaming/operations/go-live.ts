@@ -4,15 +4,16 @@ import { changeStreaming } from './change-streaming.ts';
 import { offAir } from './stop.ts';
 
 /** The operator is mostly in another workspace: the beginning and the end of a trouble reach the activity line too. */
-export const takeEncoderStatus: Operation<[status: string, health: EncoderSendState]> = (
+export const takeEncoderStatus: Operation<[status: string, health: EncoderSendState, news?: string]> = (
   state,
   moment,
   status,
   health,
+  news = status,
 ) => ({
   ...changeStreaming(state, moment, { health, status, encoderStatus: status }),
   ...(state.streaming.live &&
-    (state.streaming.health === 'sending') !== (health === 'sending') && { say: `Stream: ${status}` }),
+    (state.streaming.health === 'sending') !== (health === 'sending') && { say: `Stream: ${news}` }),
 });
 
 const arrives = (delivery: Delivery | undefined) => delivery?.state === 'sending' || delivery?.state === 'slow';

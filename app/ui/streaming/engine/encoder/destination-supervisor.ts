@@ -4,7 +4,7 @@ import { Alarm } from '../../../../shared/waiting.ts';
 import { type Delivery, type EncoderSendState, withAdvice } from '../../model/delivery.ts';
 import { streamMimeType } from '../recorder-types.ts';
 import { askOutputs, DestinationLink, type LinkWorld } from './destination-link.ts';
-import { type EncoderSession, type SessionRequest, WATCH_MS } from './session-request.ts';
+import { type EncoderSession, type SessionRequest, TOO_SLOW, WATCH_MS } from './session-request.ts';
 import type { EncoderTransport } from './transport.ts';
 
 /** One late answer must not cut a sound stream, nor a helper that is starting again use up the retries. */
@@ -113,17 +113,17 @@ export class DestinationSupervisor implements EncoderSession {
     if (failed.length > 0) this.#report(reasonsOf(failed), 'warning');
     else if (slow.length > 0) {
       const advice = 'encoder is below real-time speed. Lower resolution or turn off simultaneous recording.';
-      this.#report(`${slow.map(({ output }) => output.name).join(', ')}: ${advice}`, 'warning');
+      this.#report(`${slow.map(({ output }) => output.name).join(', ')}: ${advice}`, 'warning', TOO_SLOW);
     } else if (size > 0) {
       const sending = this.#thatAre('sending').length;
       this.#report(`${sending} of ${size} destination(s) sending; verify platform reception`, 'sending');
     } else this.#report('No destinations enabled. Program remains ready for another destination.', 'warning');
   }
 
-  #report(message: string, state: EncoderSendState): void {
+  #report(message: string, state: EncoderSendState, news?: string): void {
     if (this.#isStopped) return;
     this.#tellDeliveries();
-    this.#world.request.onStatus(message, state);
+    this.#world.request.onStatus(message, state, news);
   }
 
   #tellDeliveries(): void {

@@ -8,11 +8,15 @@ export const WATCH_MS = 2000;
 /** For the whole broadcast: a line that keeps breaking needs a person. */
 export const MOST_RETRIES = 3;
 
+/** What to do, since the operator is mostly in another workspace. */
+export const TOO_SLOW = 'too slow. Lower the resolution.';
+
 export type SessionRequest = {
   readonly programStream: MediaStream;
   readonly settings: StreamingSettings;
   readonly outputs: readonly EncoderOutput[];
-  onStatus(message: string, state: EncoderSendState): void;
+  /** `news`: in few words, for the activity line, where the end of the message would be cut off. */
+  onStatus(message: string, state: EncoderSendState, news?: string): void;
   /** Only from a helper that runs each destination apart. */
   onDeliveries(deliveries: Deliveries): void;
   /** The session has given up, and ended. */

@@ -4,7 +4,14 @@ import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { Alarm } from '../../../../shared/waiting.ts';
 import { isBelowRealTime } from '../../model/encoder-progress.ts';
 import { streamMimeType } from '../recorder-types.ts';
-import { type EncoderSession, MOST_RETRIES, type SessionRequest, startBody, WATCH_MS } from './session-request.ts';
+import {
+  type EncoderSession,
+  MOST_RETRIES,
+  type SessionRequest,
+  startBody,
+  TOO_SLOW,
+  WATCH_MS,
+} from './session-request.ts';
 import { type SenderWords, SliceSender } from './slice-sender.ts';
 import { asJson, type EncoderTransport } from './transport.ts';
 
@@ -96,7 +103,8 @@ export class SingleSession implements EncoderSession {
     const received = running.reduce((sum, { bytesReceived = 0 }) => sum + bytesReceived, 0);
     if (!sender.flows(received)) return this.#reconnect('Program media delivery stalled');
     if (running.some(({ diagnostic }) => isBelowRealTime(diagnostic))) {
-      onStatus('Encoder is falling behind real time. Lower resolution or disable local recording.', 'warning');
+      const advice = 'Lower resolution or disable local recording.';
+      onStatus(`Encoder is falling behind real time. ${advice}`, 'warning', TOO_SLOW);
     } else onStatus('Encoder sending video and audio; verify the destination preview', 'sending');
     this.#watchLater(sender);
   }
