@@ -37,12 +37,14 @@ export function StereoCapturePanel() {
           missing="Device unavailable"
           onValue={(deviceId) => mixer.startStereoCapture(deviceId)}
         />
-        <Button disabled={starting} onClick={() => mixer.startStereoCapture(chosen)}>
-          Reconnect Stereo
-        </Button>
-        <Button disabled={starting} onClick={() => mixer.stopStereoCapture()}>
-          Stop
-        </Button>
+        <Row style={{ gap: 'var(--gap-danger)' }}>
+          <Button disabled={starting} onClick={() => mixer.startStereoCapture(chosen)}>
+            Reconnect Stereo
+          </Button>
+          <Button disabled={starting} onClick={() => mixer.stopStereoCapture()}>
+            Stop
+          </Button>
+        </Row>
       </Row>
       {status.tone === 'warn' && <Notice tone="warn">{status.text}</Notice>}
       <Row wrap gap={12} style={{ alignItems: 'flex-end', marginBlock: 8 }}>

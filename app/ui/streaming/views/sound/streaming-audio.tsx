@@ -11,7 +11,6 @@ import { DetectButton, StreamSourceChoice } from '../mixer-controls.tsx';
 import css from '../streaming.module.css';
 import { StreamAudioDelayInput, StreamAudioProcessingPanel, StreamLevel } from './processing.tsx';
 import { StreamStereoInsertPanel } from './stereo-insert-panel.tsx';
-import { StereoLevelMeters } from './stereo-level-meters.tsx';
 
 const useSource = () => useSelected(({ streaming }) => streamAudioSourceOf(streaming.settings));
 const useStarting = () => useSelected(({ streaming }) => streaming.starting);
@@ -30,15 +29,16 @@ export function StreamingAudio() {
       </Grid>
       <Row wrap>
         <DetectButton kind={source}>Detect Inputs</DetectButton>
-        <Button disabled={starting} onClick={() => audio.switchStreamAudioSource(source)}>
-          Reconnect Audio
-        </Button>
-        <Button disabled={starting} onClick={stop}>
-          Stop Audio
-        </Button>
+        <Row style={{ gap: 'var(--gap-danger)' }}>
+          <Button disabled={starting} onClick={() => audio.switchStreamAudioSource(source)}>
+            Reconnect Audio
+          </Button>
+          <Button disabled={starting} onClick={stop}>
+            Stop Audio
+          </Button>
+        </Row>
       </Row>
       <StatusLine>{status}</StatusLine>
-      <StereoLevelMeters label="Streaming audio meters" levels={audio.levels} />
       <Row gap={12}>
         <StreamLevel />
         <StreamAudioDelayInput />
