@@ -13,11 +13,11 @@ export const deliveryWords: Readonly<Record<Delivery['state'], string>> = {
   failed: 'Failed',
 };
 
-/** How the stream fares while it is live; otherwise its children. */
+/** How the stream fares while it is live; otherwise its children. Red is left to the board and the button. */
 export function SendBadge({ children }: { readonly children: string }) {
   const health = useSelected(({ streaming }) => streaming.live && streaming.health);
   if (!health) return <Badge>{children}</Badge>;
-  return <Badge tone={health === 'sending' ? 'live' : 'warn'}>{sendStateWords[health]}</Badge>;
+  return <Badge tone={health === 'sending' ? 'plain' : 'warn'}>{sendStateWords[health]}</Badge>;
 }
 
 /** The time since a moment of the wall clock. */

@@ -24,10 +24,12 @@ export function StreamControlPanel() {
       tools={<SendBadge>OFF</SendBadge>}
     >
       <AirButtons />
-      {lastError && <Notice tone="error">{lastError}</Notice>}
-      <div role="status" className={css.status}>
-        {status !== lastError && <strong>{status}</strong>}
-        {encoderStatus !== status && <span className={css.hint}>{encoderStatus}</span>}
+      <div className={css.status}>
+        {lastError && <Notice tone="error">{lastError}</Notice>}
+        <div role="status">
+          {status !== lastError && <strong>{status}</strong>}
+          {encoderStatus !== status && <p className={css.hint}>{encoderStatus}</p>}
+        </div>
       </div>
       {!encoderReady && !live && settings.encoder === 'corvellan' && <RepairNote />}
       <ProgramCard />
@@ -44,7 +46,13 @@ function AirButtons() {
   return (
     <Row style={{ gap: 'var(--gap-danger)' }}>
       <div className={css.air}>
-        <Button tone="air" size="large" disabled={starting || (live && !recordsOnly)} onClick={() => control.goLive()}>
+        <Button
+          tone="air"
+          size="large"
+          pressed={live && !recordsOnly}
+          disabled={starting || (live && !recordsOnly)}
+          onClick={() => control.goLive()}
+        >
           {starting ? 'Connecting...' : words}
         </Button>
         {!recordsOnly && (

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Row } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
+import { QUIETEST_DB } from '../../mixer/model/master.ts';
 import { streamChannel } from '../../outputs/model/channels.ts';
 import { OwnPictureNotice } from '../../outputs/views/own-picture-notice.tsx';
 import { MonitorDock } from '../../program/views/monitor-dock.tsx';
@@ -9,8 +10,10 @@ import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
 import { streamPixelSurface } from '../engine/picture/stream-pixel-surface.ts';
+import { streamAudio } from '../engine/stream-audio.ts';
 import { isDestinationReady } from '../model/destination.ts';
 import { deliveryWords, Elapsed, sendStateWords } from './signs.tsx';
+import { StereoLevelMeters } from './sound/stereo-level-meters.tsx';
 import css from './streaming-dock.module.css';
 
 /** What goes out, and whether it arrives: large enough to be read from across the booth. */
@@ -77,6 +80,7 @@ function CameraProblem({ deviceId }: { readonly deviceId: string }) {
   );
 }
 
+/** All that can fail on air, each in its place. */
 function AirBoard() {
   const streaming = useSelected((state) => state.streaming);
   const { live, starting, health, liveSince, recording, recordingSince, destinations, deliveries } = streaming;
@@ -87,23 +91,38 @@ function AirBoard() {
         <span>{live ? onAir : starting ? 'CONNECTING' : 'OFF AIR'}</span>
         <span>{live && <Elapsed since={liveSince} />}</span>
       </p>
-      {destinations.filter(isDestinationReady).map(({ id, name }) => {
-        const state = deliveries[id]?.state;
-        return (
-          <p key={id} className={css.line} data-state={state ?? 'ready'}>
-            <span>{name}</span>
-            <span>{state ? deliveryWords[state] : !live && 'Standby'}</span>
-          </p>
-        );
-      })}
-      {recording && (
-        <p className={css.line} data-state="recording">
+      <div className={css.lines}>
+        {destinations.filter(isDestinationReady).map(({ id, name }) => {
+          const state = deliveries[id]?.state;
+          return (
+            <p key={id} className={css.line} data-state={state ?? 'ready'}>
+              <span>{name}</span>
+              <span>{state ? deliveryWords[state] : !live && 'Standby'}</span>
+            </p>
+          );
+        })}
+        <p className={css.line} data-state={recording ? 'recording' : 'ready'}>
           <span>Recording</span>
-          <span>
-            <Elapsed since={recordingSince} />
-          </span>
+          <span>{recording ? <Elapsed since={recordingSince} /> : 'Off'}</span>
         </p>
-      )}
+      </div>
+      <Sound />
+    </div>
+  );
+}
+
+/** Silence is the fault that nobody in the hall notices. */
+function Sound() {
+  const { levels } = useEngine(streamAudio);
+  const isSent = useSelected(({ streaming }) => streaming.live || streaming.recording);
+  const isSilent = useSyncExternalStore(levels.subscribe, () => {
+    const { left, right } = levels.get();
+    return Math.max(left, right) <= QUIETEST_DB;
+  });
+  return (
+    <div className={css.sound}>
+      <StereoLevelMeters label="Streaming audio meters" levels={levels} />
+      {isSent && isSilent && <strong className={css.silent}>No sound</strong>}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Badge, Button, CheckBox, Choice, Column, Row } from '../../kit/index.ts';
+import { Badge, Button, CheckBox, Choice, Row } from '../../kit/index.ts';
 import { DIRECT_CAMERA, FOLLOW_MAIN, INDEPENDENT } from '../../outputs/model/channels.ts';
 import { setStreamingProgramSource } from '../../outputs/operations/channels.ts';
 import { Slot } from '../../shell/views/slot.tsx';
@@ -42,17 +42,15 @@ export function StreamingProgramPanel() {
         </Row>
         {videoSource === 'camera' && <StreamingCamera />}
         <GuestsOnAir />
-        <Column gap={2}>
+        <Row wrap style={{ justifyContent: 'space-between' }}>
           <CheckBox
             label="Receive library feed"
+            title="Scripture and song text taken live appears over video and guests, without a background."
             checked={receiveLibraryFeed}
             onChange={({ target }) => shell.run(updateStreamingSettings, { receiveLibraryFeed: target.checked })}
           />
-          <p className={css.hint}>
-            Scripture and song text taken live appears over video and guests, without a background.
-          </p>
-        </Column>
-        <Facts />
+          <Facts />
+        </Row>
       </section>
       <StreamingAudio />
       <p className={css.hint}>

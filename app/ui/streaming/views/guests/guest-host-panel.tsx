@@ -13,6 +13,9 @@ import { GuestCard } from './guest-card.tsx';
 import css from './guests.module.css';
 import { Invitation } from './invitation.tsx';
 
+const HOW_IT_GOES =
+  'Share one link with as many people as you want. Guests wait backstage until you select them. You can bring multiple guests on air together; there is no fixed guest-count limit.';
+
 export function GuestHostPanel() {
   const host = useEngine(guestHost);
   const { room, members, calls, layout, service } = useSignal(host.sight);
@@ -27,16 +30,21 @@ export function GuestHostPanel() {
       data-guest-room={room ? 'open' : 'none'}
       overline="Guest invitations"
       title="Bring people into your stream"
-      tools={<Badge tone={seen ? 'live' : 'plain'}>{onAir} on air</Badge>}
+      tools={
+        <span className={names(onAir === 0 && streaming.count)}>
+          <Badge tone={seen ? 'live' : 'plain'}>{onAir} on air</Badge>
+        </span>
+      }
     >
       {room ? (
         <div className={css.head}>
-          <Row>
+          <Row wrap>
             <Button disabled={busy || !calls.some(({ live }) => live)} onClick={() => host.returnToCamera()}>
               Return to camera
             </Button>
             <Choice
               grow
+              style={{ minWidth: 150 }}
               aria-label="Guest layout"
               title="Guest layout"
               of={{ grid: 'Full guest grid', strip: 'Guests over program' }}
@@ -48,14 +56,10 @@ export function GuestHostPanel() {
         </div>
       ) : (
         <>
-          <p className={names(streaming.hint, streaming.known)}>
-            Share one link with as many people as you want. Guests wait backstage until you select them. You can bring
-            multiple guests on air together; there is no fixed guest-count limit.
-          </p>
-          <Button busy={busy} onClick={() => host.createRoom()}>
+          <Button busy={busy} title={HOW_IT_GOES} onClick={() => host.createRoom()}>
             Create guest invitation
           </Button>
-          <div className={names(text === CREATE_A_ROOM && streaming.known)}>
+          <div hidden={text === CREATE_A_ROOM}>
             <StatusLine of={host.status} />
           </div>
         </>

@@ -27,7 +27,7 @@ export function StereoLevelMeters({ label, levels }: MetersProps) {
       ))}
       <div aria-hidden className={css.scale}>
         {marks.map((db) => (
-          <span key={db} style={{ left: `${((db + 60) / 60) * 100}%` }}>
+          <span key={db} data-db={db} style={{ left: `${((db + 60) / 60) * 100}%` }}>
             {db}
           </span>
         ))}
