@@ -92,8 +92,8 @@ function ProgramCard() {
   const shown = graphicsCleared ? 'Graphics cleared' : `${cue.type.toUpperCase()} ready`;
   return (
     <section aria-label="Program" className={css.card}>
-      <Row>
-        <Column grow gap={0}>
+      <Row wrap>
+        <Column grow gap={0} style={{ minWidth: 130 }}>
           <h3 className={css.title}>{cue.title}</h3>
           <p className={css.hint}>
             {source} · {blackout ? <span className={css.warning}>Blackout active</span> : shown}

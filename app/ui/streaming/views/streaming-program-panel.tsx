@@ -31,7 +31,11 @@ export function StreamingProgramPanel() {
       label="Program Preview"
       overline="Live stream output"
       title="Streaming Program"
-      tools={<SendBadge>{ready ? 'ENCODER READY' : 'STANDBY'}</SendBadge>}
+      tools={
+        <span className={css.spare}>
+          <SendBadge>{ready ? 'ENCODER READY' : 'STANDBY'}</SendBadge>
+        </span>
+      }
     >
       {!pinned && <StreamingDock />}
       <section aria-label="Streaming Program routing" className={css.card}>

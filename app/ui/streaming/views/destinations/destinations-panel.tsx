@@ -32,7 +32,7 @@ export function DestinationsPanel() {
       title="Destinations"
       tools={
         <>
-          <span className={css.count}>
+          <span className={css.spare}>
             <Badge>{listed.length === 1 ? '1 destination' : `${listed.length} destinations`}</Badge>
           </span>
           <Button

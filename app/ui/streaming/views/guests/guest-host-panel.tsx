@@ -31,7 +31,7 @@ export function GuestHostPanel() {
       overline="Guest invitations"
       title="Bring people into your stream"
       tools={
-        <span className={names(onAir === 0 && streaming.count)}>
+        <span className={names(onAir === 0 && streaming.spare)}>
           <Badge tone={seen ? 'live' : 'plain'}>{onAir} on air</Badge>
         </span>
       }
