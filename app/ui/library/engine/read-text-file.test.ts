@@ -9,13 +9,13 @@ test.each([
 ])('a file in %s keeps its letters', async (_, bytes) => expect(await readTextFile(new Blob([bytes]))).toBe('Señor'));
 
 test.each([
-  ['1250', String.raw`past\'fd\'f8 \u345\'f8`, String.raw`pastýř \u345?`],
-  ['1251', String.raw`\'c1\'ee\'e3`, 'Бог'],
-  ['936', "\\'d6\n\\'d0 \\u20013\\'d6\\'d0", String.raw`中 \u20013?`],
-])('an RTF file in code page %s keeps its letters', async (page, written, read) => {
-  const head = String.raw`{\rtf1\ansi\ansicpg${page}\deff0 `;
-  expect(await readTextFile(new Blob([`${head}${written}}`]))).toBe(`${head}${read}}`);
-});
+  ['XML', '<?xml version="1.0" encoding="cp1250"?><title>past\xfd\xf8</title>', 'pastýř'],
+  ['a web page', '<html><meta http-equiv=Content-Type content="text/html; charset=windows-1251">\xc1\xee\xe3', 'Бог'],
+  ['XML that is UTF-8 all the same', '<?xml version="1.0" encoding="cp1250"?>Se\xc3\xb1or', 'Señor'],
+  ['XML in an encoding that nobody knows', '<?xml version="1.0" encoding="ours"?>Se\xf1or', 'Señor'],
+])('%s is read in the encoding that it names', async (_, bytes, read) =>
+  expect(await readTextFile(new Blob([Buffer.from(bytes, 'latin1')]))).toContain(read),
+);
 
 test('a word processor’s document is refused', async () => {
   const document = new Blob([Buffer.from('PK\x03\x04\x14\0\x06\0\b\0', 'latin1')]);

@@ -1,41 +1,79 @@
 export const isRtf = (text: string): boolean => /\\(?:rtf|par|'[0-9a-f]{2})/i.test(text.slice(0, 400));
 
-/** Fonts, colours, styles and the writer's notes: groups that are not part of the page. */
-const TABLE = /\{\\(?:fonttbl|colortbl|stylesheet|info|\*)(?:[^{}]|\{(?:[^{}]|\{[^{}]*\})*\})*\}/g;
+/** A brace; a letter by its Unicode number or by its byte; a control word or sign; or plain text. */
+const TOKEN = /([{}])|\\(?:u(-?\d+) ?|'([0-9a-f]{2})|([a-z]+)(-?\d+)? ?|([^a-z]))|([^\\{}]+)/gi;
 
-/** A letter by its Unicode number, with the stand-in for older readers behind it; by its byte; or a control word. */
-const CONTROL = /\\(?:u(-?\d+) ?(?:\?|\\'[0-9a-f]{2})?|'([0-9a-f]{2})|([a-z]+)(?:-?\d+)? ?|\n)/gi;
-
-/** Windows' western code page, from 0x80 to where it meets Unicode. */
-const WESTERN_SIGNS = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ';
-
-const signs = new Map(
-  Object.entries({
-    par: '\n',
-    pard: '\n',
-    line: '\n',
-    tab: ' ',
-    lquote: '‘',
-    rquote: '’',
-    ldblquote: '“',
-    rdblquote: '”',
-    endash: '–',
-    emdash: '—',
-  }),
+/** Groups that are not part of the page. Those that begin with `\*` aren't either. */
+const asides = new Set(
+  (
+    'fonttbl colortbl stylesheet info listtable listoverridetable listtext pntext pict nonshppict ' +
+    'header headerl headerr headerf footer footerl footerr footerf footnote xe tc'
+  ).split(' '),
 );
 
+const signs: Readonly<Record<string, string>> = {
+  par: '\n',
+  line: '\n',
+  '\n': '\n',
+  tab: ' ',
+  emspace: ' ',
+  enspace: ' ',
+  '~': ' ',
+  _: '-',
+  '\\': '\\',
+  '{': '{',
+  '}': '}',
+  lquote: '‘',
+  rquote: '’',
+  ldblquote: '“',
+  rdblquote: '”',
+  endash: '–',
+  emdash: '—',
+  bullet: '•',
+};
+
+/** They end a line only where there is one. */
+const lineEnds = new Set(['pard', 'cell', 'nestcell', 'row', 'nestrow', 'sect', 'page', 'column']);
+
+/** Of those with two bytes a letter, the two that write both as numbers. */
+const widePages: Readonly<Record<string, string>> = { 936: 'gbk', 949: 'euc-kr' };
+
+/** `fallback`: how many signs for older readers stand behind a letter's Unicode number. */
+type Group = { readonly aside: boolean; readonly fallback: number };
+
 export function withoutRtf(text: string): string {
+  // `\'f8` is a Czech ř, a Danish ø and a Russian ш.
+  const [, page = '1252'] = /\\ansicpg(936|949|125[0-8])\b/.exec(text.slice(0, 400)) ?? [];
+  const wide = widePages[page];
+  const letters = new TextDecoder(wide ?? `windows-${page}`);
   // Word processors wrap the file's lines anywhere, even inside a word. Only `\par` ends a line of the page.
-  const unwrapped = text.startsWith('{\\rtf')
-    ? text.replace(/(\\[a-z]+-?\d*)\n/gi, '$1 ').replace(/(?<!\\)\n/g, '')
-    : text;
-  return unwrapped
-    .replace(TABLE, '')
-    .replace(CONTROL, (_, unicode?: string, hex?: string, word = 'par') => {
-      if (unicode) return String.fromCharCode(Number(unicode));
-      if (!hex) return signs.get(word.toLowerCase()) ?? '';
-      const code = Number.parseInt(hex, 16);
-      return WESTERN_SIGNS[code - 0x80] ?? String.fromCharCode(code);
-    })
-    .replace(/[{}]/g, '');
+  const isWrapped = text.trimStart().startsWith('{\\rtf');
+  const outer: Group[] = [];
+  let group: Group = { aside: false, fallback: 1 };
+  let skipped = 0;
+  let written = '';
+  for (const [, brace, unicode, hex, word, value, sign, plain] of text.matchAll(TOKEN)) {
+    const words = isWrapped ? plain?.replaceAll('\n', '') : plain;
+    if (words === '') continue;
+    if (hex && skipped > 0) {
+      skipped -= 1;
+      continue;
+    }
+    let shown = signs[word ?? sign ?? ''] ?? '';
+    if (words) shown = words.slice(Math.min(skipped, group.fallback));
+    // As a stream: a letter may have two bytes.
+    else if (hex) shown = letters.decode(Uint8Array.of(Number.parseInt(hex, 16)), { stream: true });
+    else if (unicode) shown = String.fromCharCode(Number(unicode));
+    else if (brace === '{') outer.push(group);
+    else if (brace) group = outer.pop() ?? group;
+    else if (sign === '*' || asides.has(word ?? '')) group = { ...group, aside: true };
+    // The words of a text box stand inside of its drawing.
+    else if (word === 'shptxt') group = { ...group, aside: false };
+    else if (word === 'uc') group = { ...group, fallback: Number(value) };
+    else if (lineEnds.has(word ?? '') && written && !written.endsWith('\n')) shown = '\n';
+    if (!group.aside) written += shown;
+    // Some write one sign for older readers, and that in the two bytes of its letter.
+    skipped = unicode && group.fallback ? Math.max(group.fallback, wide ? 2 : 1) : 0;
+  }
+  return written;
 }
