@@ -53,7 +53,7 @@ function jsonSong(entry: unknown, fileName: string): NewLibraryItem | undefined 
     title: textOf(name) || textOf(title),
     detail: textOf(detail ?? 'Imported song'),
     fileName,
-    sections: listed.length > 0 ? listed : splitSongSections(textOf(content) || textOf(lyrics)),
+    sections: listed.length > 0 ? listed : splitSongSections(normaliseSongText(textOf(content) || textOf(lyrics))),
   });
 }
 
@@ -95,19 +95,33 @@ function splitTableRows(text: string, separator: (typeof separators)[number]): r
   return rows;
 }
 
-/** A rule of dashes, or a line such as `Title: …`, begins another song. */
-function splitSongBlocks(text: string): readonly string[] {
-  return text
-    .split(/^[ \t]*(?:(?:-{3,}|={3,}|#{2,})$|(?:title|song)[ \t]*:)/im)
-    .map((block) => block.trim())
-    .filter(Boolean);
+const RULE = /^(?:-{3,}|={3,}|#{2,})$/;
+const UNDERLINE = /^(?:-{3,}|={3,})$/;
+
+/** A rule of dashes, or a line such as `Title: …`, begins another song. Right under a first line it underlines a title. */
+function splitSongBlocks(text: string): readonly (readonly string[])[] {
+  const blocks: string[][] = [[]];
+  for (const line of text.split('\n')) {
+    const block = blocks.at(-1);
+    const [, title] = /^[ \t]*(?:title|song)[ \t]*:(.*)/i.exec(line) ?? [];
+    if (title !== undefined) blocks.push([title.trim()]);
+    else if (RULE.test(line.trim()) && !(block?.length === 1 && UNDERLINE.test(line.trim()))) blocks.push([]);
+    else if (line.trim() || block?.length) block?.push(line);
+  }
+  return blocks.filter((block) => block.some((line) => line.trim()));
 }
 
-function parseSongBlock(block: string, fileName: string, index: number, count: number): NewLibraryItem | undefined {
-  const lines = block.split('\n');
-  const [first = ''] = lines;
+function parseSongBlock(
+  block: readonly string[],
+  fileName: string,
+  index: number,
+  count: number,
+): NewLibraryItem | undefined {
+  const [first = '', second = ''] = block;
+  const isUnderlined = UNDERLINE.test(second.trim());
+  const lines = block.filter((_, at) => at !== 1 || !isUnderlined);
   const isMarker = sectionHeaderLabel(first) !== undefined || (/^#\S/.test(first) && stripRoleMarker(first) === '');
-  const isTitled = count > 1 || (!isMarker && !first.startsWith('Artist: ') && lines.length > 2);
+  const isTitled = isUnderlined || count > 1 || (!isMarker && !first.startsWith('Artist: ') && lines.length > 2);
   if (isTitled) lines.shift();
   const [, detail] = /^\s*(?:artist|author|key|ccli|bpm)\s*:\s*(.*)/i.exec(lines[0] ?? '') ?? [];
   if (detail !== undefined) lines.shift();

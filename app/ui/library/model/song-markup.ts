@@ -7,11 +7,22 @@ const CHORD = /\[[A-G][#b]?(?:maj|min|sus|dim|aug|add|[mM\d+]|[#b](?=\d))*(?:\/[
 /** The words of a lyrics file, without what RTF, HTML, XML, ChordPro or subtitles put around them. */
 export function normaliseSongText(text: string): string {
   const lines = text.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
-  return withoutDirectives(withoutTags(isRtf(lines) ? withoutRtf(lines) : withoutSubtitleTimes(lines)))
+  const words = isRtf(lines) ? withoutRtf(lines) : withoutSubtitleTimes(withoutFrontMatter(lines));
+  return withoutDirectives(withoutTags(words))
     .replace(CHORD, '')
     .replace(/(?<![ \t])[ \t]+$/gm, '')
     .trim();
 }
+
+/** What a note-taking program keeps about a text above it, between two rules; and how a heading under it begins. */
+const FRONT_MATTER = /^\s*---\n((?:\w[\w-]*[ \t]*:.*\n(?:[ \t]+.*\n|- .*\n)*)+)---\n(\s*# )?/;
+
+/** Its title stands for a heading where the text has none. */
+const withoutFrontMatter = (text: string): string =>
+  text.replace(FRONT_MATTER, (_, about: string, heading?: string) => {
+    const [, title] = /^title[ \t]*:[ \t]*["']?(.*?)["']?[ \t]*$/im.exec(about) ?? [];
+    return heading ?? (title ? `{title: ${title}}\n` : '');
+  });
 
 /** A subtitle's number and times. The first one opens a verse, or the first line sung would be taken for the title. */
 const SUBTITLE = /^\d+\n[\d:,.]+ --> .*\n/gm;
@@ -21,25 +32,59 @@ const entities = new Map(
   Object.entries({
     nbsp: ' ',
     amp: '&',
+    lt: '<',
+    gt: '>',
     quot: '"',
     apos: "'",
+    shy: '',
     lsquo: '‘',
     rsquo: '’',
     ldquo: '“',
     rdquo: '”',
+    laquo: '«',
+    raquo: '»',
     ndash: '–',
     mdash: '—',
     hellip: '…',
+    szlig: 'ß',
   }),
 );
 
+/** What `&eacute;` puts on its letter. */
+const accents = new Map(
+  Object.entries({
+    grave: '\u0300',
+    acute: '\u0301',
+    circ: '\u0302',
+    tilde: '\u0303',
+    uml: '\u0308',
+    ring: '\u030A',
+    caron: '\u030C',
+    cedil: '\u0327',
+  }),
+);
+
+function namedSign(entity: string, name: string): string {
+  const accent = accents.get(name.slice(1));
+  return accent ? `${name.charAt(0)}${accent}`.normalize('NFC') : (entities.get(name.toLowerCase()) ?? entity);
+}
+
+/** Elements that end a line. The last cell of a row leaves that to the row. */
+const LINE_END =
+  /<br\s*\/?>|<\/(?:p|div|h[1-6]|title|section|slide|verse|lyrics|lines|line|song|li|dt|dd|tr|caption|blockquote|pre)>|<\/t[dh]>(?!\s*<\/tr>)/gi;
+
+/** A web page's own line breaks mean nothing: word processors wrap them in the middle of a sentence. */
+const withoutWrapping = (text: string): string =>
+  /<(?:html|body)\b/i.test(text) && !/<pre\b/i.test(text)
+    ? text.replace(/\s+/g, ' ').replace(LINE_END, '$&\n').replace(/\n /g, '\n').replace(LINE_END, '')
+    : text.replace(LINE_END, '\n');
+
 function withoutTags(text: string): string {
-  return text
-    .replace(/<(style|script)\b(?:(?!<\1\b).)*?<\/\1>/gis, '')
-    .replace(/<br\s*\/?>|<\/(?:p|div|h[1-6]|title|section|slide|verse|lyrics|lines|song)>/gi, '\n')
-    .replace(/<[^<>]*>/g, '')
+  const words = text.replace(/<(style|script)\b(?:(?!<\1\b).)*?<\/\1>/gis, '').replace(/<!--(?:(?!<!--).)*?-->/gs, '');
+  return withoutWrapping(words)
+    .replace(/<[a-z/!?][^<>]*>/gi, '')
     .replace(/&(?:#(\d{1,5}|x[\da-f]{1,4})|([a-z]+));/gi, (entity, code?: string, name = '') =>
-      code ? String.fromCodePoint(Number(`0${code}`)) : (entities.get(name.toLowerCase()) ?? entity),
+      code ? String.fromCodePoint(Number(`0${code}`)) : namedSign(entity, name),
     );
 }
 

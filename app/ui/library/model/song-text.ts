@@ -1,7 +1,6 @@
 import { sectionHeaderLabel } from '../../queue/model/section-header.ts';
 import { detectSingerRole, type SingerRole, singerRoleLabel, stripRoleMarker } from '../../queue/model/singer-role.ts';
 import type { SongSection } from './song-draft.ts';
-import { normaliseSongText } from './song-markup.ts';
 
 /** A section as a text holds it. It gets an id when it comes onto the builder's table. */
 export type SectionText = Omit<SongSection, 'id'>;
@@ -33,7 +32,7 @@ function markedLine(line: string): string {
 
 /** The sections of a song's text; none of them is empty. Lines above the first header are a verse. */
 export function splitSongSections(text: string): readonly SectionText[] {
-  const content = normaliseSongText(text).split('\n').map(headerOrMarkedLine).join('\n');
+  const content = text.split('\n').map(headerOrMarkedLine).join('\n');
   const sections = splitAtHeaders({ label: 'Verse', content });
   return sections.length > 0 ? sections : withWords([{ label: 'Verse', content: markSingerRoles(text).trim() }]);
 }
