@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { importSongs } from '../model/song-import.ts';
 import { readTextFile } from './read-text-file.ts';
 
 test.each([
@@ -16,6 +17,17 @@ test.each([
 ])('%s is read in the encoding that it names', async (_, bytes, read) =>
   expect(await readTextFile(new Blob([Buffer.from(bytes, 'latin1')]))).toContain(read),
 );
+
+test.each([
+  ['1250', String.raw`past\'fd\'f8 \u345\'f8`, 'pastýř ř'],
+  ['1251', String.raw`\'c1\'ee\'e3`, 'Бог'],
+  ['936', "\\'d6\n\\'d0 \\u20013\\'d6\\'d0", '中 中'],
+  ['936', String.raw`\uc2\u20013\'d6\'d0\'d6\'d0 {\uc1\u20013?}one`, '中中 中one'],
+])('an RTF file in code page %s keeps its letters: %s', async (page, written, read) => {
+  const file = new Blob([String.raw`{\rtf1\ansi\ansicpg${page}\deff0 ${written}}`]);
+  const [song] = importSongs(await readTextFile(file), 'a.rtf');
+  expect(song?.content).toBe(`[Verse 1]\n${read}`);
+});
 
 test('a word processor’s document is refused', async () => {
   const document = new Blob([Buffer.from('PK\x03\x04\x14\0\x06\0\b\0', 'latin1')]);

@@ -5,7 +5,7 @@ export async function readTextFile(file: Blob): Promise<string> {
   const text = decoded(new Uint8Array(await file.arrayBuffer()));
   // Read all the same, a document of a word processor or a PDF would become a song of a thousand signs.
   if (text.includes('\0')) throw new Refusal('That file is not plain text. Save its words as text, RTF or HTML first');
-  return text;
+  return withLettersOfCodePage(text);
 }
 
 /** What an XML file or a web page says of its letters. */
@@ -26,4 +26,24 @@ function decoded(bytes: Uint8Array): string {
     }
   }
   return western.decode(bytes);
+}
+
+/** Of those with two bytes a letter, the two that write both as numbers. */
+const widePages: Readonly<Record<string, string>> = { 936: 'gbk', 949: 'euc-kr' };
+
+/** RTF writes letters as numbers of a code page that it names: `\'f8` is a Czech ř, a Danish ø and a Russian ш. */
+function withLettersOfCodePage(text: string): string {
+  const [, page] = /^\{\\rtf[^{}]*\\ansicpg(936|949|125[013-8])\b/.exec(text) ?? [];
+  if (!page) return text;
+  const wide = widePages[page];
+  const letters = new TextDecoder(wide ?? `windows-${page}`);
+  // Behind a letter's Unicode number stands the same letter for older readers: that one is left to the reader of RTF.
+  const numbers = new RegExp(
+    `(\\\\u-?\\d+ ?(?:\\\\'[0-9a-f]{2}){1,${wide ? 2 : 1}})|(?:\\\\'[0-9a-f]{2}[\r\n]*)+`,
+    'gi',
+  );
+  return text.replace(numbers, (run, numbered?: string) => {
+    const bytes = Uint8Array.from(run.match(/(?<=')../g) ?? [], (byte: string) => Number.parseInt(byte, 16));
+    return numbered ?? letters.decode(bytes).replace(/[\\{}]/g, '\\$&');
+  });
 }

@@ -35,17 +35,19 @@ const signs: Readonly<Record<string, string>> = {
 /** They end a line only where there is one. */
 const lineEnds = new Set(['pard', 'cell', 'nestcell', 'row', 'nestrow', 'sect', 'page', 'column']);
 
-/** Of those with two bytes a letter, the two that write both as numbers. */
-const widePages: Readonly<Record<string, string>> = { 936: 'gbk', 949: 'euc-kr' };
+/** Windows' western code page, from 0x80 to where it meets Unicode. Letters of others are read with the file. */
+const WESTERN_SIGNS = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ';
+
+function western(hex: string): string {
+  const code = Number.parseInt(hex, 16);
+  return WESTERN_SIGNS[code - 0x80] ?? String.fromCharCode(code);
+}
 
 /** `fallback`: how many signs for older readers stand behind a letter's Unicode number. */
 type Group = { readonly aside: boolean; readonly fallback: number };
 
 export function withoutRtf(text: string): string {
-  // `\'f8` is a Czech ř, a Danish ø and a Russian ш.
-  const [, page = '1252'] = /\\ansicpg(936|949|125[0-8])\b/.exec(text.slice(0, 400)) ?? [];
-  const wide = widePages[page];
-  const letters = new TextDecoder(wide ?? `windows-${page}`);
+  const bytesOfLetter = /\\ansicpg9\d\d\b/.test(text.slice(0, 400)) ? 2 : 1;
   // Word processors wrap the file's lines anywhere, even inside a word. Only `\par` ends a line of the page.
   const isWrapped = text.trimStart().startsWith('{\\rtf');
   const outer: Group[] = [];
@@ -61,8 +63,7 @@ export function withoutRtf(text: string): string {
     }
     let shown = signs[word ?? sign ?? ''] ?? '';
     if (words) shown = words.slice(Math.min(skipped, group.fallback));
-    // As a stream: a letter may have two bytes.
-    else if (hex) shown = letters.decode(Uint8Array.of(Number.parseInt(hex, 16)), { stream: true });
+    else if (hex) shown = western(hex);
     else if (unicode) shown = String.fromCharCode(Number(unicode));
     else if (brace === '{') outer.push(group);
     else if (brace) group = outer.pop() ?? group;
@@ -73,7 +74,7 @@ export function withoutRtf(text: string): string {
     else if (lineEnds.has(word ?? '') && written && !written.endsWith('\n')) shown = '\n';
     if (!group.aside) written += shown;
     // Some write one sign for older readers, and that in the two bytes of its letter.
-    skipped = unicode && group.fallback ? Math.max(group.fallback, wide ? 2 : 1) : 0;
+    skipped = unicode && group.fallback ? Math.max(group.fallback, bytesOfLetter) : 0;
   }
   return written;
 }

@@ -161,16 +161,6 @@ test.each([
   ['JSON without words is not read as a text', '[\n{"name": "Dawn"},\n"Noon"\n]', []],
 ])('%s', (_, text, songs) => expect(importSongs(text, 'Hymn.final.txt')).toEqual(songs));
 
-test.each([
-  ['1250', String.raw`past\'fd\'f8 \u345\'f8`, 'pastýř ř'],
-  ['1251', String.raw`\'c1\'ee\'e3`, 'Бог'],
-  ['936', "\\'d6\n\\'d0 \\u20013\\'d6\\'d0", '中 中'],
-  ['936', String.raw`\uc2\u20013\'d6\'d0\'d6\'d0 {\uc1\u20013?}one`, '中中 中one'],
-])('an RTF file in code page %s keeps its letters: %s', (page, written, read) => {
-  const [song] = importSongs(String.raw`{\rtf1\ansi\ansicpg${page}\deff0 ${written}}`, 'a.rtf');
-  expect(song?.content).toBe(`[Verse 1]\n${read}`);
-});
-
 /** The first and the last line that the wall must show. */
 test.each([
   [
