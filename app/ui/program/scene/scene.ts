@@ -1,6 +1,7 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import type { SingerRole } from '../../queue/model/singer-role.ts';
+import { songHeading } from '../../queue/model/song-heading.ts';
 import { cueDisplayLines, parseSongLines } from '../../queue/model/song-lines.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import type { TextFormat } from '../model/text-format.ts';
@@ -68,7 +69,7 @@ function textSlide(cue: Cue, format: TextFormat): TextSlide {
   return {
     kind: 'text',
     form: passage ? 'passage' : 'page',
-    heading: passage ? cue.title : headingOf(cue),
+    heading: passage ? cue.title : songHeading(cue),
     lines: slideLines(cue).map((line) => (format.uppercase ? { ...line, text: line.text.toUpperCase() } : line)),
     align: format.align,
     face: { family, weight: format.bold ? 900 : 700, italic: format.italic },
@@ -77,13 +78,6 @@ function textSlide(cue: Cue, format: TextFormat): TextSlide {
     color: cueTextColor(cue.type, format),
     headingColor: colorOr(cue.accent, accentFallback),
   };
-}
-
-/** What the library notes of an item that came without a detail. It means nothing to the audience. */
-const LIBRARY_NOTE = /^(\d+ (detected )?sections|Imported song( \d+)?|Custom)$/;
-
-function headingOf({ reference, title }: Cue): string {
-  return reference === '' || LIBRARY_NOTE.test(reference) ? title : reference;
 }
 
 function slideLines(cue: Cue): readonly SlideLine[] {

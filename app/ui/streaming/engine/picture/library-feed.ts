@@ -3,6 +3,7 @@ import type { Brush } from '../../../program/looks/brush.ts';
 import { facesLoaded, measureFace } from '../../../program/looks/faces.ts';
 import { evenlyBroken, measuredText } from '../../../program/looks/line-breaks.ts';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
+import { songHeading } from '../../../queue/model/song-heading.ts';
 import { cueDisplayLines, songPage } from '../../../queue/model/song-lines.ts';
 import type { State } from '../../../state.ts';
 
@@ -23,7 +24,7 @@ export const libraryFeed = steady(({ streaming, program, queue }: State): Librar
   if (cue.type !== 'song' && cue.type !== 'bible') return undefined;
   const { bold, italic, uppercase } = program.textFormat;
   return {
-    title: (cue.type === 'song' && cue.reference) || cue.title,
+    title: cue.type === 'song' ? songHeading(cue) : cue.title,
     lines: cueDisplayLines(cue),
     color: cueTextColor(cue.type, program.textFormat),
     font: cueFont(cue.type, program.textFormat),
