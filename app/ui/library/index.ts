@@ -22,10 +22,15 @@ const translations = readStoredList(isBibleVersion, bibleVersionList);
 export const library: Area = {
   name: 'library',
   workspace: { id: 'library', tab: 'Library', load: () => import('./views/library-workspace.tsx') },
-  // A draft goes back with the song that it belongs to, or saving it would overwrite another one.
+  // A draft goes back with the song that it belongs to, or saving it would overwrite another one. Saving a song also
+  // changes the cue that it was opened from.
   undo: {
     workspace: 'library',
-    fields: { library: ['items', 'songDraft', 'editingSongId'], program: ['previewMasterEffects'] },
+    fields: {
+      library: ['items', 'installedPackIds', 'songDraft', 'editingSongId'],
+      queue: ['playlists'],
+      program: ['previewMasterEffects'],
+    },
   },
   stored: [
     storedField(

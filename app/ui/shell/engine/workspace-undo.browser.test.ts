@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { Refusal } from '../../../shared/refusal.ts';
 import { library } from '../../library/index.ts';
+import { songPackCatalog } from '../../library/model/song-pack-catalog.ts';
+import { addContentPack } from '../../library/operations/content-packs.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
@@ -102,4 +104,14 @@ test('a draft comes back as the edit of its own song', async () => {
     shell.run(openSongInBuilder, { id, name: id, type: 'song', detail: '', content: id });
   await histories.undo();
   expect(shell.state.library).toMatchObject({ editingSongId: 'Dawn', songDraft: { title: 'Dawn' } });
+});
+
+test('undo of an included pack takes back its songs and its mark', async () => {
+  const { shell, histories, show } = open();
+  show('library');
+  const { items, installedPackIds } = shell.state.library;
+  for (const pack of songPackCatalog.slice(0, 1)) shell.run(addContentPack, pack);
+  expect(shell.state.library.installedPackIds).toHaveLength(1);
+  await histories.undo();
+  expect(shell.state.library).toMatchObject({ items, installedPackIds });
 });
