@@ -1,5 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import { takeCue } from '../../program/operations/take.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { hidePanel } from '../../shell/operations/panels.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -64,6 +67,30 @@ describe('the Song Builder', () => {
     expect(shell.run(saveSongDraft, account).say).toBe('Cue updated in Library');
     expect(item('Cue')).toMatchObject({ content, detail: '2 sections', folder: 'Custom Songs' });
     expect(shell.state.library).toMatchObject({ editingSongId: null, songDraft: { title: '' } });
+  });
+
+  test.each([
+    'I <3 You, Lord\nsing it {twice}\n[A] men > all\n&amp; &lt;',
+    '[Verse 1]\none\n\n\n[Chorus 1]\n  two \n#Crowd (Amen)\nLead: me\n[Chorus]\n',
+    'Verse\r\none\r\n',
+  ])('gives a song back to the letter: %j', (content) => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content })] });
+    shell.run(openSongInBuilder, songNamed('Dawn', { content }));
+    shell.run(saveSongDraft, account);
+    expect(item('Dawn')?.content).toBe(content);
+  });
+
+  test('mends the cue that a song was opened from, and leaves Program as it is', () => {
+    const { shell, account } = open();
+    shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
+    const cue = selectedCue(shell.state.queue);
+    shell.run(takeCue, cue);
+    shell.run(openSongInBuilder, songNamed(cue.id, { name: cue.title, content: cue.content }));
+    shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] });
+    shell.run(saveSongDraft, account);
+    expect(selectedCue(shell.state.queue)).toEqual({ ...cue, content: '[Verse 1]\nAmazing' });
+    expect(shell.state.program.liveCue.content).toBe('Amzing');
   });
 
   test('saves a pasted song section by section, and the words that were not added yet', () => {

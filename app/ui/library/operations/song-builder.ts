@@ -6,15 +6,10 @@ import { restorePanel } from '../../shell/operations/panels.ts';
 import type { State } from '../../state.ts';
 import type { LibraryItem, NewLibraryItem } from '../model/library-item.ts';
 import { onTheTable } from '../model/library-state.ts';
+import { libraryView } from '../model/library-view.ts';
 import { focusedSection, NEW_SECTION, newSongDraft, type SongDraft } from '../model/song-draft.ts';
 import { COUNTERPARTS_FOLDER, HYMNAL_INITIALS } from '../model/song-pack-catalog.ts';
-import {
-  markerLine,
-  type SectionText,
-  songTextFromSections,
-  splitAtHeaders,
-  splitSongSections,
-} from '../model/song-text.ts';
+import { markerLine, type SectionText, songTextFromSections, splitAtHeaders } from '../model/song-text.ts';
 import { withLibrary } from './change-library.ts';
 import { addLibraryItem, andPublished } from './items.ts';
 
@@ -29,6 +24,9 @@ export const startNewSong: Operation = (state, { newId }) => ({
   state: withLibrary(state, onTheTable(newSongDraft(newId), null)),
 });
 
+/** Nothing of a saved song is markup: its words are what the audience reads. */
+const sectionsOf = (content: string) => splitAtHeaders({ label: 'Verse', content });
+
 /** Brings the Song Builder to the front with this song. A cue may come as an item, under its own id. */
 export const openSongInBuilder: Operation<[item: LibraryItem]> = (
   state,
@@ -36,7 +34,7 @@ export const openSongInBuilder: Operation<[item: LibraryItem]> = (
   { id, name, detail, content, type },
 ) => {
   if (type !== 'song') return {};
-  const [first = { label: 'Verse', content }, ...others] = splitSongSections(content);
+  const [first = { label: 'Verse', content }, ...others] = sectionsOf(content);
   const sections = [first, ...others].map((section) => ({ ...section, id: moment.newId('song-section') }));
   const draft = { title: name, detail, sectionLabel: first.label, sectionText: '', sections };
   const shown = restorePanel(state, moment, 'library-songs').state ?? state;
@@ -88,17 +86,31 @@ export const saveSongDraft: Operation<[account: Account]> = (state, moment, acco
   const sections = [...songDraft.sections, focusedSection(songDraft, NEW_SECTION)].flatMap(splitAtHeaders);
   const name = songDraft.title.trim();
   if (!name || sections.length === 0) return { say: 'Add a song title and at least one section' };
-  const song: NewLibraryItem = {
-    name,
-    type: 'song',
-    detail: songDraft.detail.trim() || `${sections.length} sections`,
-    content: songTextFromSections(sections),
-  };
+  const detail = songDraft.detail.trim();
+  const content = songTextFromSections(sections);
+  const song: NewLibraryItem = { name, type: 'song', detail: detail || `${sections.length} sections`, content };
   const cleared = startNewSong(state, moment).state ?? state;
-  return editingSongId
-    ? saveEdits(cleared, moment, account, { ...song, id: editingSongId })
-    : addLibraryItem(cleared, moment, account, song);
+  if (!editingSongId) return addLibraryItem(cleared, moment, account, song);
+  const edited = { ...song, id: editingSongId, content: asItWas(state, account, editingSongId, content) };
+  return saveEdits(withCueEdited(cleared, { ...edited, detail }), moment, account, edited);
 };
+
+/** A song whose words nobody changed keeps its own headers and gaps. */
+function asItWas(state: State, account: Account, id: string, content: string): string {
+  const cues = state.queue.playlists.flatMap((playlist) => playlist.cues);
+  const opened = [...libraryView(state, account).items, ...cues].filter((one) => one.id === id);
+  return opened.find((one) => songTextFromSections(sectionsOf(one.content)) === content)?.content ?? content;
+}
+
+/** The cue that the song was opened from is sung next: it gets the new words too. What is on air stays until TAKE. */
+function withCueEdited(state: State, { id, name: title, detail: reference, content }: LibraryItem): State {
+  const playlists = state.queue.playlists.map((playlist) =>
+    playlist.cues.some((cue) => cue.id === id)
+      ? { ...playlist, cues: playlist.cues.map((cue) => (cue.id === id ? { ...cue, title, reference, content } : cue)) }
+      : playlist,
+  );
+  return { ...state, queue: { ...state.queue, playlists } };
+}
 
 /** A song that came from a pack, a publication or a cue becomes the account's own, under the same id. */
 const saveEdits: Operation<[account: Account, song: LibraryItem]> = (state, moment, account, song) => {
