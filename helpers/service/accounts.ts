@@ -59,7 +59,7 @@ export function accountRoutes({ database, sessions, attempts, setupLinks, networ
 
   async function signIn(fields: Fields, c: Context): Promise<Answer> {
     const email = emailOf(fields.email);
-    const attempt = `sign-in ${connection(c).device} ${email}`;
+    const attempt = `sign-in ${connection(c).guesser} ${email}`;
     const account = withEmail(email);
     // Invented addresses would fill the memory. Whether one has an account is no secret: making one tells.
     if (account) attempts.take(attempt);

@@ -24,8 +24,8 @@ export function adminRoutes({ folder, sessions, attempts }: AdminServices): Hono
     })
     .post('/admin-auth', atMost(1), async (c) => {
       const fields = await readFields(c);
-      const { device, isThisComputer } = connection(c);
-      const attempt = `administrator ${device}`;
+      const { guesser, isThisComputer } = connection(c);
+      const attempt = `administrator ${guesser}`;
       attempts.take(attempt);
       const right = isSame(text(fields.password), readOrMakePassword(file));
       if (!right || emailOf(fields.email) !== emailOf(email)) {
@@ -56,7 +56,7 @@ export const administratorOnly =
 /** The fields of a request that a session alone must not be enough for: it has to bring the password too. */
 export async function readWithPassword(c: Context, { folder, attempts }: AdminServices): Promise<Fields> {
   const fields = await readFields(c);
-  const attempt = `administrator ${connection(c).device}`;
+  const attempt = `administrator ${connection(c).guesser}`;
   attempts.take(attempt);
   if (!isSame(text(fields.password), readOrMakePassword(passwordFile(folder)))) {
     throw new HttpRefusal(403, 'The administrator password is wrong.');

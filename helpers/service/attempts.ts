@@ -3,7 +3,7 @@ import { HttpRefusal } from './requests.ts';
 const ALLOWED = 10;
 const PAUSE_MS = 15 * 60_000;
 
-/** Ten tries of one thing from one device, such as the password of an account; then a pause. */
+/** Ten tries of one thing by one asker, such as the password of an account; then a pause. */
 export class Attempts {
   readonly #now: () => number;
   readonly #made = new Map<string, { readonly count: number; readonly until: number }>();

@@ -70,9 +70,12 @@ export type Asker = { readonly device: string; readonly isThisComputer: boolean 
 export function connection(c: Context) {
   const { socket } = (c.env as HttpBindings).incoming;
   const { remoteAddress = '', localPort } = socket;
+  const isThisComputer = /^(::ffff:)?127\.|^::1$/.test(remoteAddress);
   return {
     device: remoteAddress,
-    isThisComputer: /^(::ffff:)?127\.|^::1$/.test(remoteAddress),
+    /** Whose wrong passwords count together: a stranger has as many addresses as they like. */
+    guesser: isThisComputer ? 'this computer' : 'other devices',
+    isThisComputer,
     isEncrypted: 'encrypted' in socket,
     ownAddress: `http://127.0.0.1:${localPort}`,
   };
@@ -110,12 +113,12 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
  * @param addresses what the owner has set for other devices
  */
 export function ownNamesOnly(addresses: readonly (string | undefined)[]): MiddlewareHandler {
-  const names = [settings.serviceOrigin, 'http://localhost', ...addresses].flatMap(
-    (address = '') => addressOf(address)?.hostname ?? [],
-  );
+  const names = ['http://localhost', ...addresses].flatMap((address = '') => addressOf(address)?.hostname ?? []);
+  // The host passes on what its pages ask under the console's own name. With a port behind it, it is another's page.
+  const consoleHost = new URL(settings.serviceOrigin).host;
   return async (c, next) => {
-    const { hostname } = new URL(c.req.url);
-    if (!isIP(hostname.replace(/^\[|\]$/g, '')) && !names.includes(hostname)) {
+    const { hostname, host } = new URL(c.req.url);
+    if (!isIP(hostname.replace(/^\[|\]$/g, '')) && !names.includes(hostname) && host !== consoleHost) {
       throw new HttpRefusal(421, 'This service doesn’t answer under that name.');
     }
     await next();

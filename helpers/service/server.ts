@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { orUndo } from '../../app/shared/endings.ts';
 import { createService, type ServiceOptions } from './app.ts';
-import { LONGEST_REQUEST_MS } from './uploads/form.ts';
+import { limitPatience } from './patience.ts';
 
 export type ListenOptions = {
   /** 0 takes a free one. */
@@ -14,7 +14,7 @@ export type ListenOptions = {
 export async function startService({ port, ...options }: ServiceOptions & ListenOptions) {
   const service = createService(options);
   const server = createAdaptorServer({ fetch: service.fetch }) as Server;
-  server.requestTimeout = LONGEST_REQUEST_MS;
+  limitPatience(server);
   const listen = () =>
     new Promise<void>((resolve, reject) => {
       server.once('error', reject);

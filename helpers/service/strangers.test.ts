@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { get } from 'node:http';
-import { connect } from 'node:net';
-import { expect, test } from 'vitest';
+import { createServer, get } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
 import { asRecord } from '../../app/shared/record.ts';
+import { limitPatience } from './patience.ts';
 import { openService, type TestBrowser } from './testing/service.ts';
 
 const newAccount = () => ({ action: 'create', email: `${randomUUID()}@example.org`, password: 'Sunday-2026' });
@@ -76,6 +77,41 @@ test('another device makes ten accounts, and then waits', async () => {
   expect(answers.map(({ status }) => status).sort()).toEqual([...Array(10).fill(200), 429]);
 });
 
+test('a password isn’t guessed from many addresses, and its owner signs in on this computer meanwhile', async () => {
+  const { browser } = await openService();
+  const account = newAccount();
+  await browser().post('/api/accounts', account);
+  const signIn = { ...account, action: 'signin' };
+  const guess = async (_: unknown, at: number) =>
+    (await browser(`10.0.0.${at}`).post('/api/accounts', { ...signIn, password: 'Monday-2026' })).status;
+  const answers = await Promise.all(Array.from({ length: 12 }, guess));
+  expect(answers.sort()).toEqual([...Array(10).fill(401), 429, 429]);
+  expect((await browser().post('/api/accounts', signIn)).status).toBe(200);
+  // Each guess is made slow on purpose.
+}, 60_000);
+
+test('requests that are begun and never ended are let go, but an upload may take hours', async () => {
+  const server = createServer((request, response) => request.on('end', () => response.end()).resume());
+  limitPatience(server, 500);
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const begin = async (path: string) => {
+    const socket = connect((server.address() as AddressInfo).port, '127.0.0.1').on('error', () => {});
+    await once(socket, 'connect');
+    socket.write(`POST ${path} HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Length: 9\r\n\r\nhalf`);
+    return socket;
+  };
+  const upload = await begin('/api/user-assets');
+  const others = await Promise.all(Array.from({ length: 300 }, () => begin('/api/output-relay')));
+  const standing = () => others.filter(({ closed }) => !closed).length;
+  await expect.poll(standing).toBeLessThan(256);
+  await expect.poll(standing).toBe(0);
+  expect(upload.closed).toBe(false);
+});
+
 test('large bodies that never end hold up only the device that sends them', async () => {
   const { browser, signedIn } = await open();
   const sender = await signedIn('10.0.0.66');
@@ -115,6 +151,7 @@ test.each([
   ['localhost', 200],
   ['[::1]', 200],
   ['corvellan.internal', 200],
+  ['corvellan.internal:19300', 421],
 ])('under the name %s the service answers %i', async (name, status) => {
   const port = (await openService()).port();
   const [answer] = await once(

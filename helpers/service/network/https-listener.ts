@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { getRequestListener } from '@hono/node-server';
 import { prepareCertificate } from '../../../app/keeper/certificate.ts';
 import { Refusal } from '../../../app/shared/refusal.ts';
-import { LONGEST_REQUEST_MS } from '../uploads/form.ts';
+import { limitPatience } from '../patience.ts';
 
 export type HttpsOptions = {
   /** 0 takes a free one. */
@@ -47,9 +47,7 @@ export class HttpsListener {
     try {
       const identity = await this.#identity(names);
       this.#server?.setSecureContext(identity);
-      this.#server ??= await this.#listen(
-        createServer({ ...identity, requestTimeout: LONGEST_REQUEST_MS }, getRequestListener(this.#fetch)),
-      );
+      this.#server ??= await this.#listen(createServer(identity, getRequestListener(this.#fetch)));
       this.#names = names.join();
     } catch (problem) {
       if (problem instanceof Refusal) throw problem;
@@ -78,6 +76,7 @@ export class HttpsListener {
 
   async #listen(server: Server): Promise<Server> {
     const { httpsPort } = this.#options;
+    limitPatience(server);
     try {
       await once(server.listen(httpsPort), 'listening');
       return server;
