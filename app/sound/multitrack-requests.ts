@@ -1,5 +1,6 @@
 import type { Handler } from '../bridge/bridge-server.ts';
 import type { FileDialogs } from '../files/file-dialogs.ts';
+import { refuseServerPath } from '../files/server-path.ts';
 import { splitBlock } from '../shared/joined-block.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
@@ -42,6 +43,7 @@ export function multitrackRequests(recorder: MultitrackRecorder, dialogs: Pick<F
         return openTake();
       case 'restore-playback':
         if (typeof file !== 'string' || file.length > LONGEST_PATH) throw new Refusal('Invalid saved take');
+        refuseServerPath(file);
         return recorder.openPlayback(file);
       case 'last-playback':
         return recorder.openPlayback();

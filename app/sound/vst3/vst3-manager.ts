@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { join, sep } from 'node:path';
+import { refuseServerPath } from '../../files/server-path.ts';
 import { isIntact } from '../../runtime/integrity.ts';
 import { isListOf, isNumber, isTextUpTo, isWithin } from '../../shared/check.ts';
 import type { Loose } from '../../shared/record.ts';
@@ -134,6 +135,7 @@ export class Vst3Manager {
 
   /** A project file may name any library of the computer: only what a scan has found is loaded. */
   async #ensurePlugin({ path, classId }: Vst3Insert): Promise<void> {
+    refuseServerPath(path);
     const real = await realpath(path).catch(() => undefined);
     refuseUnless(real !== undefined, 'Saved VST3 plugin is no longer installed');
     const roots = await Promise.all(this.#options.roots.map((root) => realpath(root).catch(() => root)));
