@@ -6,7 +6,6 @@ import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValues, settingValues } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
-import { stayOnAir } from './engine/stay-on-air.ts';
 import { workspaceTemplates } from './engine/templates.ts';
 import { workspaceSection } from './engine/workspace-section.ts';
 import { isPublishedEntry } from './model/published.ts';
@@ -37,6 +36,5 @@ export const project: Area = {
       const menu = engines.get(projectFileMenu);
       return bridge?.answer('prepare-update', () => menu.prepareForUpdate()) ?? (() => {});
     },
-    (shell, _, engines) => stayOnAir(engines.get(projectFileMenu).isAtRest, shell.say),
   ),
 };

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { AdminGate } from '../../admin/views/admin-gate.tsx';
 import { areas } from '../../areas.ts';
 import { AccountGate } from '../../entrance/views/account-gate.tsx';
@@ -9,7 +9,7 @@ import { useServices } from '../../shell/views/use-services.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import type { State } from '../../state.ts';
 import { chosenRoute } from '../model/route.ts';
-import { maySignOut } from './may-sign-out.ts';
+import { askBeforeLeaving, maySignOut } from './may-end-console.ts';
 
 const asked = (signOut: () => Promise<void>) => async (state: State) => {
   if (await maySignOut(state)) await signOut();
@@ -20,6 +20,7 @@ export function RouteSwitch() {
   // Signing in as administrator changes the address, and must not change the page.
   const [route] = useState(() => chosenRoute(window.location));
   const services = useServices();
+  useEffect(askBeforeLeaving, []);
   const production = { areas, services, initial: initialState };
 
   if (route === 'admin') {

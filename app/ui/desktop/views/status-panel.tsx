@@ -76,8 +76,8 @@ function ConnectionStatus({ standing, backgroundCount, onHide }: ConnectionStatu
       <span>Lighting: {wordFor(helpers?.lighting, 'lighting')}</span>
       <div className={css.actions}>
         <Menu tone="quiet" label="Maintenance">
-          <MenuItem onClick={raise('corvellan-update-check')}>Check app updates</MenuItem>
-          <MenuItem onClick={raise('corvellan-backgrounds-check')}>Check background updates</MenuItem>
+          {bridge && <MenuItem onClick={raise('corvellan-update-check')}>Check app updates</MenuItem>}
+          {bridge && <MenuItem onClick={raise('corvellan-backgrounds-check')}>Check background updates</MenuItem>}
           <MenuItem onClick={() => void openDiagnostics(bridge).then(setProblem)}>Open diagnostics folder</MenuItem>
           <MenuLine />
           <MenuItem onClick={() => window.location.assign('/desktop-backgrounds')}>Open offline backgrounds</MenuItem>

@@ -17,7 +17,8 @@ type GatePanelProps = {
   readonly takeOffer: (() => Promise<boolean>) | undefined;
 };
 
-const welcome = 'Everybody who signs in on this computer finds its songs and services.';
+const welcome =
+  'Your account stays on this computer and needs no internet. Everybody who signs in here finds its songs and services.';
 
 export function GatePanel({ session, gate, inBrowser, canGoBack, takeOffer }: GatePanelProps) {
   const status = gate.status || (gate.busy ? 'Checking account...' : welcome);

@@ -1,0 +1,59 @@
+import { isScreenKey } from '../../../shared/output-windows.ts';
+import { endsWithConsole } from '../../entrance/model/ends-with-console.ts';
+import { confirmStep } from '../../kit/index.ts';
+import { OutputPages } from '../../outputs/engine/output-pages.ts';
+import { openedProduction } from '../../shell/engine/production.ts';
+import type { State } from '../../state.ts';
+
+async function openOutputs(): Promise<readonly string[]> {
+  const pages = new OutputPages();
+  const open = await pages.open();
+  pages.close();
+  return [...open.keys()];
+}
+
+type Way = { readonly title: string; readonly yes: string; readonly until: string };
+
+/** It ends a service for everybody, and is two presses away: while one runs, the operator is asked. */
+async function mayEndConsole(state: State, { title, yes, until }: Way): Promise<boolean> {
+  const outputs = await openOutputs();
+  const ending = [...endsWithConsole(state), ...(outputs.some(isScreenKey) ? ['the feeds of Screens'] : [])];
+  const text = [
+    ending.length > 0 && `This ends ${new Intl.ListFormat('en-GB').format(ending)}.`,
+    !outputs.every(isScreenKey) && `The outputs keep their picture, and nobody can change it until ${until}.`,
+  ].filter(Boolean);
+  return text.length === 0 || confirmStep({ title, text: text.join(' '), yes, tone: 'warn' });
+}
+
+export const maySignOut = (state: State): Promise<boolean> =>
+  mayEndConsole(state, {
+    title: 'Sign out during the service?',
+    yes: 'Sign Out',
+    until: 'the next person signs in',
+  });
+
+/**
+ * Asks before a link such as "Open offline backgrounds" takes the console's place. Downloads and reloads pass. Ends with
+ * the returned function.
+ */
+export function askBeforeLeaving(): () => void {
+  let isAgreed = false;
+  async function leave(address: string, state: State): Promise<void> {
+    const way = { title: 'Leave the console during the service?', yes: 'Leave', until: 'you are back' };
+    if (!(await mayEndConsole(state, way))) return;
+    isAgreed = true;
+    window.location.assign(address);
+    isAgreed = false;
+  }
+  const hold = (event: NavigateEvent): void => {
+    const production = openedProduction.get();
+    const leaves = event.navigationType === 'push' && !event.destination.sameDocument && event.downloadRequest === null;
+    if (!leaves || isAgreed || !production) return;
+    event.preventDefault();
+    void leave(event.destination.url, production.shell.state);
+  };
+  // Not every browser tells where a page is going.
+  const { navigation } = globalThis;
+  navigation?.addEventListener('navigate', hold);
+  return () => navigation?.removeEventListener('navigate', hold);
+}
