@@ -221,6 +221,7 @@ const bridge: BridgeServer = new BridgeServer({
     updates: updateRequests(updates, {
       isSelfCheck,
       hasOutputs: () => outputWindows.isAnyOpen,
+      entry: join(program, 'keeper.js'),
       // Before anybody has signed in, nobody answers and nothing runs.
       prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
       finishRecording: () => ending.finalise(),

@@ -37,13 +37,13 @@ test('a pack is downloaded, previewed, and moves behind the words on the project
   await desktop.photograph('backgrounds');
 });
 
-test('a release that the service offers is named', async () => {
+test('a release for Windows isn’t offered to a console that runs from its source', async () => {
   const feeds = join(desktop.data, 'service/releases/downloads/desktop');
   mkdirSync(feeds, { recursive: true });
   const release = { version: '99.0.0', url: desktopDownloads.windows.url, size: 2 ** 20, sha256: '0'.repeat(64) };
   writeFileSync(join(feeds, 'latest.json'), JSON.stringify(release));
   await desktop.console.press('Maintenance');
   await desktop.console.pick('Check app updates');
-  await desktop.console.reads('Corvellan 99.0.0 is available');
+  await desktop.console.reads('Corvellan runs from its source folder here.');
   await desktop.photograph('update');
 });

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openService } from '../../helpers/service/testing/service.ts';
@@ -28,6 +28,7 @@ async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, b
   const start = vi.fn<StartAlone>(async () => void done.push('installer'));
   const program: RunningProgram = {
     isSelfCheck: false,
+    entry: 'keeper.js',
     hasOutputs: () => false,
     prepareForUpdate: async () => true,
     finishRecording: async () => void done.push('recording finished'),
@@ -37,7 +38,17 @@ async function openUpdates({ platform = 'win32' as NodeJS.Platform, feed = {}, b
   const answer = updateRequests(updates, program);
   const ask = (op: string) => answer({ op });
   const checked = await ask('check');
-  return { ask, checked, way, folder, file: join(folder, 'Corvellan-1.1.0.exe'), start, program, done };
+  return {
+    ask,
+    checked,
+    data: service.data,
+    way,
+    folder,
+    file: join(folder, 'Corvellan-1.1.0.exe'),
+    start,
+    program,
+    done,
+  };
 }
 
 test('a newer version is found, fetched and handed over to', async () => {
@@ -55,7 +66,11 @@ test('a newer version is found, fetched and handed over to', async () => {
   expect(done).toEqual(['recording finished', 'installer', 'quit']);
   const [, args = [], env] = start.mock.lastCall ?? [];
   expect(Buffer.from(args.at(-1) ?? '', 'base64').toString('utf16le')).not.toContain('Neill');
-  expect(env).toMatchObject({ CORVELLAN_UPDATE_INSTALLER: file, CORVELLAN_UPDATE_PID: String(process.ppid) });
+  expect(env).toMatchObject({
+    CORVELLAN_UPDATE_INSTALLER: file,
+    CORVELLAN_UPDATE_PID: String(process.ppid),
+    CORVELLAN_UPDATE_ENTRY: 'keeper.js',
+  });
 });
 
 test.each([
@@ -70,13 +85,25 @@ test.each([
   await expect(ask('download')).rejects.toThrow('Check for a newer version first');
 });
 
-test.each([
-  ['darwin', desktopDownloads.mac.url, desktopDownloads.mac.url],
-  ['linux', desktopDownloads.windows.url, undefined],
-] as const)('%s hears of the version, and installs nothing by itself', async (platform, url, link) => {
-  const { ask, checked } = await openUpdates({ platform, feed: { url } });
-  expect(checked).toMatchObject({ available: true, automatic: false, link });
+test('a Mac hears of the version and where it is, and installs nothing by itself', async () => {
+  const { url } = desktopDownloads.mac;
+  const { ask, checked } = await openUpdates({ platform: 'darwin', feed: { url } });
+  expect(checked).toMatchObject({ available: true, automatic: false, link: url });
   await expect(ask('download')).rejects.toThrow('Use the Mac installer download');
+});
+
+test('a system without an installer isn’t offered another one’s', async () => {
+  const { checked } = await openUpdates({ platform: 'linux' });
+  expect(checked).toMatchObject({ phase: 'idle', available: false, message: expect.stringContaining('source folder') });
+});
+
+test('where nothing was published, nobody is told to go online', async () => {
+  const { ask, data } = await openUpdates();
+  rmSync(join(data, 'releases'), { recursive: true });
+  expect(await ask('check')).toMatchObject({
+    phase: 'idle',
+    message: 'No update has been published on this computer.',
+  });
 });
 
 test.each(Object.entries(mishaps))('a download that %s leaves no file', async (_, mishap) => {

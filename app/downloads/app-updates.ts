@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import type { Fetch } from '../origin/request-forwarder.ts';
 import { newerVersion, type UpdateState } from '../shared/app-update.ts';
 import { isOneOf, isRecordOf, isText, isTextLike, isWholeWithin } from '../shared/check.ts';
-import { desktopDownloads, releaseFeedPath } from '../shared/desktop-downloads.ts';
+import { type DesktopPlatform, desktopDownloads, releaseFeedPath } from '../shared/desktop-downloads.ts';
 import { Refusal } from '../shared/refusal.ts';
-import { boundedBlocks, DISK_FULL, fetchFile, fetchJson, isDiskFull, refuse } from './download.ts';
+import { boundedBlocks, DISK_FULL, fetchFile, fetchJson, isDiskFull, NotPublished, refuse } from './download.ts';
 import { type Fingerprint, fileMatches } from './fingerprint.ts';
 
 type UpdateFeed = Fingerprint & { readonly version: string; readonly url: string };
@@ -35,8 +35,15 @@ const HAND_OVER = [
   "$setup = [Diagnostics.ProcessStartInfo]::new($env:CORVELLAN_UPDATE_INSTALLER, '/S')",
   "$setup.WindowStyle = 'Hidden'",
   '[Diagnostics.Process]::Start($setup).WaitForExit()',
-  'if (Test-Path -LiteralPath $env:CORVELLAN_UPDATE_HOST) { [Diagnostics.Process]::Start($env:CORVELLAN_UPDATE_HOST) }',
+  'if (-not (Test-Path -LiteralPath $env:CORVELLAN_UPDATE_ENTRY)) { exit 1 }',
+  `$again = [Diagnostics.ProcessStartInfo]::new($env:CORVELLAN_UPDATE_HOST, ('"' + $env:CORVELLAN_UPDATE_ENTRY + '"'))`,
+  '$again.UseShellExecute = $false',
+  '$again.CreateNoWindow = $true',
+  '[Diagnostics.Process]::Start($again)',
 ].join('\r\n');
+
+/** Other systems run it from its source. */
+const installers: { readonly [platform in NodeJS.Platform]?: DesktopPlatform } = { win32: 'windows', darwin: 'mac' };
 
 const UNVERIFIED = 'Update download could not be verified. Please try again.';
 
@@ -66,13 +73,25 @@ export class AppUpdates {
 
   async check(): Promise<UpdateState> {
     if (this.#isRunning) return this.#state;
+    const system = installers[this.#options.platform];
+    if (!system) {
+      const message = 'Corvellan runs from its source folder here. To update, get a newer version of that folder.';
+      return this.#set({ phase: 'idle', message });
+    }
     this.#set({ phase: 'checking', message: '' });
     try {
-      const feed = await this.#readFeed();
+      const feed = await this.#readFeed(system);
       const available = newerVersion(feed.version, this.#state.current);
       this.#feed = feed;
       return this.#set({ phase: 'idle', latest: feed.version, available });
-    } catch {
+    } catch (problem) {
+      if (problem instanceof NotPublished) {
+        return this.#set({
+          phase: 'idle',
+          available: false,
+          message: 'No update has been published on this computer.',
+        });
+      }
       return this.#set({ phase: 'error', message: 'Update check failed. Try again when you are online.' });
     }
   }
@@ -107,7 +126,8 @@ export class AppUpdates {
     throw new Refusal(this.#set({ phase: 'error', message: 'Update file changed. Download it again.' }).message);
   }
 
-  async launchInstaller(hostProgram: string, hostId: number): Promise<void> {
+  /** `entry`: the script with which `node` opens the program again, once the process `hostId` has ended. */
+  async launchInstaller(node: string, entry: string, hostId: number): Promise<void> {
     const installer = await this.verifiedInstaller();
     const script = Buffer.from(HAND_OVER, 'utf16le').toString('base64');
     await this.#options.start(
@@ -117,7 +137,8 @@ export class AppUpdates {
         ...process.env,
         CORVELLAN_UPDATE_PID: String(hostId),
         CORVELLAN_UPDATE_INSTALLER: installer,
-        CORVELLAN_UPDATE_HOST: hostProgram,
+        CORVELLAN_UPDATE_HOST: node,
+        CORVELLAN_UPDATE_ENTRY: entry,
       },
     );
     this.#set({ phase: 'installing' });
@@ -132,8 +153,8 @@ export class AppUpdates {
     return this.#state;
   }
 
-  async #readFeed(): Promise<UpdateFeed> {
-    const installer = desktopDownloads[this.#options.platform === 'darwin' ? 'mac' : 'windows'];
+  async #readFeed(system: DesktopPlatform): Promise<UpdateFeed> {
+    const installer = desktopDownloads[system];
     const feed = await fetchJson(this.#options.service, releaseFeedPath(installer), 16_384);
     const isFeed = isRecordOf<UpdateFeed>({
       version: isText,

@@ -37,8 +37,15 @@ export async function refuse(response: Response, sentence: string): Promise<neve
   throw new Refusal(sentence);
 }
 
+/** The service answers, and has no such file. */
+export class NotPublished extends Refusal {}
+
 export async function fetchJson(service: Fetch, path: string, limit: number): Promise<unknown> {
   const response = await fetchFile(service, path, 15_000);
+  if (response.status === 404) {
+    await response.body?.cancel().catch(() => {});
+    throw new NotPublished('Nothing was published there');
+  }
   if (!response.ok) await refuse(response, 'Unavailable');
   return JSON.parse((await readBounded(response, limit)).toString());
 }

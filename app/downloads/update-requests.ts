@@ -6,6 +6,8 @@ import type { AppUpdates } from './app-updates.ts';
 /** What an update needs of the running program. */
 export type RunningProgram = {
   readonly isSelfCheck: boolean;
+  /** The script that opens it. */
+  readonly entry: string;
   hasOutputs(): boolean;
   /** Whether the page has nothing running, and has saved its work. */
   prepareForUpdate(): Promise<boolean>;
@@ -32,7 +34,7 @@ export function updateRequests(updates: AppUpdates, program: RunningProgram) {
     refuseWithOutputs();
     await program.finishRecording();
     // The installer waits for the keeper, which ends last. Until it runs nothing is closed, so a failure costs nothing.
-    await updates.launchInstaller(process.execPath, process.ppid);
+    await updates.launchInstaller(process.execPath, program.entry, process.ppid);
     program.quit();
   }
 
