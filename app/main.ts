@@ -18,7 +18,7 @@ import { BackgroundPacks } from './downloads/background-packs.ts';
 import { backgroundRequests } from './downloads/background-requests.ts';
 import { updateRequests } from './downloads/update-requests.ts';
 import { FileDialogs } from './files/file-dialogs.ts';
-import { openFolder, openWithSystem } from './files/open-with-system.ts';
+import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
@@ -213,8 +213,8 @@ const bridge: BridgeServer = new BridgeServer({
     ptz: ptzRequests(ptzCameras, ptzVideo),
     agents: agentRequests(agents),
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
-    shareGuestInvitation: guestInvitationRequests(service, openWithSystem),
-    openPlatformSignIn: platformSignInRequests(openWithSystem),
+    shareGuestInvitation: guestInvitationRequests(service, openSecretAddress),
+    openPlatformSignIn: platformSignInRequests(openSecretAddress),
     stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
     projectFiles: projectRequests(projectFiles, boxes),
     outputs: outputRequests(outputWindows, mainWindow),

@@ -1,5 +1,9 @@
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
+import { askPortal } from '../platform/bus/desktop-portal.ts';
+
+/** The desktop found no program, or was cut off. */
+const PORTAL_FAILED = 2;
 
 const openers: Readonly<Record<string, string>> = { darwin: 'open', win32: 'explorer' };
 
@@ -15,6 +19,22 @@ export async function openWithSystem(target: string): Promise<boolean> {
   });
   // Some run until their window is closed.
   return Promise.race([opened, wait(2000, true, { ref: false })]);
+}
+
+/**
+ * Opens an address that holds a secret, such as an invitation. Every user of the computer can read a command line, so the
+ * desktop is told by its message bus, where it has a portal. Gives whether a program opened it.
+ */
+export async function openSecretAddress(address: string, bus?: string): Promise<boolean> {
+  const request = {
+    interface: 'org.freedesktop.portal.OpenURI',
+    member: 'OpenURI',
+    signature: 'ssa{sv}',
+    body: ['', address],
+  };
+  const response = await askPortal(request, bus);
+  // Whoever was asked which program to take, and chose none, wants no other to open.
+  return response ? response[0] !== PORTAL_FAILED : openWithSystem(address);
 }
 
 /** Shows a folder in the system's file manager. Gives what went wrong, else an empty text. */

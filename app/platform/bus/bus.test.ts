@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { openSecretAddress } from '../../files/open-with-system.ts';
 import { askFilePortal } from './file-portal.ts';
 import { SessionBus, unwrap } from './session-bus.ts';
 import { Tray } from './tray.ts';
@@ -29,6 +30,15 @@ async function openService(name: string, ...object: Parameters<SessionBus['offer
   await bus.askDaemon('RequestName', 'su', name, 0);
   return bus;
 }
+
+/** Where whoever asks the desktop's portal listens for its response. */
+const requestPath = (sender: string, options: readonly [string, unknown][]) =>
+  `/org/freedesktop/portal/desktop/request/${sender.slice(1).replace('.', '_')}/${unwrap(new Map(options).get('handle_token'))}`;
+
+const responseTo = (sender: string, path: string, body: unknown[]) => ({
+  ...{ path, interface: 'org.freedesktop.portal.Request', member: 'Response', signature: 'ua{sv}' },
+  ...{ destination: sender, type: 4, body },
+});
 
 test('the icon joins a panel that comes later, which shows and works its menu', async () => {
   const [activate, quit] = [vi.fn(), vi.fn()];
@@ -90,10 +100,8 @@ test.each([
     SaveFile(_parent: string, _title: string, given: [string, unknown][], { sender }: { sender: string }) {
       const options = new Map(given);
       suggested = unwrap(options.get('current_name'));
-      const path = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replace('.', '_')}/${unwrap(options.get('handle_token'))}`;
-      const signal = { path, interface: 'org.freedesktop.portal.Request', member: 'Response', signature: 'ua{sv}' };
-      const asSignal = { ...signal, destination: sender, type: 4, body: response };
-      setImmediate(() => (response ? portal.call(asSignal).catch(() => {}) : portal.close()));
+      const path = requestPath(sender, given);
+      setImmediate(() => (response ? portal.call(responseTo(sender, path, response)).catch(() => {}) : portal.close()));
       return path;
     },
   });
@@ -103,4 +111,25 @@ test.each([
 
 test('a desktop without a file dialog says so', async () => {
   expect(await askFilePortal(wish, place, address)).toBeUndefined();
+});
+
+test('an invitation is opened by the desktop’s portal, and stands on no command line', async () => {
+  const method = {
+    name: 'org.freedesktop.portal.OpenURI',
+    methods: { OpenURI: ['ssa{sv}', 'o'] },
+    properties: {},
+  } as const;
+  const asked: string[] = [];
+  const portal = await openService('org.freedesktop.portal.Desktop', '/org/freedesktop/portal/desktop', method, {
+    OpenURI(_parent: string, uri: string, given: [string, unknown][], { sender }: { sender: string }) {
+      asked.push(uri);
+      const path = requestPath(sender, given);
+      setImmediate(() => portal.call(responseTo(sender, path, [asked.length === 1 ? 0 : 2, []])).catch(() => {}));
+      return path;
+    },
+  });
+  const invitation = 'mailto:?body=https%3A%2F%2F192.168.1.20%3A19301%2Fguest%3Fjoin%3D1';
+  expect(await openSecretAddress(invitation, address)).toBe(true);
+  expect(await openSecretAddress(invitation, address)).toBe(false);
+  expect(asked).toEqual([invitation, invitation]);
 });
