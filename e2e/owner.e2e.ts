@@ -30,7 +30,7 @@ test('a backup is encrypted by the page, read back by the tool, and the restored
   const desk = desktop.console;
   const film = randomBytes(5 * 2 ** 20);
   writeFileSync(join(desktop.data, 'service/uploads/film.mp4'), film);
-  await go('/admin');
+  await desktop.menu('Corvellan', 'Administrator login');
   await desk.fill('Administrator email', settings.administratorEmail);
   await desk.fill('Password', password());
   await desk.press('Sign In');

@@ -18,6 +18,7 @@ export const applicationMenu = {
     { command: 'show-status', label: 'Show connection status' },
     { command: 'reset-permissions', label: 'Reset saved device permissions' },
     { command: 'open-diagnostics', label: 'Open diagnostics folder' },
+    { command: 'administrator', label: 'Administrator login' },
     { command: 'quit', label: 'Quit Corvellan', isApart: true },
   ],
   Edit: [

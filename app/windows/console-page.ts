@@ -40,6 +40,12 @@ export class ConsolePage {
     await this.window.evaluate(`void dispatchEvent(new Event('${SHOW_STATUS}'))`);
   }
 
+  /** As a link in it would: it asks first while a service runs. */
+  async visit(path: string): Promise<void> {
+    await this.show();
+    await this.window.evaluate(`void location.assign('${path}')`);
+  }
+
   /** Whatever the page held is lost: its process ended, or it starts to go elsewhere. */
   onLeave(listener: () => void): void {
     this.window.on('page-gone', listener);

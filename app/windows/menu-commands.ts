@@ -26,6 +26,7 @@ export function menuCommands(options: MenuOptions): MenuCommands {
     'show-status': () => page.showStatus(),
     'reset-permissions': resetPermissions,
     'open-diagnostics': showDiagnostics,
+    administrator: () => page.visit('/admin'),
     quit,
     undo: (window) => recorderEdit(window, 'undo'),
     redo: (window) => recorderEdit(window, 'redo'),

@@ -98,6 +98,7 @@ export function AdminGate({ children }: AdminGateProps) {
           </Column>
         </form>
       )}
+      {!loading && <a href="/">Return to Corvellan</a>}
     </Entrance>
   );
 }
