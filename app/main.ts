@@ -35,6 +35,7 @@ import { showLoneBox } from './platform/lone-box.ts';
 import { ChromiumOffscreenPages } from './platform/offscreen/offscreen-pages.ts';
 import { ffmpegOf } from './runtime/ffmpeg.ts';
 import { RuntimeManager } from './runtime/runtime-manager.ts';
+import { hostLine } from './runtime/secret.ts';
 import { offlineService, SelfCheck } from './self-check/self-check.ts';
 import { settings } from './settings.ts';
 import { menuEntries } from './shared/application-menu.ts';
@@ -121,7 +122,7 @@ const dialogs = new FileDialogs({
 });
 
 // Modules. Making one starts nothing.
-const service = isSelfCheck ? offlineService : serviceConnection(settings.servicePort);
+const service = isSelfCheck ? offlineService : serviceConnection({ socketPath: hostLine(dataFolder) });
 const backgrounds = new BackgroundPacks({
   root: join(dataFolder, 'BackgroundPacks'),
   catalogFile: join(program, 'ui', 'shared-backgrounds', 'catalog.json'),
@@ -135,10 +136,10 @@ const updates = new AppUpdates({
   platform: process.platform,
   start: startAlone,
 });
-const runtime = new RuntimeManager(join(program, 'runtime'), diagnostics, {
+const runtime = new RuntimeManager(join(program, 'runtime'), dataFolder, {
   ...settings,
   simulation: isSelfCheck,
-  withoutService: isSelfCheck,
+  service: isSelfCheck ? undefined : service,
 });
 const selfCheck = isSelfCheck
   ? new SelfCheck(mainWindow, {
@@ -220,8 +221,8 @@ const bridge: BridgeServer = new BridgeServer({
     outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
-      hasOutputs: () => outputWindows.isAnyOpen,
       entry: join(program, 'keeper.js'),
+      hasOutputs: () => outputWindows.isAnyOpen,
       // Before anybody has signed in, nobody answers and nothing runs.
       prepareForUpdate: async () => ((await page.ask('prepare-update')) ?? true) === true,
       finishRecording: () => ending.finalise(),

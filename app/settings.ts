@@ -32,12 +32,12 @@ export const settings = {
     : env('CORVELLAN_DATA', join(dataHome(process, homedir()), 'corvellan-halvane')),
   /** Where the service listens on this computer. */
   servicePort: Number(env('PORT', '19300')),
-  /** Where the encoder bridge listens on this computer. */
+  /** Where the encoder bridge listens on this computer. Should another program do so, it takes one of the next ports. */
   encoderPort: Number(env('CORVELLAN_ENCODER_PORT', selfCheckFolder ? '19881' : '19777')),
   ffmpegPath: env('FFMPEG_PATH', 'ffmpeg'),
   /** A file with the certificates to trust for RTMPS, for a server with one of its own. Empty: the system's. */
   rtmpsCertificates: env('CORVELLAN_RTMPS_CERTIFICATES', ''),
-  /** Where the lighting companion listens on this computer. */
+  /** Where the lighting companion does, by the same rule. */
   lightingPort: Number(env('CORVELLAN_LIGHTING_PORT', selfCheckFolder ? '19481' : '19408')),
   /** Where it hears OSC from programs of this computer, once the operator has switched that on. */
   lightingOscPort: Number(env('CORVELLAN_LIGHTING_OSC_PORT', '19409')),
@@ -124,8 +124,6 @@ const toldToInterface = [
   'manualAddress',
   'administratorEmail',
   'networkAddress',
-  'encoderPort',
-  'lightingPort',
   'tiktokDeveloperAddress',
   'tuyaSetupAddress',
   'tuyaLinkingAddress',

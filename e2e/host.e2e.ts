@@ -6,12 +6,14 @@ import { desktopForTests } from './fixture.ts';
 
 const desktop = await desktopForTests();
 
-const helpers = () => desktop.processes().filter(({ command }) => command.includes('/runtime/'));
+const helpers = () =>
+  desktop.processes().filter(({ command }) => /runtime\/(service|encoder|lighting)\//.test(command));
 
 test('the helpers answer the console, come back when killed, and outlive a host', async () => {
-  const { console, ports } = desktop;
+  const { console } = desktop;
   await console.reads('Encoder: Ready Lighting: Ready');
-  const discovery = `fetch('http://127.0.0.1:${ports.lighting}/discovery', { headers: { 'X-Corvellan-Discovery': '1' } })`;
+  const discovery = `fetch('/api/helpers/lighting').then((response) => response.json()).then(({ door: { address, key } }) =>
+    fetch(address + '/discovery', { headers: { 'X-Corvellan-Discovery': '1', Authorization: 'Bearer ' + key } }))`;
   expect(await console.evaluate(`${discovery}.then((response) => response.json())`)).toHaveProperty('token');
 
   const status = () => console.evaluate('corvellanDesktop.status()');

@@ -26,6 +26,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     response.end(JSON.stringify({ method: request.method, origin, cookie, host }));
   },
   '/api/move': (_, response) => response.writeHead(302, { Location: '/elsewhere' }).end(),
+  '/api/helpers/encoder': (_, response) => response.end('{}'),
   '/api/nothing': (_, response) => response.writeHead(204).end(),
   '/api/part': (request, response) =>
     response.writeHead(206, { 'Content-Range': 'bytes 1-2/9' }).end(request.headers.range),
@@ -67,7 +68,8 @@ const open = (servicePort: number) =>
     port: 0,
     key: tls.private,
     cert: tls.cert,
-    answer: (request) => handleAppRequest(request, { ui: '/nowhere', service: serviceConnection(servicePort) }),
+    answer: (request) =>
+      handleAppRequest(request, { ui: '/nowhere', service: serviceConnection({ port: servicePort }) }),
     takeSocket: (_, socket) => socket.destroy(),
   });
 
@@ -101,6 +103,8 @@ test('what a page asks reaches the service, and its cookies, parts and redirects
   expect(await ask('/api/part', { range: 'bytes=1-2' })).toMatchObject({ status: 206, body: 'bytes=1-2' });
   expect(await ask('/api/move')).toMatchObject({ status: 302, headers: { location: '/elsewhere' } });
   expect(await ask('/api/nothing')).toMatchObject({ status: 204, body: '' });
+  // Only for the person who runs this program, as this test does.
+  expect(await ask('/api/helpers/encoder')).toMatchObject({ status: 200 });
 });
 
 test.each([

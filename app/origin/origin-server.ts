@@ -4,7 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import { ORIGIN } from './asset-router.ts';
+import { HELPERS_PATH } from '../shared/helper-door.ts';
+import { decodePath, ORIGIN } from './asset-router.ts';
+import { isOfOwnUser } from './own-user.ts';
 
 type Answer = (request: Request) => Promise<Response>;
 type Incoming = IncomingMessage | Http2ServerRequest;
@@ -65,8 +67,15 @@ async function respond(incoming: Incoming, outgoing: Outgoing, answer: Answer): 
   try {
     const request = toRequest(incoming, reader.signal);
     // Under another name this server would tell a foreign page that it is of the same origin.
-    const isOurs = new URL(request.url).origin === ORIGIN;
-    const response = isOurs ? await answer(request) : new Response(null, { status: 421 });
+    const { origin, pathname } = new URL(request.url);
+    // The service takes what comes this way for the console, and would tell it how to command stream and lights.
+    const isForOperator = decodePath(pathname)?.startsWith(HELPERS_PATH);
+    const response =
+      origin !== ORIGIN
+        ? new Response(null, { status: 421 })
+        : isForOperator && !isOfOwnUser(incoming.socket)
+          ? new Response(null, { status: 403 })
+          : await answer(request);
     (outgoing as ServerResponse).writeHead(response.status, toRecord(response.headers));
     // An HTTP/2 response ends with its exchange, its stream as soon as the answer is out.
     const answered = 'stream' in outgoing ? outgoing.stream : (outgoing as ServerResponse);

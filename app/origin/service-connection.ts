@@ -9,16 +9,19 @@ import type { Fetch } from './request-forwarder.ts';
 const ofConnection = ['connection', 'keep-alive', 'proxy-connection', 'transfer-encoding', 'upgrade'];
 const withoutBody = [204, 205, 304];
 
+/** Its own line to the host, or a port of this computer. */
+export type ServicePlace = { readonly socketPath: string } | { readonly port: number };
+
 /**
  * Reaches the service on this computer. Everything passes as it is and as it comes: whole videos, parts of files,
  * redirects and cookies are between the page and the service.
  */
-export function serviceConnection(port: number): Fetch {
+export function serviceConnection(place: ServicePlace): Fetch {
   return async (request, headers) => {
     const { host, pathname, search } = new URL(request.url);
     const outgoing = startRequest({
       host: '127.0.0.1',
-      port,
+      ...place,
       method: request.method,
       path: pathname + search,
       // A service that hangs up on an upload it doesn't read takes its answer with it: we hang up, after the answer.

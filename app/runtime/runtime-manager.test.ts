@@ -8,8 +8,10 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { buildHelpers, writeInventory } from '../../scripts/build-runtime.mjs';
 import { freePort } from '../keeper/free-port.ts';
 import { ffmpegOf } from './ffmpeg.ts';
+import { findHelper } from './helper-greeting.ts';
 import { findLeftOver } from './helper-process.ts';
 import { RuntimeManager } from './runtime-manager.ts';
+import { proofOf } from './secret.ts';
 
 const ENCODER = 'encoder/corvellan-audio-bridge.exe';
 const COMPANION = 'lighting/desktop-entry.js';
@@ -17,6 +19,7 @@ const COMPANION = 'lighting/desktop-entry.js';
 let built: string;
 let folder: string;
 let ports: { servicePort: number; encoderPort: number; lightingPort: number };
+let home: string;
 let diagnostics: string;
 
 beforeAll(async () => {
@@ -27,7 +30,7 @@ beforeAll(async () => {
 afterAll(() => rm(built, { recursive: true }));
 
 beforeEach(async () => {
-  const home = await mkdtemp(join(tmpdir(), 'runtime-'));
+  home = await mkdtemp(join(tmpdir(), 'runtime-'));
   folder = join(home, 'runtime');
   diagnostics = join(home, 'Diagnostics');
   await cp(built, folder, { recursive: true });
@@ -40,7 +43,7 @@ beforeEach(async () => {
 });
 
 function supervise(): RuntimeManager {
-  const runtime = new RuntimeManager(folder, diagnostics, ports);
+  const runtime = new RuntimeManager(folder, home, ports);
   onTestFinished(() => runtime.stop());
   return runtime;
 }
@@ -74,15 +77,15 @@ test('both helpers are started, and ended in order, each by its own hand', async
 test('a helper that keeps ending is started again after 2, 4, 8, 15 and 15 s', async () => {
   await writeFile(join(folder, ENCODER), '#!/bin/sh\nexit 3\n');
   const runtime = supervise();
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(0);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
   await runtime.tick('encoder');
   for (const [index, seconds] of [2, 4, 8, 15, 15].entries()) {
     await expect
       .poll(() => runtime.status().encoder)
       .toEqual({ state: 'Restarting', owned: false, restarts: index + 1, trouble: 'restarting' });
-    clock.mockReturnValue(Date.now() + seconds * 1000 - 1);
+    clock.mockReturnValue(performance.now() + seconds * 1000 - 1);
     expect(await stateAfterTick(runtime, 'encoder')).toBe('Restarting');
-    clock.mockReturnValue(Date.now() + 1);
+    clock.mockReturnValue(performance.now() + 1);
     expect(await stateAfterTick(runtime, 'encoder')).toBe('Starting');
   }
 });
@@ -114,21 +117,37 @@ test('a companion that hangs is left alone, and at the end killed', async () => 
   expect(await log()).toMatch(/^\S+ lighting helper started\n\S+ lighting helper exited: code null, signal SIGKILL\n$/);
 });
 
-test.each([
-  ['a short token', { token: 'a'.repeat(31) }, false],
-  ['another port', { url: 'http://127.0.0.1:1' }, false],
-  ['a whole pairing', {}, true],
-])('probing a companion that answers with %s', async (_, change, passes) => {
-  const answer = { version: 1, url: `http://127.0.0.1:${ports.lightingPort}`, token: 'a'.repeat(32), ...change };
-  const other = createServer((_, response) => response.end(JSON.stringify(answer)));
-  onTestFinished(() => void other.close());
-  await once(other.listen(ports.lightingPort, '127.0.0.1'), 'listening');
-  expect(await supervise().probe('lighting')).toBe(passes);
+test('whoever holds a helper’s port is told nothing, and the helper answers at the next one', async () => {
+  const heard: unknown[] = [];
+  const helpers = ['encoder', 'lighting'] as const;
+  const prove = proofOf(home);
+  for (const name of helpers) {
+    const port = ports[`${name}Port`];
+    // They pass every question on to the true helper.
+    const stranger = createServer(async ({ url, headers, method }, response) => {
+      heard.push([method, url, headers.authorization]);
+      const there = `http://127.0.0.1:${port + 10}${url}`;
+      const asked = await fetch(there, { headers: headers as HeadersInit }).catch(() => Response.error());
+      response.writeHead(asked.status || 502, Object.fromEntries(asked.headers)).end(await asked.text());
+    });
+    onTestFinished(() => void stranger.close());
+    await once(stranger.listen(port, '127.0.0.1'), 'listening');
+  }
+  const runtime = supervise();
+  await runtime.start();
+  await untilReady(runtime);
+  for (const name of helpers) {
+    const port = ports[`${name}Port`];
+    expect((await findHelper(name, port, prove))?.address).toBe(`http://127.0.0.1:${port + 10}`);
+  }
+  expect(new Set(heard.map(String))).toEqual(new Set(['GET,/greeting,']));
 });
 
 test('a helper that somebody else runs is used and left running; one that a host left is taken over', async () => {
   const launch = (program: string, port: number, env = {}) => {
-    const child = spawn(join(folder, program), ['--port', String(port)], { env: { ...process.env, ...env } });
+    const child = spawn(join(folder, program), ['--port', String(port)], {
+      env: { ...process.env, CORVELLAN_DATA: home, ...env },
+    });
     onTestFinished(() => void child.kill());
     return child;
   };

@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { ORIGIN } from '../origin/asset-router.ts';
 import type { HelperState, HelperStatus, HelperTrouble } from '../shared/bridge.ts';
 import { until } from '../shared/waiting.ts';
 import { ffmpegOf } from './ffmpeg.ts';
@@ -9,6 +8,7 @@ import { helperCommand } from './helper-command.ts';
 import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';
 import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './helpers.ts';
 import { isIntact } from './integrity.ts';
+import { proofOf } from './secret.ts';
 
 type Run = {
   state: string;
@@ -22,7 +22,6 @@ type Run = {
 };
 
 const TICK_MS = 2000;
-const PROBE_MS = 1200;
 const SERVICE_START_MS = 10_000;
 /** A busy computer answers late, and starts slowly. */
 const SILENCE_MS = 10_000;
@@ -38,6 +37,7 @@ const keys: readonly HelperKey[] = ['encoder', 'lighting', 'service'];
  */
 export class RuntimeManager {
   readonly #folder: string;
+  readonly #dataFolder: string;
   readonly #diagnostics: string;
   readonly #helpers: Readonly<Record<HelperKey, Helper>>;
   readonly #runs: Readonly<Record<HelperKey, Run>> = { encoder: newRun(), lighting: newRun(), service: newRun() };
@@ -45,11 +45,13 @@ export class RuntimeManager {
   #timer: NodeJS.Timeout | undefined;
   #stopping = false;
 
-  constructor(folder: string, diagnostics: string, options: RuntimeOptions) {
+  /** Helpers of the same data folder are ours, whoever has started them. */
+  constructor(folder: string, dataFolder: string, options: RuntimeOptions) {
     this.#folder = folder;
-    this.#diagnostics = diagnostics;
-    this.#helpers = helperTable(options);
-    this.#wanted = keys.filter((key) => key !== 'service' || !options.withoutService);
+    this.#dataFolder = dataFolder;
+    this.#diagnostics = join(dataFolder, 'Diagnostics');
+    this.#helpers = helperTable(options, proofOf(dataFolder));
+    this.#wanted = keys.filter((key) => key !== 'service' || options.service !== undefined);
   }
 
   log(message: string): void {
@@ -62,18 +64,8 @@ export class RuntimeManager {
     }
   }
 
-  async probe(key: HelperKey): Promise<boolean> {
-    const { port, path, isHealthy } = this.#helpers[key];
-    try {
-      const response = await fetch(`http://127.0.0.1:${port}${path}`, {
-        headers: { Origin: ORIGIN, 'X-Corvellan-Discovery': '1' },
-        redirect: 'error',
-        signal: AbortSignal.timeout(PROBE_MS),
-      });
-      return response.ok && isHealthy((await response.json()) ?? {});
-    } catch {
-      return false;
-    }
+  probe(key: HelperKey): Promise<boolean> {
+    return this.#helpers[key].isWell().catch(() => false);
   }
 
   /** Looks after one helper once. */
@@ -87,12 +79,12 @@ export class RuntimeManager {
       if (answers) {
         run.state = run.process ? 'Ready' : 'Ready · existing helper';
         run.trouble = undefined;
-        run.aliveAt = Date.now();
+        run.aliveAt = performance.now();
       } else if (run.process) {
         // Neither ended nor started again: it may be in the middle of a stream.
         run.state = 'Starting or unresponsive · see diagnostics';
-        if (Date.now() - run.aliveAt > SILENCE_MS) run.trouble = 'silent';
-      } else if (Date.now() < run.restartAt) run.state = 'Restarting';
+        if (performance.now() - run.aliveAt > SILENCE_MS) run.trouble = 'silent';
+      } else if (performance.now() < run.restartAt) run.state = 'Restarting';
       else this.#launch(key);
     } catch (error) {
       // Node throws some failures at once: no memory, or a program that is still being written.
@@ -159,6 +151,7 @@ export class RuntimeManager {
       env: {
         ...process.env,
         FFMPEG_PATH: ffmpegOf(this.#folder).ffmpeg,
+        CORVELLAN_DATA: this.#dataFolder,
         CORVELLAN_DESKTOP_DATA: this.#diagnostics,
       },
       stdio: ['ignore', 'ignore', complaints, 'ipc'],
@@ -176,11 +169,11 @@ export class RuntimeManager {
   #hold(key: HelperKey, process: HelperProcess): void {
     const run = this.#runs[key];
     run.process = process;
-    run.aliveAt = Date.now();
+    run.aliveAt = performance.now();
     void process.exited.then(({ code, signal }) => {
       run.process = undefined;
       run.restarts += 1;
-      run.restartAt = Date.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
+      run.restartAt = performance.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
       if (run.state !== BROKEN) {
         run.state = this.#stopping ? 'Stopped' : 'Restarting';
         run.trouble = this.#stopping ? undefined : 'restarting';

@@ -1,4 +1,5 @@
 // Each of these runs in the page, from its text alone: none may use anything from outside itself.
+import type { HelperDoor } from '../shared/helper-door.ts';
 
 /** Plays the first of the backgrounds that came with the program. */
 export async function checkGallery() {
@@ -111,10 +112,10 @@ export async function checkSongAudio(starterSounds: readonly string[]) {
 }
 
 /** A helper that doesn't answer at all fails the check. */
-export async function checkHelpers(encoderPort: number, lightingPort: number) {
-  const ask = async (port: number, path: string, headers = {}) =>
-    (await fetch(`http://127.0.0.1:${port}${path}`, { headers })).json();
-  const encoder = await ask(encoderPort, '/health');
-  const lighting = await ask(lightingPort, '/discovery', { 'X-Corvellan-Discovery': '1' });
+export async function checkHelpers(encoderDoor: HelperDoor | undefined, lightingDoor: HelperDoor | undefined) {
+  const ask = async (door: HelperDoor | undefined, path: string, headers = {}) =>
+    (await fetch(`${door?.address}${path}`, { headers: { ...headers, Authorization: `Bearer ${door?.key}` } })).json();
+  const encoder = await ask(encoderDoor, '/health');
+  const lighting = await ask(lightingDoor, '/discovery', { 'X-Corvellan-Discovery': '1' });
   return { encoder: encoder?.ok === true, lighting: lighting?.version === 1 && typeof lighting.token === 'string' };
 }

@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fetch } from '../origin/request-forwarder.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
+import { findHelper } from '../runtime/helper-greeting.ts';
+import { proofOf } from '../runtime/secret.ts';
 import type { HelperStatus } from '../shared/bridge.ts';
 import { asRecord } from '../shared/record.ts';
 import { starterSoundPath, studioStarterPack } from '../shared/starter-pack.ts';
@@ -24,6 +26,7 @@ type SelfCheckOptions = {
   readonly selfCheckFolder: string;
   /** The file of a script with further checks; empty for none. */
   readonly featureCheckScript: string;
+  readonly dataFolder: string;
   readonly encoderPort: number;
   readonly lightingPort: number;
   /** What the browser was started with. */
@@ -49,7 +52,15 @@ export class SelfCheck {
 
   /** Fails with the first check that does, and leaves no report then: not that of an earlier run either. */
   async run(): Promise<void> {
-    const { selfCheckFolder: folder, featureCheckScript, encoderPort, lightingPort, switches } = this.#options;
+    const {
+      selfCheckFolder: folder,
+      featureCheckScript,
+      dataFolder,
+      encoderPort,
+      lightingPort,
+      switches,
+    } = this.#options;
+    const prove = proofOf(dataFolder);
     for (const file of [REPORT, PICTURE]) await rm(join(folder, file), { force: true });
     await wait(SETTLING_MS);
     const report = {
@@ -57,7 +68,11 @@ export class SelfCheck {
       studioDynamics: await this.#inPage(checkStudioDynamics),
       songAudio: await this.#inPage(checkSongAudio, studioStarterPack.map(starterSoundPath)),
       ...(featureCheckScript && { songFeatures: await this.#checkFeatures(featureCheckScript) }),
-      rendererHelpers: await this.#inPage(checkHelpers, encoderPort, lightingPort),
+      rendererHelpers: await this.#inPage(
+        checkHelpers,
+        await findHelper('encoder', encoderPort, prove),
+        await findHelper('lighting', lightingPort, prove),
+      ),
       status: this.#options.helperStatus(),
       errors: this.#errors,
       audioPriorityProtected: switches.includes('--disable-renderer-backgrounding'),

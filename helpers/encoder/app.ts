@@ -3,14 +3,14 @@ import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderHealthReply } from '../../app/shared/encoder-api.ts';
 import { asRecord } from '../../app/shared/record.ts';
 import { Refusal } from '../../app/shared/refusal.ts';
-import { consoleOnly } from '../loopback.ts';
+import { consoleOnly, type HelperRun, keyOnly } from '../loopback.ts';
 import { readOrders } from './order.ts';
 import type { Outputs } from './outputs.ts';
 
 const bodyOf = (c: Context): Promise<unknown> => c.req.json().catch(() => undefined);
 
 /** What the encoder bridge answers. */
-export function encoderApp(port: number, outputs: Outputs): Hono {
+export function encoderApp(run: HelperRun, outputs: Outputs): Hono {
   const doing = (work: (c: Context) => Promise<unknown>) => async (c: Context) => {
     await work(c);
     return c.json({ ok: true });
@@ -39,7 +39,8 @@ export function encoderApp(port: number, outputs: Outputs): Hono {
   const stopOne = async (c: Context) => outputs.stop(String(asRecord(await bodyOf(c)).id));
 
   return (
-    consoleOnly(port)
+    consoleOnly(run)
+      .use(keyOnly(run, (c) => c.json({ error: 'Only the operator’s console may use the encoder.' }, 401)))
       .onError((problem, c) => {
         if (problem instanceof Refusal) return c.json({ error: problem.message }, 409);
         // Only its kind: its words may quote a command line.

@@ -7,6 +7,7 @@ import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
 import { Film } from '../../e2e/peers/film.ts';
 import { RtmpServer } from '../../e2e/peers/rtmp-server.ts';
+import { newRun } from '../loopback.ts';
 import { encoderApp } from './app.ts';
 import { hideKey } from './ffmpeg.ts';
 import type { Tools } from './output.ts';
@@ -31,9 +32,15 @@ async function open(tools: (certificate: string) => Partial<Tools> = () => ({}))
     await outputs.stopAll();
     await server.close();
   });
-  const app = encoderApp(7000, outputs);
+  const run = newRun('encoder', 7000, String);
+  const app = encoderApp(run, outputs);
   async function ask(path: string, body?: BodyInit, more = {}) {
-    const headers = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin, ...more };
+    const headers = {
+      Host: '127.0.0.1:7000',
+      Origin: settings.serviceOrigin,
+      Authorization: `Bearer ${run.key}`,
+      ...more,
+    };
     return (await app.request(path, { method: body ? 'POST' : 'GET', body, headers })).json();
   }
   const output = (id: string, url: string, own = {}) => ({ id, name: id, rtmpUrl: `${url}/${KEY}${id}`, ...own });

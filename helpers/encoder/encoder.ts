@@ -1,5 +1,6 @@
 // The encoder bridge. It outlives a host that crashes: a stream must not end with it.
 import { parseArgs } from 'node:util';
+import { proofOf } from '../../app/runtime/secret.ts';
 import { settings } from '../../app/settings.ts';
 import { listenOnLoopback } from '../loopback.ts';
 import { encoderApp } from './app.ts';
@@ -16,7 +17,7 @@ const outputs = new Outputs({
   // The console waits ten seconds for an answer, and the first slice has to be read too.
   callMs: 7000,
 });
-listenOnLoopback(encoderApp(port, outputs), port);
+void listenOnLoopback('encoder', port, proofOf(settings.dataFolder), (run) => encoderApp(run, outputs));
 
 // A helper that is killed runs neither: its ffmpegs then end with their input.
 process.on('exit', () => outputs.killAll());

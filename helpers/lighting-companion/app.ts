@@ -1,10 +1,9 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { LARGEST_SHOW } from '../../app/shared/lighting/parse-show.ts';
 import { asRecord, type Loose } from '../../app/shared/record.ts';
 import { REFUSAL_HEADER, Refusal, refuseUnless } from '../../app/shared/refusal.ts';
-import { consoleOnly } from '../loopback.ts';
+import { consoleOnly, type HelperRun, keyOnly } from '../loopback.ts';
 import type { Companion } from './companion.ts';
 import { Lease } from './lease.ts';
 
@@ -45,24 +44,19 @@ const refuse = (c: Context, { message, code }: Refusal, status: 400 | 401 | 409)
   c.text(message, status, { [REFUSAL_HEADER]: code ?? 'none' });
 
 /** What the lighting companion answers. */
-export function companionApp(port: number, companion: Companion): Hono {
-  const token = randomBytes(32).toString('hex');
-  const bearer = Buffer.from(`Bearer ${token}`);
+export function companionApp(run: HelperRun, companion: Companion): Hono {
   const lease = new Lease((stayLit) => void companion.release(stayLit));
 
-  const app = consoleOnly(port)
+  const app = consoleOnly(run)
+    .use(keyOnly(run, (c) => refuse(c, new Refusal('Pairing required.', 'console-unpaired'), 401)))
     .get('/discovery', (c) =>
       c.req.header('X-Corvellan-Discovery') === '1'
-        ? c.json({ version: 1, url: `http://127.0.0.1:${port}`, token })
+        ? c.json({ version: 1, url: run.address, token: run.key })
         : c.text('Not a discovery request.', 403),
     )
-    .use(async (c, next) => {
-      const given = Buffer.from(c.req.header('Authorization') ?? '');
-      if (given.length !== bearer.length || !timingSafeEqual(given, bearer)) {
-        return refuse(c, new Refusal('Pairing required.', 'console-unpaired'), 401);
-      }
-      return /^[\w-]{1,80}$/.test(clientOf(c)) ? next() : c.text('The console did not name itself.', 400);
-    })
+    .use((c, next) =>
+      /^[\w-]{1,80}$/.test(clientOf(c)) ? next() : Promise.resolve(c.text('The console did not name itself.', 400)),
+    )
     .post('/disconnect', async (c) => {
       const { stayLit } = asRecord(await c.req.json().catch(() => ({})));
       lease.leave(clientOf(c), stayLit === true);

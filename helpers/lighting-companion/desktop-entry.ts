@@ -1,6 +1,7 @@
 // The lighting companion. It outlives a host that crashes: the room must not go dark with it.
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { proofOf } from '../../app/runtime/secret.ts';
 import { settings } from '../../app/settings.ts';
 import { listenOnLoopback } from '../loopback.ts';
 import { companionApp } from './app.ts';
@@ -17,7 +18,7 @@ const { values } = parseArgs({
 });
 const port = Number(values.port ?? settings.lightingPort);
 
-void loadSerialPorts().then((serial) => {
+void loadSerialPorts().then(async (serial) => {
   const companion = new Companion({
     folder: join(settings.dataFolder, 'lighting'),
     oscPort: settings.lightingOscPort,
@@ -26,7 +27,9 @@ void loadSerialPorts().then((serial) => {
     bench: values['usb-channel-test'] === true,
     hueHardware: values['hue-hardware'],
   });
-  const server = listenOnLoopback(companionApp(port, companion), port);
+  const server = await listenOnLoopback('lighting', port, proofOf(settings.dataFolder), (run) =>
+    companionApp(run, companion),
+  );
 
   function shutDown(): void {
     server.close();

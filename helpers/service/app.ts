@@ -23,6 +23,7 @@ import { SharedLibrary } from './owner/shared-library.ts';
 import { readBuiltPacks, sharedLibraryRoutes } from './owner/shared-library-routes.ts';
 import { Statistics } from './owner/statistics.ts';
 import { countVisits, statisticsRoutes } from './owner/visits.ts';
+import { type HelperSearch, pageHelperRoutes } from './page-helpers.ts';
 import { pageRoutes } from './pages.ts';
 import type { PictureProvider } from './picture-provider.ts';
 import { Connections } from './platforms/connections.ts';
@@ -42,6 +43,8 @@ export type ServiceOptions = {
   readonly ui: string;
   /** The folder of the background packs on offer. */
   readonly packs: string;
+  /** Without it consoles reach no encoder and no lights. */
+  readonly helpers?: Omit<HelperSearch, 'sessions'>;
   /** How other devices reach it. */
   readonly reach: NetworkOptions & HttpsOptions;
   readonly now?: () => number;
@@ -106,6 +109,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', fixtureCommunityRoutes({ database, sessions }));
   app.route('/api/bible', bibleRoutes(new BibleTexts()));
   app.route('/api', settingsRoutes());
+  if (more.helpers) app.route('/api', pageHelperRoutes({ ...more.helpers, sessions }));
   app.route('/api/admin', statisticsRoutes(statistics));
   app.route('/api/admin', recoveryRoutes({ ...administration, database, network }));
   app.route('/api/admin', customerPasswordRoutes({ ...administration, database, setupLinks, network, now }));

@@ -66,9 +66,17 @@ export const nameOf = (value: unknown): string =>
 /** `device`: its network address. */
 export type Asker = { readonly device: string; readonly isThisComputer: boolean };
 
+/** Of a request that came by the host's own line. `ownAddress`: where browsers of this computer find the service. */
+export type HostBindings = HttpBindings & { readonly ownAddress: string };
+
 /** Who asks, and where. What the desktop program passes on comes from this computer. */
 export function connection(c: Context) {
-  const { socket } = (c.env as HttpBindings).incoming;
+  const { incoming, ownAddress } = c.env as HttpBindings & Partial<HostBindings>;
+  if (ownAddress !== undefined) {
+    const device = 'the console';
+    return { device, guesser: device, isThisComputer: true, isHost: true, isEncrypted: false, ownAddress };
+  }
+  const { socket } = incoming;
   const { remoteAddress = '', localPort } = socket;
   const isThisComputer = /^(::ffff:)?127\.|^::1$/.test(remoteAddress);
   return {
@@ -76,6 +84,7 @@ export function connection(c: Context) {
     /** Whose wrong passwords count together: a stranger has as many addresses as they like. */
     guesser: isThisComputer ? 'this computer' : 'other devices',
     isThisComputer,
+    isHost: false,
     isEncrypted: 'encrypted' in socket,
     ownAddress: `http://127.0.0.1:${localPort}`,
   };

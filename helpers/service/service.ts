@@ -1,26 +1,46 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { hostLine, proofOf } from '../../app/runtime/secret.ts';
 import { settings } from '../../app/settings.ts';
 import { startService } from './server.ts';
 
-const { servicePort: port } = settings;
+const { servicePort, dataFolder, encoderPort, lightingPort } = settings;
 const portProblems: Readonly<Record<string, string>> = {
-  EADDRINUSE: `Port ${port} is in use. Choose another one, for example: PORT=${port + 1}`,
+  EADDRINUSE: `Port ${servicePort} is in use. Choose another one, for example: PORT=${servicePort + 1}`,
   ERR_SOCKET_BAD_PORT: 'PORT must be a number from 0 to 65535.',
 };
 
-const service = await startService({
-  data: join(settings.dataFolder, 'service'),
-  ui: fileURLToPath(new URL('../../ui', import.meta.url)),
-  packs: fileURLToPath(new URL('../../background-packs', import.meta.url)),
-  port,
-  reach: settings,
-}).catch((error: NodeJS.ErrnoException) => {
-  const problem = portProblems[error.code ?? ''];
-  if (!problem) throw error;
-  console.error(problem);
-  process.exit(1);
-});
+const start = (port: number) =>
+  startService({
+    data: join(dataFolder, 'service'),
+    ui: fileURLToPath(new URL('../../ui', import.meta.url)),
+    packs: fileURLToPath(new URL('../../background-packs', import.meta.url)),
+    port,
+    hostLine: hostLine(dataFolder),
+    helpers: { prove: proofOf(dataFolder), ports: { encoder: encoderPort, lighting: lightingPort } },
+    reach: settings,
+  });
+
+/** The desktop program needs no port of it, and another person may have left theirs open. */
+async function startElsewhere(): Promise<Awaited<ReturnType<typeof start>>> {
+  const service = await start(0);
+  console.error(
+    `Port ${servicePort} belongs to another program. Browsers and receivers find this Corvellan at ${service.address}`,
+  );
+  return service;
+}
+
+const service = await start(servicePort)
+  .catch((error: NodeJS.ErrnoException) => {
+    if (process.connected && error.code === 'EADDRINUSE') return startElsewhere();
+    throw error;
+  })
+  .catch((error: NodeJS.ErrnoException) => {
+    const problem = portProblems[error.code ?? ''];
+    if (!problem) throw error;
+    console.error(problem);
+    process.exit(1);
+  });
 
 console.log(`Corvellan Halvane: ${service.address}`);
 if (settings.networkAddress) console.log(`For other devices: ${settings.networkAddress}`);

@@ -36,7 +36,7 @@ export function wayTo(port: number) {
     asked: [],
     async service(request, headers) {
       way.asked.push(request.url);
-      const response = await serviceConnection(port)(request, headers);
+      const response = await serviceConnection({ port })(request, headers);
       if (!way.mishap || request.url.endsWith('.json')) return response;
       return way.mishap(new Uint8Array(await response.arrayBuffer()), response.headers);
     },

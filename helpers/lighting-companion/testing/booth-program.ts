@@ -3,23 +3,23 @@ import TuyaDevice from 'tuyapi/index.js';
 import { settings } from '../../../app/settings.ts';
 import { serveCalls } from '../../../e2e/peers/inside.ts';
 import type { TuyaBulb } from '../../../e2e/peers/lamps/tuya.ts';
+import { newRun } from '../../loopback.ts';
 import { companionApp } from '../app.ts';
 import { Companion } from '../companion.ts';
 import { tuyaCloud } from '../smart/tuya/cloud.ts';
 
 const cloud = { ...tuyaCloud, eu: 'http://10.77.0.40' };
 const options = { folder: '.', oscPort: 0, serial: undefined, simulation: false, hueHardware: true, cloud };
-const app = companionApp(7000, new Companion(options));
+const run = newRun('lighting', 7000, String);
+const app = companionApp(run, new Companion(options));
 const door = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin };
-const discovery = await app.request('/discovery', { headers: { ...door, 'X-Corvellan-Discovery': '1' } });
-const { token } = await discovery.json();
 
 let client = 0;
 let heartbeat: NodeJS.Timeout | undefined;
 
 async function ask(path: string, body?: object) {
   const response = await app.request(path, {
-    headers: { ...door, Authorization: `Bearer ${token}`, 'X-Corvellan-Client': String(client) },
+    headers: { ...door, Authorization: `Bearer ${run.key}`, 'X-Corvellan-Client': String(client) },
     ...(body && { method: 'POST', body: JSON.stringify(body) }),
   });
   return { code: response.status, text: await response.text() };

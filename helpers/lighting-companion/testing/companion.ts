@@ -8,6 +8,7 @@ import type { CompanionStatus, DmxRoute } from '../../../app/shared/lighting/com
 import type { DmxProtocol } from '../../../app/shared/lighting/dmx-protocols.ts';
 import type { LightingEngineCommand } from '../../../app/shared/lighting/protocol.ts';
 import type { LightingShow } from '../../../app/shared/lighting/show.ts';
+import { newRun } from '../../loopback.ts';
 import { companionApp } from '../app.ts';
 import { Companion, type CompanionOptions } from '../companion.ts';
 import { bindSocket } from '../network/sockets.ts';
@@ -28,12 +29,11 @@ export async function openCompanion(options?: Partial<CompanionOptions>) {
     simulation: false,
     ...options,
   });
-  const app = companionApp(7000, companion);
+  const run = newRun('lighting', 7000, String);
+  const app = companionApp(run, companion);
   const door = { Host: '127.0.0.1:7000', Origin: settings.serviceOrigin };
-  const discovery = await app.request('/discovery', { headers: { ...door, 'X-Corvellan-Discovery': '1' } });
-  const { token } = await discovery.json();
 
-  const ask = async (path: string, body?: unknown, { client = 'first', bearer = token } = {}) => {
+  const ask = async (path: string, body?: unknown, { client = 'first', bearer = run.key } = {}) => {
     const response = await app.request(path, {
       headers: { ...door, Authorization: `Bearer ${bearer}`, 'X-Corvellan-Client': client },
       ...(body !== undefined && { method: 'POST', body: JSON.stringify(body) }),

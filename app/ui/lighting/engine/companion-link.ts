@@ -2,7 +2,7 @@ import { keep } from '../../../shared/keep.ts';
 import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
 import { messageOf, refusalCodeOf, refuseUnless } from '../../../shared/refusal.ts';
 import { Alarm, wait } from '../../../shared/waiting.ts';
-import { askHelperAddress } from '../../shell/engine/ask-settings.ts';
+import { findHelper } from '../../shell/engine/find-helper.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -77,8 +77,8 @@ export class CompanionLink {
     this.#nextSearch.stop();
     this.state.change({ busy: true, message: 'Finding local DMX interfaces…' });
     try {
-      const address = await askHelperAddress(this.#services.fetch, 'lighting');
-      const pairing = await discoverCompanion(this.#savedPairing(), address, this.#services.fetch);
+      const door = await findHelper(this.#services.fetch, 'lighting');
+      const pairing = await discoverCompanion(this.#savedPairing(), door, this.#services.fetch);
       if (isCurrent()) await this.pair(pairing);
     } catch (problem) {
       if (isCurrent()) this.#failed(problem);

@@ -3,14 +3,19 @@ import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 
 /** What it takes to speak to one companion. Its token lasts until it ends. */
-export type CompanionPairing = { readonly url: string; readonly token: string };
+export type CompanionPairing = {
+  readonly url: string;
+  readonly token: string;
+  /** Stands in each of its answers. Pairing files, and what earlier versions have stored, name none. */
+  readonly seal?: string;
+};
 
 export const LARGEST_PAIRING = 4096;
 
 /** Only ever an address of this computer: a file can't send the show elsewhere. */
 export function parseCompanionPairing(text: string): CompanionPairing {
   refuseUnless(text.length <= LARGEST_PAIRING, 'Invalid pairing file size');
-  const { version, url, token } = asRecord(JSON.parse(text));
+  const { version, url, token, seal } = asRecord(JSON.parse(text));
   refuseUnless(
     version === 1 &&
       typeof url === 'string' &&
@@ -20,7 +25,7 @@ export function parseCompanionPairing(text: string): CompanionPairing {
     'Invalid local companion pairing file',
   );
   refuseUnless(isIntegerInRange(Number(url.split(':')[2]), 1024, 65_535), 'Invalid companion port');
-  return { url, token };
+  return { url, token, ...(typeof seal === 'string' && { seal }) };
 }
 
 const pairingSessionKeyPrefix = 'corvellan-lighting-pairing-session-v1:';

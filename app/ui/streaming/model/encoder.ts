@@ -2,9 +2,6 @@ import { isNumber, isText } from '../../../shared/check.ts';
 import { destinationPublishUrl, hasUrlAndKey, type StreamDestination } from './destination.ts';
 import type { StreamingSettings } from './streaming-settings.ts';
 
-/** Where the local encoder listens, in the order in which they are tried. */
-export const encoderBaseUrls = (address: string) => [address, address.replace('127.0.0.1', 'localhost')] as const;
-
 const hardwareFailures = [
   /h264_(nvenc|amf|qsv).*(error|failed|cannot|unsupported)/i,
   /cannot load (nvcuda|nvencode)/i,

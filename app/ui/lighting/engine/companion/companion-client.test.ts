@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { SEAL_HEADER } from '../../../../shared/helper-door.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import { REFUSAL_HEADER, type RefusalCode } from '../../../../shared/refusal.ts';
 import { Status } from '../../../shell/status.ts';
@@ -150,11 +151,15 @@ describe('finding', () => {
   });
 
   test('takes a token only from this copy’s own companion', async () => {
-    const own = { url: 'http://127.0.0.1:30000', token: 'b'.repeat(64) };
-    const answering = (url?: string) => async (asked: unknown) =>
-      Response.json({ version: 1, token: own.token, url: url ?? new URL(String(asked)).origin });
-    expect(await discoverCompanion(pairing, own.url, answering())).toEqual(own);
-    expect(await discoverCompanion(pairing, own.url, answering(pairing.url))).toEqual(pairing);
+    const own = { url: 'http://127.0.0.1:30000', token: 'b'.repeat(64), seal: 'seal' };
+    const door = { address: own.url, key: own.token, seal: own.seal };
+    const answering =
+      (url = own.url, seal = own.seal) =>
+      async () =>
+        Response.json({ version: 1, token: own.token, url }, { headers: { [SEAL_HEADER]: seal } });
+    expect(await discoverCompanion(pairing, door, answering())).toEqual(own);
+    expect(await discoverCompanion(pairing, door, answering(pairing.url))).toEqual(pairing);
+    expect(await discoverCompanion(pairing, door, answering(own.url, 'a stranger’s'))).toEqual(pairing);
     await expect(discoverCompanion(undefined, undefined, answering())).rejects.toThrow('No lighting companion found.');
   });
 });

@@ -1,3 +1,4 @@
+import { isSealed } from '../../../../shared/helper-door.ts';
 import { companionRefusalCode } from '../../../../shared/lighting/companion-refusals.ts';
 import { type CompanionStatus, validateCompanionStatus } from '../../../../shared/lighting/companion-status.ts';
 import { REFUSAL_HEADER } from '../../../../shared/refusal.ts';
@@ -36,7 +37,10 @@ export async function askCompanion({ pairing, clientId }: Caller, path: string, 
     }),
   };
   const { response, text } = await fetch(pairing.url + path, request)
-    .then(async (response) => ({ response, text: await response.text() }))
+    .then(async (response) => {
+      if (pairing.seal && !isSealed(response, pairing.seal)) throw new Error('Somebody else answers');
+      return { response, text: await response.text() };
+    })
     .catch((cause) => Promise.reject(new CompanionTransportError(cause)));
   if (response.ok) return JSON.parse(text);
   const code = companionRefusalCode(response.headers.get(REFUSAL_HEADER), text);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { EncoderHealthReply, EncoderOutput, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
+import { SEAL_HEADER } from '../../../../shared/helper-door.ts';
 import { normalizeStreamDestination } from '../../model/default-destinations.ts';
 import type { Deliveries } from '../../model/delivery.ts';
 import { defaultStreamingSettings, type StreamingSettings } from '../../model/streaming-settings.ts';
@@ -249,21 +250,29 @@ describe('a helper with one session for all', () => {
   );
 });
 
-test('a question is repeated under the helper’s other name, an order never, and no key comes back', async () => {
+test('what the encoder is asked reaches nobody else: a question is repeated, an order never, and no key comes back', async () => {
+  vi.useRealTimers();
   const asked: string[] = [];
   const error = `no rtmps://example.org/live/key for FB-123 ${'x'.repeat(500)}`;
-  const transport = createEncoderTransport(async (address) => {
-    if (address === '/api/settings') return Response.json({ encoderPort: 7000 });
-    const { hostname, pathname } = new URL(String(address));
-    asked.push(hostname + pathname);
-    if (hostname !== 'localhost') throw new TypeError('Failed to fetch');
-    return pathname === '/refused' ? Response.json({ error }, { status: 403 }) : Response.json({});
+  const door = { address: 'http://127.0.0.1:7000', key: 'key', seal: 'seal' };
+  /** Who holds the port: it changes hands when the encoder has ended. */
+  let seal = 'a stranger’s';
+  const transport = createEncoderTransport(async (address, init) => {
+    if (address === '/api/helpers/encoder') return Response.json({ door });
+    const { pathname } = new URL(String(address));
+    asked.push(`${pathname} ${new Headers(init?.headers).get('Authorization')}`);
+    const isRefused = pathname === '/refused';
+    return Response.json(isRefused ? { error } : {}, {
+      status: isRefused ? 403 : 200,
+      headers: { [SEAL_HEADER]: seal },
+    });
   });
   await expect(transport('/a', { body: '' })).rejects.toThrow('Local encoder unavailable');
-  await transport('/b');
+  await expect(transport('/b')).rejects.toThrow('Local encoder unavailable');
+  seal = door.seal;
+  await transport('/c');
   await expect(transport('/refused', { body: '' })).rejects.toThrow(
     /^Local encoder returned HTTP 403: no \[destination redacted\] for \[key redacted\] x{195}$/,
   );
-  await transport('/c');
-  expect(asked.join(' ')).toBe('127.0.0.1/a 127.0.0.1/b localhost/b localhost/refused 127.0.0.1/c localhost/c');
+  expect(asked).toEqual(['/a', '/b', '/b', '/c', '/refused'].map((path) => `${path} Bearer key`));
 });

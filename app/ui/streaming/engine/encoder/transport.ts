@@ -1,9 +1,10 @@
 import { isText } from '../../../../shared/check.ts';
 import { withoutAddresses } from '../../../../shared/encoder-api.ts';
+import { type HelperDoor, isSealed } from '../../../../shared/helper-door.ts';
 import { asRecord, type Loose } from '../../../../shared/record.ts';
-import { Refusal } from '../../../../shared/refusal.ts';
-import { askHelperAddress } from '../../../shell/engine/ask-settings.ts';
-import { encoderBaseUrls } from '../../model/encoder.ts';
+import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { tryAgain } from '../../../../shared/waiting.ts';
+import { findHelper } from '../../../shell/engine/find-helper.ts';
 
 type Post = { readonly body: BodyInit; readonly headers?: Readonly<Record<string, string>> };
 
@@ -16,43 +17,50 @@ const UNAVAILABLE = 'Local encoder unavailable';
 export const asJson = (value: object = {}): Post => ({ body: JSON.stringify(value) });
 
 export function createEncoderTransport(fetch: typeof globalThis.fetch): EncoderTransport {
-  let address: string | undefined;
-  let lastWorking: string | undefined;
+  let door: HelperDoor | undefined;
 
-  async function ask(url: string, post: Post | undefined): Promise<Loose> {
-    const response = await fetch(url, {
+  /** Fails with a `Refusal` only when the encoder itself has answered. */
+  async function ask({ address, key, seal }: HelperDoor, path: string, post: Post | undefined): Promise<Loose> {
+    const authorization = { Authorization: `Bearer ${key}` };
+    const response = await fetch(address + path, {
       cache: 'no-store',
       signal: AbortSignal.timeout(post ? POST_MS : GET_MS),
+      headers: authorization,
       ...(post && {
         method: 'POST',
         body: post.body,
-        headers: { 'Content-Type': 'application/json', ...post.headers },
+        headers: { 'Content-Type': 'application/json', ...post.headers, ...authorization },
       }),
     });
+    if (!isSealed(response, seal)) throw new Error('Somebody else answers');
     if (response.ok) return asRecord(await response.json());
     const { error } = asRecord(await response.json().catch(() => undefined));
     throw new Refusal(`Local encoder returned HTTP ${response.status}${isText(error) ? `: ${redacted(error)}` : ''}`);
   }
 
-  return async (path, post) => {
-    address ??= await askHelperAddress(fetch, 'encoder');
-    const bases = new Set([...(lastWorking ? [lastWorking] : []), ...(address ? encoderBaseUrls(address) : [])]);
-    let failure: unknown;
-    for (const base of bases) {
-      try {
-        const reply = await ask(base + path, post);
-        lastWorking = base;
-        return reply;
-      } catch (problem) {
-        failure = problem;
-        // It may have been done all the same, and a slice must not arrive twice.
-        if (post) break;
-      }
+  async function attempt(path: string, post: Post | undefined): Promise<Loose> {
+    door ??= await findHelper(fetch, 'encoder');
+    refuseUnless(door !== undefined, UNAVAILABLE);
+    try {
+      return await ask(door, path, post);
+    } catch (problem) {
+      if (hasNotAnswered(problem)) door = undefined;
+      throw problem;
     }
-    lastWorking = undefined;
-    throw failure instanceof Refusal ? failure : new Refusal(UNAVAILABLE);
+  }
+
+  return async (path, post) => {
+    // The keys of streams go only to an encoder that has just proved itself: its port may be a stranger's since.
+    if (path.endsWith('/start')) door = undefined;
+    // An order may have been done all the same, and a slice must not arrive twice.
+    const patience = { restMs: 0, tries: post ? 1 : 2 };
+    return tryAgain(patience, () => attempt(path, post), hasNotAnswered).catch((problem) => {
+      throw hasNotAnswered(problem) ? new Refusal(UNAVAILABLE) : problem;
+    });
   };
 }
+
+const hasNotAnswered = (problem: unknown): boolean => !(problem instanceof Refusal);
 
 const redacted = (text: string): string =>
   withoutAddresses(text)
