@@ -1,4 +1,5 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { OWN_PICTURE } from '../../outputs/model/channels.ts';
 import { isDisplaySide, MOST_DISPLAYS, type ScreenDisplay } from './screen-display.ts';
 import { areDistinct, isVenueId, isVenueName, type VenueLayout, type VenueScreen } from './venue.ts';
 import { soundVenue } from './venue-edits.ts';
@@ -46,4 +47,11 @@ function readinessOf(
   if (outputIsGone || displayIsGone) return { screenId: id, status: 'blocked', issues };
   if (outputId === null || displayId === null) return { screenId: id, status: 'unassigned', issues };
   return { screenId: id, status: displayIds ? 'ready-to-open' : 'not-checked', issues };
+}
+
+/** For a screen whose feed doesn't follow Program. If it is ready but for this, it would be noticed only at the first TAKE. */
+export function withOwnPicture(readiness: ScreenReadiness): ScreenReadiness {
+  const { status, issues } = readiness;
+  const inOrder = status === 'blocked' ? [...issues, OWN_PICTURE] : [OWN_PICTURE, ...issues];
+  return { ...readiness, status: 'blocked', issues: inOrder };
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
+import { OWN_PICTURE } from '../../outputs/model/channels.ts';
 import { buildVenuePreset, detectVenuePreset } from './presets.ts';
-import { screenReadiness } from './readiness.ts';
+import { screenReadiness, withOwnPicture } from './readiness.ts';
 import { virtualDisplays } from './screen-display.ts';
 import { collectionOf, defaultStageWidgets, isVenueLayoutCollection, validateVenueLayout } from './venue.ts';
 import { addVenueScreen, editVenueScreen, removeVenueScreen } from './venue-edits.ts';
@@ -74,6 +75,15 @@ test.each([
   const [first, second] = screenReadiness(assigned, outputs, displays);
   expect(first).toEqual({ screenId: 'audience-1', status, issues });
   expect(second?.status).toBe(outputs.length > 0 ? 'unassigned' : 'blocked');
+});
+
+test.each([
+  ['first of a screen that seems ready', 'ready-to-open', [], [OWN_PICTURE]],
+  ['before a choice that is still open', 'unassigned', ['Choose a display'], [OWN_PICTURE, 'Choose a display']],
+  ['after what keeps the screen dark', 'blocked', ['Display gone'], ['Display gone', OWN_PICTURE]],
+] as const)('a feed that keeps its own picture is told %s', (_, status, issues, told) => {
+  const screen = { screenId: 'audience-1', status, issues };
+  expect(withOwnPicture(screen)).toEqual({ ...screen, status: 'blocked', issues: told });
 });
 
 describe('a layout file', () => {

@@ -1,6 +1,5 @@
 import { Plus, Trash2, Undo2 } from 'lucide-react';
 import { Button, Icon, Panel, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
-import { names } from '../../kit/names.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { canUndoLayoutChange } from '../model/layouts.ts';
@@ -9,7 +8,7 @@ import { addScreen, removeScreen, undoLayoutChange } from '../operations/edit-la
 import css from './plan-panel.module.css';
 import { RehearsalBar } from './rehearsal-bar.tsx';
 import { RoomPlan } from './room-plan.tsx';
-import { useReadiness, useVenue } from './use-screens.ts';
+import { useFindings, useVenue } from './use-screens.ts';
 
 export function PlanPanel() {
   const { venue } = useVenue();
@@ -64,17 +63,17 @@ function PlanTools() {
 /** As high with nothing to say as with much: the plan above it keeps its size under the pointer. */
 function Findings() {
   const { venue } = useVenue();
-  const readiness = useReadiness();
+  const findings = useFindings();
   const { message } = useEngine(screensDesk);
   return (
     <div className={css.findings}>
       <StatusLine of={message} />
       <ul aria-label="Screen readiness">
-        {readiness.map(
-          ({ screenId, status, issues }, index) =>
-            issues.length > 0 && (
-              <li key={screenId} className={names(status === 'blocked' && css.warning)}>
-                <b>{venue.screens[index]?.name}:</b> {issues.join('; ')}
+        {findings.map(
+          ({ screenId, issues: [, ...further] }, index) =>
+            further.length > 0 && (
+              <li key={screenId}>
+                <b>{venue.screens[index]?.name}:</b> {further.join('; ')}
               </li>
             ),
         )}

@@ -10,7 +10,7 @@ import { screensDesk } from '../engine/screens-desk.ts';
 import { resolveScreenFeed } from '../model/screen-feed.ts';
 import css from './room-plan.module.css';
 import { percent, ScreenTile } from './screen-tile.tsx';
-import { useReadiness, useShownFeeds, useVenue } from './use-screens.ts';
+import { useFindings, useShownFeeds, useVenue } from './use-screens.ts';
 
 type Stills = ReadonlyMap<string, string>;
 
@@ -19,7 +19,7 @@ export function RoomPlan() {
   const { mode, numbered } = useSignal(useEngine(screensDesk).displays.state);
   const guides = useSignal(venues.guides);
   const feeds = useShownFeeds();
-  const readiness = useReadiness();
+  const findings = useFindings();
   const [stills, setStills] = useState<Stills>(new Map());
   const ready = mode === 'virtual' ? 'Virtual assignment ready' : 'Assignment ready / not verified';
   return (
@@ -53,8 +53,8 @@ export function RoomPlan() {
           numbered={numbered && mode === 'virtual'}
           feed={resolveScreenFeed(screen, feeds)}
           still={stills.get(screen.outputId ?? '')}
-          status={readiness[index]?.status}
-          finding={readiness[index]?.issues[0] ?? ready}
+          status={findings[index]?.status}
+          finding={findings[index]?.issues[0] ?? ready}
           selected={screen === selected}
           editable={editable}
         />

@@ -2,7 +2,6 @@ import { CircleCheck, CircleDashed, TriangleAlert } from 'lucide-react';
 import { memo } from 'react';
 import { Icon } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
-import { OWN_PICTURE } from '../../outputs/model/channels.ts';
 import { compositionPreviewNote } from '../../program/model/feed-preview.ts';
 import { SourceThumbnail } from '../../program/views/feed-preview.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -31,10 +30,7 @@ type ScreenTileProps = {
 export const percent = (fraction: number): string => `${fraction * 100}%`;
 
 export const ScreenTile = memo(function ScreenTile(props: ScreenTileProps) {
-  const { screen, number, numbered, feed, still, selected, editable } = props;
-  // A screen that is ready but for this would be noticed only at the first TAKE.
-  const status = feed?.keepsOwnPicture ? 'blocked' : props.status;
-  const finding = feed?.keepsOwnPicture && props.status !== 'blocked' ? OWN_PICTURE : props.finding;
+  const { screen, number, numbered, feed, still, status, finding, selected, editable } = props;
   const { venues } = useEngine(screensDesk);
   const { x, y, width, height } = normalizeScreenBox(screen);
   const source = feed ? `${feed.label} / ${feed.treatment}` : 'Choose a feed';

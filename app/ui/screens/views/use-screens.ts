@@ -5,8 +5,15 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import { displaysOf } from '../engine/displays.ts';
 import { screensDesk } from '../engine/screens-desk.ts';
 import { isEditable, selectedScreen } from '../model/layouts.ts';
-import { screenReadiness } from '../model/readiness.ts';
-import { rehearsalCues, rehearsalFeeds, rehearsed, type ScreenFeed, screenFeeds } from '../model/screen-feed.ts';
+import { screenReadiness, withOwnPicture } from '../model/readiness.ts';
+import {
+  rehearsalCues,
+  rehearsalFeeds,
+  rehearsed,
+  resolveScreenFeed,
+  type ScreenFeed,
+  screenFeeds,
+} from '../model/screen-feed.ts';
 import { activeVenue, isVenueId } from '../model/venue.ts';
 
 export function useVenue() {
@@ -39,4 +46,15 @@ export function useReadiness() {
     const outputIds = new Set(channels.map(({ id }) => id).filter(isVenueId));
     return screenReadiness(venue, [...outputIds], displays);
   }, [venue, channels, displays]);
+}
+
+/** What each screen lacks, the most important first: that stands on its tile, the rest below the plan. */
+export function useFindings() {
+  const { venue } = useVenue();
+  const feeds = useShownFeeds();
+  return useReadiness().map((readiness, index) => {
+    const screen = venue.screens[index];
+    const feed = screen && resolveScreenFeed(screen, feeds);
+    return feed?.keepsOwnPicture ? withOwnPicture(readiness) : readiness;
+  });
 }
