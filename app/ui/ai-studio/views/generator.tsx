@@ -9,6 +9,8 @@ import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { mediaGenerator } from '../engine/media-generator.ts';
 import { type MediaKind, mediaKinds, sizesOf, videoLengths } from '../model/request.ts';
 import { chooseMediaKind } from '../operations/request.ts';
+import { Jobs } from './jobs.tsx';
+import { OutputNotes } from './output-notes.tsx';
 import css from './studio.module.css';
 
 const icons: Readonly<Record<MediaKind, LucideIcon>> = {
@@ -71,7 +73,9 @@ export function Generator() {
           )}
         </div>
         {aiKind === 'video' ? <NoVideo /> : <Action isBlank={aiPrompt.trim() === ''} />}
+        <Jobs />
       </div>
+      <OutputNotes />
     </Panel>
   );
 }

@@ -20,7 +20,7 @@ export function SavedResults() {
       {assets.length === 0 ? (
         <EmptyState title="No generated media yet">Generate or upload media to build your reusable library.</EmptyState>
       ) : (
-        <Grid least={118}>
+        <Grid least={150}>
           {assets.slice(0, NEWEST).map((asset) => (
             <Tile
               key={asset.key}
