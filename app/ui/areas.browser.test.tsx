@@ -8,6 +8,7 @@ import { layerOfKind } from './program/model/new-layer.ts';
 import { renamePlaylist } from './queue/operations/playlists.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
 import { replaceOwnerSnapshotLibrary } from './shell/engine/snapshot-store.ts';
+import { placePanel } from './shell/operations/panels.ts';
 import { openWorkspace } from './shell/operations/workspace.ts';
 import { drawConsole } from './testing/draw-console.tsx';
 
@@ -84,6 +85,21 @@ test('a panel that is brought back is in sight, also where a small window has no
   await button('Hidden windows 2').click();
   await page.getByRole('menuitem', { name: 'Show Encoder Setup' }).click();
   await expect.element(button('Hide Encoder Setup')).toBeInViewport({ ratio: 1 });
+});
+
+test.each([
+  ['live', 'live-playlist', 'Live Source'],
+  ['library', 'library-content', 'Content Library'],
+] as const)('in %s, a list that was pulled large leaves the monitors free', async (workspace, panel, label) => {
+  await page.viewport(1440, 960);
+  const shell = drawConsole(areas);
+  shell.run(placePanel, panel, { width: '900px', height: '1200px' });
+  shell.run(openWorkspace, workspace, label);
+  await expect.element(button(`Minimize ${label}`)).toBeVisible();
+  const list = document.querySelector(`[data-panel="${panel}"]`)?.getBoundingClientRect();
+  const monitors = page.getByRole('region', { name: 'Program', exact: true }).element().getBoundingClientRect();
+  expect(list?.right).toBeLessThan(monitors.left);
+  expect(list?.bottom).toBeLessThan(960);
 });
 
 test('beside the recorder the faders stay long, and the master’s mute in sight', async () => {

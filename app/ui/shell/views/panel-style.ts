@@ -2,10 +2,14 @@ import type { CSSProperties } from 'react';
 import { FLOATING_Z_ORDER } from '../model/placement.ts';
 import type { PanelPlacement } from '../model/workspace.ts';
 
-/** Bounds hold against a row or column that would stretch or squeeze the panel; a size alone would not. */
+/**
+ * Bounds hold against a row or column that would stretch or squeeze the panel; a size alone would not. A place with less
+ * room than the panel was pulled to says so: `--widest-panel`, `--highest-panel`.
+ */
 export function dockedStyle(placement: PanelPlacement | undefined, minimized: boolean): CSSProperties {
-  const width = placement?.width && `min(${placement.width}, 100vw - 20px)`;
-  const height = !minimized && placement?.height;
+  const width = placement?.width && `min(${placement.width}, var(--widest-panel, 100vw - 20px))`;
+  const height =
+    !minimized && placement?.height && `min(${placement.height}, var(--highest-panel, ${placement.height}))`;
   return {
     ...(width && { width, minWidth: width, maxWidth: width }),
     ...(minimized && { minHeight: 0 }),
