@@ -21,7 +21,14 @@ const translations = readStoredList(isBibleVersion, bibleVersionList);
 /** What cues are made from. Every account of this computer finds the same library. */
 export const library: Area = {
   name: 'library',
-  workspace: { id: 'library', tab: 'Library', load: () => import('./views/library-workspace.tsx') },
+  workspace: {
+    id: 'library',
+    tab: 'Library',
+    load: () => import('./views/library-workspace.tsx'),
+    // In a wide window the content stands there, in a small one the Bible.
+    isBesideMonitors: ({ hiddenWindows }) =>
+      !hiddenWindows.includes('library-content') && !hiddenWindows.includes('library-bible'),
+  },
   // A draft goes back with the song that it belongs to, or saving it would overwrite another one. Saving a song also
   // changes the cue that it was opened from.
   undo: {

@@ -1,3 +1,4 @@
+import { ListPlus } from 'lucide-react';
 import { onFirstPress } from '../../kit/first-press.ts';
 import {
   Badge,
@@ -7,6 +8,7 @@ import {
   Disclosure,
   EmptyState,
   Grid,
+  Icon,
   Row,
   StatusLine,
   TextField,
@@ -34,7 +36,7 @@ export function BibleTools() {
       overline="Bible"
       title="Lookup + Versions"
       tools={<Badge>{translation.toUpperCase()}</Badge>}
-      style={{ flex: '3 1 300px' }}
+      style={{ flex: '2 1 230px' }}
     >
       <Lookup />
       <StatusLine of={useEngine(scripture).problem} />
@@ -79,17 +81,18 @@ function Lookup() {
         </Button>
       </Row>
       {suggestions.length > 0 && (
-        <Row wrap role="group" aria-label="Bible reference suggestions">
+        <Grid least={104} role="group" aria-label="Bible reference suggestions">
           {suggestions.map((text, index) => (
             <Button
               key={text}
               title={`Add to the playlist${index === 0 ? '  Enter' : ''}`}
               onClick={onFirstPress(() => add(text))}
             >
+              <Icon of={ListPlus} />
               {text}
             </Button>
           ))}
-        </Row>
+        </Grid>
       )}
     </>
   );

@@ -33,7 +33,7 @@ export function ContentLibrary() {
       overline="Library"
       title="Content"
       tools={<span className={css.muted}>{visible.length} visible</span>}
-      style={{ flex: '6 1 440px' }}
+      style={{ flex: '6 1 400px' }}
     >
       <Types chosen={type} counts={counts} />
       <Row>
@@ -96,17 +96,9 @@ function Types({ chosen, counts }: { readonly chosen: CueType; readonly counts: 
   return (
     <div className={css.types}>
       {notes.map(([type, note]) => (
-        <Tile
-          key={type}
-          title={
-            <>
-              {cueCategoryLabel(type)} <b>{counts[type]}</b>
-            </>
-          }
-          detail={note}
-          chosen={type === chosen}
-          onClick={() => shell.run(showLibraryType, type)}
-        />
+        <Button key={type} title={note} pressed={type === chosen} onClick={() => shell.run(showLibraryType, type)}>
+          {cueCategoryLabel(type)} <b>{counts[type]}</b>
+        </Button>
       ))}
     </div>
   );

@@ -20,16 +20,14 @@ export function Imports() {
       aria-label="Imports"
       overline="Imports"
       title="Songs + Plugins"
-      style={{ flex: '2 1 270px' }}
+      style={{ flex: '2 1 220px' }}
     >
       <Row wrap>
         <ImportButton kind="songs" />
         <ImportButton kind="plugin" />
+        <Badge>{plugins.length} plugins</Badge>
       </Row>
       <div className={css.scrolling}>
-        <Row>
-          <Badge>{plugins.length} plugins</Badge>
-        </Row>
         {plugins.map(({ id, name, kind, detail }) => (
           <div key={id} className={css.card}>
             <h3 className={css.cardTitle}>{name}</h3>
@@ -64,16 +62,14 @@ function PackCard({ pack }: { readonly pack: SongPack }) {
   const remove = withDeleteConfirmation(useRun(removeContentPack, pack), `Remove content pack: ${pack.name}`);
   const include = account.id === LOCAL_ADMIN_ID ? 'Install Copy' : 'Include';
   return (
-    <article className={css.card} aria-label={pack.name}>
+    <article className={css.card} aria-label={pack.name} title={`${pack.description}\n${pack.sourceNote}`}>
       <Row>
         <h3 className={css.cardTitle}>{pack.name}</h3>
         <Button onClick={included ? remove : add}>{included ? 'Remove' : include}</Button>
       </Row>
-      <p className={css.small}>
+      <p className={css.muted}>
         {pack.items.length} songs / {pack.folder}
       </p>
-      <p className={css.muted}>{pack.description}</p>
-      <p className={css.muted}>{pack.sourceNote}</p>
     </article>
   );
 }

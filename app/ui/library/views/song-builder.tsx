@@ -1,5 +1,6 @@
+import { ChevronRight } from 'lucide-react';
 import { onFirstPress } from '../../kit/first-press.ts';
-import { Button, Row, TextField } from '../../kit/index.ts';
+import { Button, Icon, Row, TextField } from '../../kit/index.ts';
 import { PublishScopeControl } from '../../project/views/publish-scope-control.tsx';
 import { singerRoleLabel, singerRoles } from '../../queue/model/singer-role.ts';
 import { parseSongLines } from '../../queue/model/song-lines.ts';
@@ -28,7 +29,7 @@ export function SongBuilder() {
       aria-label="Song Builder"
       overline="Songs"
       title="Verse + Chorus Builder"
-      style={{ flex: '4 1 350px' }}
+      style={{ flex: '4 1 300px' }}
     >
       <PublishScopeControl label="Save song" />
       <Row>
@@ -85,7 +86,10 @@ function FocusPreview({ section }: { readonly section: SongSection }) {
         ))}
       </Row>
       <details>
-        <summary className={css.fold}>As it is sung</summary>
+        <summary className={css.fold}>
+          <Icon of={ChevronRight} />
+          As it is sung
+        </summary>
         <div className={css.sung}>
           <SongLines lines={parseSongLines(section.content)} emptyText="Click a section and start typing." />
         </div>
