@@ -64,11 +64,12 @@ class Scripture {
     if (passage) this.#shell.run(showLookedUpPassage, passage, name);
   }
 
-  /** From a reference straight into the playlist and Preview. */
-  async addScriptureCue(typed: string): Promise<void> {
+  /** From a reference straight into the playlist and Preview. Tells whether it came there. */
+  async addScriptureCue(typed: string): Promise<boolean> {
     const reference = typed.trim();
     const passage = await this.#lookUp(reference, `Adding ${reference} to Playlist`);
     if (passage) this.#shell.run(addPassageToPlaylist, passage);
+    return passage !== undefined;
   }
 
   /** On Program the verse shows at once, without a TAKE. */

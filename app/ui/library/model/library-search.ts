@@ -22,11 +22,12 @@ function wordsOf(item: LibraryItem): Words {
 
 const queryOf = (search: string): string => search.trim().toLowerCase();
 
+/** Only songs are searched: the field stands beside them alone. */
 export function visibleLibraryItems(
   items: readonly LibraryItem[],
   { type, folder, search }: Pick<LibraryState, 'type' | 'folder' | 'search'>,
 ): readonly LibraryItem[] {
-  const query = queryOf(search);
+  const query = type === 'song' ? queryOf(search) : '';
   return items.filter(
     (item) =>
       item.type === type && (folder === ALL_FOLDERS || item.folder === folder) && wordsOf(item).all.includes(query),

@@ -188,6 +188,9 @@ test('a search lists what holds its words, and suggests the eight best songs', (
     songNamed('Other'),
   ];
   expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: ' grace ' })).toEqual(items.slice(0, 10));
+  // The songs' field is out of sight then.
+  const notices = items.map((item) => ({ ...item, type: 'announcement' as const }));
+  expect(visibleLibraryItems(notices, { type: 'announcement', folder: 'All', search: 'grace' })).toEqual(notices);
   expect(songSuggestions(items, 'grace').map(({ name }) => name)).toEqual([
     'Grace',
     'Grace Alone',

@@ -19,12 +19,12 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { scripture } from '../engine/scripture.ts';
 import type { LibraryState } from '../model/library-state.ts';
-import { scriptureSuggestions } from '../model/scripture-suggestions.ts';
+import { meantReference, scriptureSuggestions } from '../model/scripture-suggestions.ts';
 import { changeLibrary } from '../operations/change-library.ts';
 import { addBibleVersion, addLookedUpPassage, saveLookedUpPassage } from '../operations/passages.ts';
 import { ImportButton } from './import-button.tsx';
 import css from './library.module.css';
-import { onEnter } from './on-enter.ts';
+import { useAddingField } from './use-adding-field.ts';
 
 export function BibleTools() {
   const translation = useSelected(({ library }) => library.bibleTranslation);
@@ -54,7 +54,8 @@ function Lookup() {
   const translation = useSelected(({ library }) => library.bibleTranslation);
   const translations = useSelected(({ library }) => library.translations);
   const suggestions = scriptureSuggestions(reference);
-  const add = (text: string) => void bible.addScriptureCue(text);
+  const meant = meantReference(reference);
+  const field = useAddingField(() => bible.addScriptureCue(meant));
   return (
     <>
       <Choice
@@ -74,7 +75,7 @@ function Lookup() {
           spellCheck={false}
           value={reference}
           onChange={({ target }) => shell.run(changeLibrary, { bibleReference: target.value })}
-          onKeyDown={onEnter(() => add(suggestions[0] ?? reference))}
+          {...field}
         />
         <Button style={{ width: 72 }} title="Shows the passage here first" onClick={() => void bible.runBibleLookup()}>
           {busy ? 'Loading' : 'Lookup'}
@@ -82,11 +83,11 @@ function Lookup() {
       </Row>
       {suggestions.length > 0 && (
         <Grid least={104} role="group" aria-label="Bible reference suggestions">
-          {suggestions.map((text, index) => (
+          {suggestions.map((text) => (
             <Button
               key={text}
-              title={`Add to the playlist${index === 0 ? '  Enter' : ''}`}
-              onClick={onFirstPress(() => add(text))}
+              title={`Add to the playlist${text === meant ? '  Enter' : ''}`}
+              onClick={onFirstPress(() => bible.addScriptureCue(text))}
             >
               <Icon of={ListPlus} />
               {text}

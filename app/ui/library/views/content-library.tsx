@@ -13,7 +13,7 @@ import { changeLibrary } from '../operations/change-library.ts';
 import { libraryItemToCue, saveCustomLibraryItem, showLibraryType } from '../operations/items.ts';
 import css from './library.module.css';
 import { LibraryItems } from './library-items.tsx';
-import { onEnter } from './on-enter.ts';
+import { useAddingField } from './use-adding-field.ts';
 
 export function ContentLibrary() {
   const shell = useShell();
@@ -23,7 +23,11 @@ export function ContentLibrary() {
   const search = useSelected(({ library }) => library.search);
   const visible = useMemo(() => visibleLibraryItems(items, { type, folder, search }), [items, type, folder, search]);
   const suggestions = useMemo(() => (type === 'song' ? songSuggestions(items, search) : []), [items, type, search]);
-  const add = (song: LibraryItem | undefined) => song && shell.run(libraryItemToCue, song);
+  const add = (song: LibraryItem) => shell.run(libraryItemToCue, song);
+  const searchField = useAddingField(() => {
+    const [best] = suggestions;
+    return best !== undefined && add(best).state !== undefined;
+  });
 
   return (
     <WindowPanel
@@ -37,7 +41,7 @@ export function ContentLibrary() {
     >
       <Types chosen={type} counts={counts} />
       <Row>
-        {type === 'song' ? (
+        {type === 'song' && (
           <TextField
             grow
             type="search"
@@ -45,17 +49,8 @@ export function ContentLibrary() {
             placeholder="Quick search songs..."
             value={search}
             onChange={({ target }) => shell.run(changeLibrary, { search: target.value })}
-            onKeyDown={onEnter(() => add(suggestions[0]))}
+            {...searchField}
           />
-        ) : (
-          <Row grow>
-            {/* The search goes on filtering, and its field is out of sight. */}
-            {search.trim() && (
-              <Button title={search} onClick={() => shell.run(changeLibrary, { search: '' })}>
-                Clear search
-              </Button>
-            )}
-          </Row>
         )}
         <Choice
           aria-label="Library folder"
@@ -116,7 +111,7 @@ function NewItemForm() {
         <Row>
           <Choice
             aria-label="Library item type"
-            of={{ song: 'Song', bible: 'Bible', media: 'Media', announcement: 'Lower Third' }}
+            of={{ song: 'Song', bible: 'Bible', media: 'Media', announcement: 'Announcement' }}
             value={form.type}
             onValue={(type) => change({ type })}
           />

@@ -33,6 +33,12 @@ test('of 4,000 songs only those in sight are drawn, the last is reached, and Ent
   await userEvent.type(page.getByLabelText('Search song library'), 'number 2718.{Enter}');
   await expect.element(page.getByText('1 visible')).toBeVisible();
   expect(selectedCue(shell.state.queue).title).toBe('Song 2718');
+  // One more Enter was meant for TAKE, and the next title takes the place of the last.
+  const { length } = activeCues(shell.state.queue);
+  await userEvent.keyboard('{Enter}');
+  expect(activeCues(shell.state.queue)).toHaveLength(length);
+  await userEvent.keyboard('number 31.{Enter}');
+  expect(activeCues(shell.state.queue)).toHaveLength(length + 1);
 });
 
 test('a double-click on its button adds a song once', async () => {
