@@ -8,9 +8,17 @@ export const openPlaylist: Operation<[id: string]> = (state, _, id) => {
   return { state: { ...state, queue: withPlaylistOpen(state.queue, playlist) }, say: `${playlist.name} opened` };
 };
 
-export const addPlaylist: Operation = (state, { newId }) => {
-  const { playlists } = state.queue;
-  const playlist: Playlist = { id: newId('playlist'), name: `Playlist ${playlists.length + 1}`, cues: [] };
+/**
+ * `nameBefore`: how the open playlist was called until its field got another name. That one was typed for the new
+ * playlist, and the open one gets its own back.
+ */
+export const addPlaylist: Operation<[nameBefore?: string]> = (state, { newId }, nameBefore) => {
+  const active = activePlaylist(state.queue);
+  const typed = nameBefore !== undefined && nameBefore !== active?.name ? active?.name.trim() : undefined;
+  const playlists = state.queue.playlists.map((one) =>
+    typed && nameBefore && one === active ? { ...one, name: nameBefore } : one,
+  );
+  const playlist: Playlist = { id: newId('playlist'), name: typed || `Playlist ${playlists.length + 1}`, cues: [] };
   return {
     state: { ...state, queue: withPlaylistOpen({ ...state.queue, playlists: [...playlists, playlist] }, playlist) },
     say: `${playlist.name} created`,

@@ -100,6 +100,14 @@ test('a playlist keeps its name when blanks are typed, and the last one stays', 
   expect([said(shell), preview(shell)]).toEqual(['Playlist 2 deleted', song.title]);
 });
 
+test('a name that was typed before “New” is the new playlist’s, and the open one keeps its own', () => {
+  const { shell } = openTestShell();
+  shell.run(renamePlaylist, 'Easter ');
+  shell.run(addPlaylist, 'Sunday Service');
+  expect(shell.state.queue.playlists.map(({ name }) => name)).toEqual(['Sunday Service', 'Easter']);
+  expect(activePlaylist(shell.state.queue)?.name).toBe('Easter');
+});
+
 test('deleting the cue on Program puts the first remaining one there, and the last one stays on', () => {
   const { shell } = openTestShell();
   shell.run(removeCueFromPlaylist, psalm.id);

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { onFirstPress } from '../../../kit/first-press.ts';
 import { Button, Choice, Column, Disclosure, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { activePlaylist } from '../../../queue/model/playlists.ts';
@@ -10,6 +11,9 @@ export function PlaylistDrawer() {
   const playlists = useSelected(({ queue }) => queue.playlists);
   const active = useSelected(({ queue }) => activePlaylist(queue));
   const remove = useRun(deletePlaylist);
+  /** Who types a name and presses "New" wants a new playlist of that name. */
+  const nameBefore = useRef<string>(undefined);
+  const newButton = useRef<HTMLButtonElement>(null);
   return (
     <Disclosure title="Playlists" state={playlists.length}>
       <Column gap={8}>
@@ -24,9 +28,26 @@ export function PlaylistDrawer() {
           aria-label="Playlist name"
           value={active?.name ?? ''}
           onValue={(name) => shell.run(renamePlaylist, name)}
+          onFocus={() => {
+            nameBefore.current = active?.name;
+          }}
+          onKeyDown={({ key }) => {
+            if (key === 'Enter') nameBefore.current = active?.name;
+          }}
+          onBlur={({ relatedTarget }) => {
+            if (relatedTarget !== newButton.current) nameBefore.current = undefined;
+          }}
         />
         <Row>
-          <Button onClick={onFirstPress(useRun(addPlaylist))}>New</Button>
+          <Button
+            ref={newButton}
+            onClick={onFirstPress(() => {
+              shell.run(addPlaylist, nameBefore.current);
+              nameBefore.current = undefined;
+            })}
+          >
+            New
+          </Button>
           <Button onClick={withDeleteConfirmation(remove, `Delete playlist: ${active?.name}`)}>Delete</Button>
         </Row>
       </Column>
