@@ -50,11 +50,16 @@ export function readPrompt(prompt: string): Wish | undefined {
     return { kind: 'text', layer };
   }
 
-  const named = pick({ fire: 'Revival Fire', water: 'Baptism Deep', star: 'Star Field' });
+  const named = pick({
+    fire: 'Revival Stage Fire',
+    baptism: 'Baptism Light Well',
+    water: 'Deep Waters',
+    star: 'Heaven Star Chamber',
+  });
   const scene =
     motionBackgroundPresets.find(({ name }) => says(name)) ??
-    motionBackgroundPresets.find(({ content }) => says(content.split(' ')[0] ?? content)) ??
     motionBackgroundPresets.find(({ name }) => name === named) ??
+    motionBackgroundPresets.find(({ content }) => says(content.split(' ')[0] ?? content)) ??
     motionBackgroundPresets[0];
   if (!scene || prompt === '') return undefined;
   const effect = pick({ neon: 'neon', soft: 'glass' }) ?? scene.effect;
