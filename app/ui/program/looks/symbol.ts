@@ -1,3 +1,4 @@
+import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { SymbolLook, SymbolName } from '../scene/look.ts';
 import { type Brush, paintGlow, shade, tint } from './brush.ts';
@@ -63,9 +64,11 @@ export const outlines: Readonly<Record<SymbolName, Outline>> = {
   },
 };
 
+const FRAME = 1.5;
+
 export const symbolSide = ({ width, height }: Size): number => Math.min(220, Math.max(72, 0.3 * width), height);
 
-/** A symbol in the middle of its box, in a light of its own colour. */
+/** A symbol in the middle of its framed box, in a light of its own colour. */
 export function paintSymbol(brush: Brush, { name, color }: SymbolLook, { width, height }: Size): void {
   const side = symbolSide({ width, height });
   brush.save();
@@ -76,6 +79,11 @@ export function paintSymbol(brush: Brush, { name, color }: SymbolLook, { width, 
   brush.save();
   brush.globalCompositeOperation = 'destination-over';
   paintGlow(brush, color, 0.2, width / 2, height / 2, 1.1 * side);
+  brush.strokeStyle = withOpacity(tint(color, 0.5), 0.28);
+  brush.lineWidth = FRAME;
+  brush.beginPath();
+  brush.roundRect(FRAME / 2, FRAME / 2, width - FRAME, height - FRAME, 14);
+  brush.stroke();
   brush.restore();
 }
 

@@ -191,9 +191,9 @@ function pictureParts(
     clipped: false,
   });
   const blur: readonly Filter[] = layerBlur && content.kind !== 'ground' ? [['blur', layerBlur]] : [];
-  // A title glows by itself: a glow over all of it would swallow its letters.
-  const glowsItself = content.kind === 'title' && effect === 'neon';
-  const all = glowsItself ? [] : effectFilters(effect, layerColor(layer));
+  // A title does these to its letters: over all of it a glow would swallow them, and a line would frame its panel.
+  const isInLetters = content.kind === 'title' && (effect === 'neon' || effect === 'outline');
+  const all = isInLetters ? [] : effectFilters(effect, layerColor(layer));
   // A shadow would have to be painted anew with each frame of a video, and that of a ground falls outside the picture.
   const hasShadows = content.kind !== 'live' && content.kind !== 'ground';
   const effects = hasShadows ? all : all.filter(([name]) => name !== 'drop-shadow');

@@ -23,6 +23,13 @@ export function effectFilters(effect: string, color: string): readonly Filter[] 
         ['drop-shadow', 0, 0, 20, color],
         ['drop-shadow', 0, 0, 42, color],
       ];
+    case 'outline':
+      return [
+        ['drop-shadow', 2, 0, 0, '#000000'],
+        ['drop-shadow', -2, 0, 0, '#000000'],
+        ['drop-shadow', 0, 2, 0, '#000000'],
+        ['drop-shadow', 0, -2, 0, '#000000'],
+      ];
     case 'emboss':
       return [
         ['drop-shadow', 1, 1, 0, '#ffffffa6'],
