@@ -5,7 +5,7 @@ import { askService, fieldsOf, type Question, requestService } from '../../shell
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Status } from '../../shell/status.ts';
-import { isImageFile, isUserAsset, isVideoFile, phoneMediaId } from '../model/user-asset.ts';
+import { isImageFile, isKeptKind, isUserAsset, isVideoFile, phoneMediaId } from '../model/user-asset.ts';
 import { changeLibrary } from '../operations/change-library.ts';
 import { forgetUserAsset, listPhoneMedia, listUserAsset } from '../operations/user-assets.ts';
 
@@ -57,9 +57,12 @@ export class UserUploads {
   }
 
   /** Gives nothing when it fails, and has said why. The browser sends the file from the disk, however long it is. */
-  async uploadUserAsset(file: File): Promise<UserAsset | undefined> {
-    if (!isImageFile(file) && !isVideoFile(file)) return void this.#shell.say('Choose an image or video file');
-    if (file.size === 0) return void this.#shell.say(`${file.name} is empty`);
+  async uploadUserAsset(chosen: File): Promise<UserAsset | undefined> {
+    if (!isImageFile(chosen) && !isVideoFile(chosen)) return void this.#shell.say('Choose an image or video file');
+    if (chosen.size === 0) return void this.#shell.say(`${chosen.name} is empty`);
+    const file = isKeptKind(chosen) ? chosen : await asJpeg(chosen);
+    if (!file)
+      return void this.#shell.say(`${kindOf(chosen)} files can't be shown here. Save ${chosen.name} as JPEG or MP4`);
     const sending = this.#upload(file);
     void this.uploadStatus.attempt(async (say) => {
       say(`Uploading ${file.name}`);
@@ -121,6 +124,19 @@ export class UserUploads {
   #send(path: string, question: Question): Promise<Response | undefined> {
     return requestService(this.#services.fetch, path, { ...question, signal: this.#life.signal });
   }
+}
+
+const kindOf = ({ name, type }: File): string => (/\.(\w+)$/.exec(name)?.[1] ?? type).toUpperCase();
+
+/** Nothing for what the browser can't read as a picture. */
+async function asJpeg(file: File): Promise<File | undefined> {
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  if (!picture) return undefined;
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  canvas.getContext('2d')?.drawImage(picture, 0, 0);
+  picture.close();
+  const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
+  return new File([jpeg], `${file.name.replace(/\.\w+$/, '')}.jpg`, { type: jpeg.type });
 }
 
 export const userUploads = (shell: Shell, services: Services) => new UserUploads(shell, services);

@@ -20,6 +20,9 @@ type Named = { readonly name: string; readonly type: string };
 /** Some systems tell no type: then the file's ending does. */
 const isOfSort = (sort: string, { name, type }: Named) => type.startsWith(sort) || mediaTypeOf(name).startsWith(sort);
 
+/** Whether files of this kind can be shown, and so are kept. Others may still be pictures: a phone's HEIC. */
+export const isKeptKind = ({ name }: Pick<Named, 'name'>): boolean => /^(image|video)\//.test(mediaTypeOf(name));
+
 export const isVideoFile = (file: Named): boolean => isOfSort('video/', file);
 export const isImageFile = (file: Named): boolean => isOfSort('image/', file);
 
