@@ -89,11 +89,8 @@ function NoVideo() {
         </Button>
       </Row>
       <Notice>
-        Video creation needs a supported provider.{' '}
-        <a href="/shared-backgrounds" target="_blank" rel="noreferrer">
-          Browse shared motion backgrounds
-        </a>{' '}
-        or import an existing video.
+        Video creation needs a supported provider. Shared motion backgrounds are in Live, under “Shared Gallery”; or
+        import an existing video.
       </Notice>
     </>
   );

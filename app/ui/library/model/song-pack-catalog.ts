@@ -67,7 +67,11 @@ const worshipToday = [
   'I Speak Jesus',
 ];
 
-const pack = (id: string, name: string, rest: Pick<SongPack, 'description' | 'sourceNote' | 'items'>): SongPack => ({
+const pack = (
+  id: string,
+  name: string,
+  rest: Pick<SongPack, 'description' | 'sourceNote' | 'caution' | 'items'>,
+): SongPack => ({
   id,
   name,
   folder: name,
@@ -78,6 +82,7 @@ export const songPackCatalog: readonly SongPack[] = [
   pack('swahili-hymnal', HYMNAL, {
     description: `${HYMNS} numbered Swahili hymn titles. Lyrics are placeholders until licensed or verified public-domain text is added.`,
     sourceNote: `Our own numbering: ${namedHymns.length} well-known hymns, then numbers to name after your hymn book.`,
+    caution: `Only ${namedHymns.length} have titles; ${HYMNS - namedHymns.length} are numbers for you to name.`,
     items: parseHymnList(hymnList, HYMNAL, `${HYMNAL} catalog`),
   }),
   pack('swahili-hymnal-english', COUNTERPARTS_FOLDER, {

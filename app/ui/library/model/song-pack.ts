@@ -10,6 +10,8 @@ export type SongPack = {
   readonly description: string;
   /** Where the titles were gathered. */
   readonly sourceNote: string;
+  /** What somebody should know before it is included. */
+  readonly caution?: string;
   readonly items: readonly NewLibraryItem[];
 };
 

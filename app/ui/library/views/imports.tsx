@@ -70,6 +70,7 @@ function PackCard({ pack }: { readonly pack: SongPack }) {
       <p className={css.muted}>
         {pack.items.length} songs / {pack.folder}
       </p>
+      {pack.caution && !included && <p className={css.muted}>{pack.caution}</p>}
     </article>
   );
 }

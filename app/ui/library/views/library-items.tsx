@@ -147,6 +147,7 @@ function Folders({ folders, onDrop }: FoldersProps) {
 function useLibraryItemMenu() {
   const shell = useShell();
   const openContextMenu = useContextMenu();
+  const isShared = useSelected(({ project }) => project.publishScope === 'public');
   return (event: MouseEvent, item: LibraryItem) => {
     const add = () => shell.run(libraryItemToCue, item);
     const actions = [
@@ -154,7 +155,8 @@ function useLibraryItemMenu() {
       item.type === 'song' && { label: 'Edit song', onSelect: () => shell.run(openSongInBuilder, item) },
       { label: 'Copy as new cue', onSelect: add },
       shell.account.id === LOCAL_ADMIN_ID && {
-        label: 'Publish for everyone',
+        label: isShared ? 'Publish for everyone' : 'Publish for everyone: choose “Everyone” first',
+        disabled: !isShared,
         onSelect: () => shell.run(publishLibraryItem, shell.account, item),
       },
     ];

@@ -57,7 +57,10 @@ export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref
           value={cue.content}
           onChange={({ target }) => patch({ content: target.value })}
         />
-        <p className={parts.hint}>Esc closes, and the keys run the service again</p>
+        <p className={parts.hint}>
+          {cue.type === 'song' && 'Changes this cue only, not the Library’s song. '}Esc closes, and the keys run the
+          service again
+        </p>
       </fieldset>
       <TextFormatFields />
     </>
