@@ -34,7 +34,7 @@ export async function takePictures(desktop: Desktop): Promise<void> {
 
   await console.open('Audio');
   await console.reads('Monitor on');
-  await keepPicture(console, 'sound', [10, 230, 1125, 650], 0.8);
+  await keepPicture(console, 'sound', [10, 228, 1125, 688], 0.8);
 
   await console.open('Lighting Control');
   await console.reads('DMX OUTPUT ON');
