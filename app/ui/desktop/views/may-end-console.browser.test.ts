@@ -28,7 +28,7 @@ test('signing out asks first while a stream or a screen would suffer, and not be
 test('a link that would take the console’s place asks first while something runs; a download passes', async () => {
   const shell = drawConsole([tabOf('live', 'Live')]);
   shell.run((state) => ({ state: { ...state, mixer: { ...state.mixer, running: true } } }));
-  onTestFinished(askBeforeLeaving());
+  onTestFinished(askBeforeLeaving({ bridge: undefined }));
   /** Whether the page would have gone. The test's own must stay. */
   const goes = (link: object) => {
     const gone = new Promise((resolve) => {

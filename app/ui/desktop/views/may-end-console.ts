@@ -3,6 +3,7 @@ import { endsWithConsole } from '../../entrance/model/ends-with-console.ts';
 import { confirmStep } from '../../kit/index.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import { openedProduction } from '../../shell/engine/production.ts';
+import type { Services } from '../../shell/services.ts';
 import type { State } from '../../state.ts';
 
 async function openOutputs(): Promise<readonly string[]> {
@@ -36,7 +37,7 @@ export const maySignOut = (state: State): Promise<boolean> =>
  * Asks before a link such as "Open offline backgrounds" takes the console's place. Downloads and reloads pass. Ends with
  * the returned function.
  */
-export function askBeforeLeaving(): () => void {
+export function askBeforeLeaving({ bridge }: Pick<Services, 'bridge'>): () => void {
   let isAgreed = false;
   async function leave(address: string, state: State): Promise<void> {
     const way = { title: 'Leave the console during the service?', yes: 'Leave', until: 'you are back' };
@@ -48,6 +49,8 @@ export function askBeforeLeaving(): () => void {
   const hold = (event: NavigateEvent): void => {
     const production = openedProduction.get();
     const leaves = event.navigationType === 'push' && !event.destination.sameDocument && event.downloadRequest === null;
+    // The desktop program lets no other site in here: there is nothing to ask.
+    if (bridge && new URL(event.destination.url).origin !== window.location.origin) return;
     if (!leaves || isAgreed || !production) return;
     event.preventDefault();
     void leave(event.destination.url, production.shell.state);

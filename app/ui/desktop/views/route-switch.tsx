@@ -20,7 +20,7 @@ export function RouteSwitch() {
   // Signing in as administrator changes the address, and must not change the page.
   const [route] = useState(() => chosenRoute(window.location));
   const services = useServices();
-  useEffect(askBeforeLeaving, []);
+  useEffect(() => askBeforeLeaving(services), [services]);
   const production = { areas, services, initial: initialState };
 
   if (route === 'admin') {
