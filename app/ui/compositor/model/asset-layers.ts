@@ -1,13 +1,18 @@
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerPlacementDefaults } from '../../program/model/layer-defaults.ts';
 import { isVideoAsset, type UserAsset } from '../../program/model/live-background.ts';
+import { noOtherSource } from './clip.ts';
 import { type NewLayer, newLayerOfKind } from './layer-makers.ts';
 
 const sortOf = (asset: UserAsset) => (isVideoAsset(asset) ? 'video' : 'image');
 
-/** What makes a layer show an upload, from its beginning: the trim of another film means nothing for it. */
+/**
+ * What makes a layer show an upload, from its beginning: the trim of another film means nothing for it. A camera or a
+ * pattern that a background showed gives way.
+ */
 export const sourceFields = (asset: UserAsset) =>
   ({
+    ...noOtherSource,
     importedSource: asset.url,
     importedMediaType: sortOf(asset),
     videoTrimStart: isVideoAsset(asset) ? 0 : undefined,
@@ -34,7 +39,7 @@ export function withAsset(layer: CompositeLayer, asset: UserAsset): CompositeLay
     ...(!isBackground && !importedSource && layerPlacementDefaults),
     ...(isBackground ? { backgroundStyle: 'imported' } : { kind: sortOf(asset) }),
     ...sourceFields(asset),
-    ...(isVideoAsset(asset) ? { deviceId: undefined } : { videoTrimStart, videoTrimEnd }),
+    ...(!isVideoAsset(asset) && { videoTrimStart, videoTrimEnd }),
     imageFit,
     content: asset.name,
   };

@@ -1,4 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
+import { mediaTypeOf } from '../../../shared/media-types.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { hasImportedVideo } from '../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../program/model/new-layer.ts';
@@ -57,10 +58,23 @@ export function withEdgeAt(layer: CompositeLayer, side: ClipSide, time: number):
   return { start, duration: hundredths(Math.max(SHORTEST_CLIP, (side === 'start' ? end : time) - start)) };
 }
 
+/** A background shows its camera first, then its pattern, then its media. */
+export const noOtherSource = { deviceId: undefined, proceduralParams: undefined } satisfies Partial<CompositeLayer>;
+
+const ADDRESS = /^(https?:\/\/[^\s/]|blob:|data:)/;
+
+/** What an address leads to, by its ending. Many tell nothing. */
+function typeOfAddress(address: string): 'image' | 'video' | undefined {
+  const [type] = (/^data:(.*)/.exec(address)?.[1] ?? mediaTypeOf(address.replace(/[?#].*/, ''))).split('/');
+  return type === 'image' || type === 'video' ? type : undefined;
+}
+
 /** Other media: what was known of the last file, and where it was cut, doesn't hold for this one. */
 export function withSource({ kind, importedMediaType }: CompositeLayer, address: string): Partial<CompositeLayer> {
-  const type = kind === 'image' || kind === 'video' ? kind : importedMediaType;
+  const type = kind === 'image' || kind === 'video' ? kind : (typeOfAddress(address) ?? importedMediaType ?? 'image');
   return {
+    // Not with the first letter that is typed.
+    ...(kind === 'background' && ADDRESS.test(address) && noOtherSource),
     importedSource: address || undefined,
     importedMediaType: address ? type : undefined,
     mediaSourceDuration: undefined,

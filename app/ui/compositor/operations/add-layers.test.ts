@@ -6,11 +6,14 @@ import { titleTemplates } from '../../library/model/title-templates.ts';
 import { changeRequest } from '../../library/operations/change-request.ts';
 import { isLayer } from '../../program/model/layer-check.ts';
 import { layerKinds } from '../../program/model/layer-kinds.ts';
+import { defaultLiveBackground } from '../../program/model/live-background.ts';
+import { layerOfKind } from '../../program/model/new-layer.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { openTestShell } from '../../testing/shell.ts';
+import { withSource } from '../model/clip.ts';
 import { generatedElements, generatorLayer, proceduralLayer } from '../model/layer-makers.ts';
 import { selectedLayer } from '../model/timeline.ts';
 import { titleLayer } from '../model/title-layers.ts';
@@ -164,4 +167,42 @@ test.each(['playlist', 'layer'] as const)('in %s mode a network camera reaches P
   const layers = liveTabMode === 'layer' ? program.liveLayerDraftLayers : selectedCue(queue).composition?.layers;
   expect(layers?.at(-1)).toMatchObject({ name: 'PTZ camera', deviceId: 'ptz:1', duration: 30 });
   expect({ ...program, liveLayerDraftLayers: [] }).toEqual({ ...before, liveLayerDraftLayers: [] });
+});
+
+test('a new layer is as long as the timeline, and only a countdown that runs longer stretches it, with its background', () => {
+  const { shell, account, added } = open();
+  const spans = () => shell.state.compositor.layers.map(({ start, duration }) => [start, duration]);
+  const before = spans();
+  shell.run(selectNewLayerKind, 'quiz');
+  shell.run(addLayerFromForm, account);
+  expect(spans()).toEqual([...before, [0, 40]]);
+  shell.run(addLayerOfKind, account, 'countdown');
+  expect(added()).toMatchObject({ start: 0, duration: 300 });
+  expect(shell.state.compositor.length).toBe(300);
+  expect(spans()[0]).toEqual([0, 300]);
+});
+
+test('a camera that is sent alone fills the picture, as bright as it is; among others it has a place of its own', () => {
+  const { shell, account } = open();
+  const sent = () => {
+    shell.run(sendCompositionToPlaylist);
+    return selectedCue(shell.state.queue).composition?.layers.at(-1);
+  };
+  shell.run(addLayerOfKind, account, 'video-feed');
+  expect(sent()).toMatchObject({ opacity: 84 });
+  expect(sent()?.mediaFrame).toBeUndefined();
+  for (const { id } of shell.state.compositor.layers.slice(0, -1)) shell.run(toggleCompositeLayer, id);
+  expect(sent()).toMatchObject({ opacity: 100, mediaFrame: 'canvas' });
+});
+
+test.each([
+  ['https://media.test/film.mp4?x=1', 'image', 'video'],
+  ['https://media.test/sunrise.jpg', 'video', 'image'],
+  ['https://media.test/stream', undefined, 'image'],
+  ['data:video/mp4;base64,AA', undefined, 'video'],
+] as const)('the address %s takes the place of a background with a pattern', (address, before, type) => {
+  const pattern = { proceduralParams: defaultLiveBackground.params, importedMediaType: before };
+  const ground = { ...layerOfKind('background', 'ground'), ...pattern };
+  expect(withSource(ground, address)).toMatchObject({ importedMediaType: type, proceduralParams: undefined });
+  expect(withSource(ground, 'ht')).not.toHaveProperty('proceduralParams');
 });

@@ -24,13 +24,18 @@ import {
   proceduralLayer,
 } from '../model/layer-makers.ts';
 import { readPrompt } from '../model/prompt.ts';
+import { endOf, timelineExtent } from '../model/timeline.ts';
+import { runTime, withRoomUntil } from '../model/timeline-length.ts';
 import { titleLayer } from '../model/title-layers.ts';
 import { quickEditLayer } from './layers.ts';
 
 /** Adds a layer. It is told who asks: what the administrator makes can be meant for everyone. */
 type Maker<A extends readonly unknown[] = []> = Operation<[account: Account, ...A]>;
 
-/** Puts a layer on top and selects it. It spans the whole timeline, unless it is to keep its timing. */
+/**
+ * Puts a layer on top and selects it. It spans the whole timeline, unless it is to keep its timing. One that needs more
+ * makes the timeline longer.
+ */
 export const appendCompositeLayer: Maker<[layer: CompositeLayer, message: string, keepTiming?: boolean]> = (
   state,
   moment,
@@ -39,9 +44,10 @@ export const appendCompositeLayer: Maker<[layer: CompositeLayer, message: string
   message,
   keepTiming = false,
 ) => {
-  const { layers, length } = state.compositor;
-  const layer = keepTiming ? made : fitLayerToDuration(made, length);
-  const added = withCompositor(state, { layers: [...layers, layer], selectedLayerId: layer.id });
+  const compositor = withRoomUntil(state.compositor, keepTiming ? endOf(made) : runTime(made));
+  const layer = keepTiming ? made : fitLayerToDuration(made, timelineExtent(compositor));
+  const table = { ...compositor, layers: [...compositor.layers, layer], selectedLayerId: layer.id };
+  const added = { ...state, compositor: table };
   const publication = { kind: 'element', title: layer.name, detail: layerKindLabel(layer.kind), layer } as const;
   return { state: added, say: message, ...publishContent(added, moment, account, publication) };
 };
@@ -67,10 +73,14 @@ export const pickerLabel = (kind: CompositeLayerKind): string =>
   kind === 'background' ? 'Generator' : layerKindLabel(kind);
 
 /** The form begins anew: what only the last kind had, such as a quiz's box, would disfigure the next. */
-export const selectNewLayerKind: Operation<[kind: CompositeLayerKind]> = (state, _, kind) => ({
-  state: withCompositor(state, { newLayer: newLayerOfKind(kind), layerPickerOpen: false }),
-  say: `${pickerLabel(kind)} layer selected`,
-});
+export const selectNewLayerKind: Operation<[kind: CompositeLayerKind]> = (state, _, kind) => {
+  const form = newLayerOfKind(kind);
+  const duration = Math.max(timelineExtent(state.compositor), runTime(form));
+  return {
+    state: withCompositor(state, { newLayer: { ...form, duration }, layerPickerOpen: false }),
+    say: `${pickerLabel(kind)} layer selected`,
+  };
+};
 
 export const openUserUploads: Operation = (state, moment) => ({
   ...restorePanel(withCompositor(state, { layerPickerOpen: false }), moment, 'user-uploads'),
@@ -78,7 +88,7 @@ export const openUserUploads: Operation = (state, moment) => ({
 });
 
 export const addLayerFromForm: Maker = (state, moment, account) => {
-  const { newLayer: form, length } = state.compositor;
+  const { newLayer: form } = state.compositor;
   const defaults = layerKindDefaults[form.kind];
   const layer: CompositeLayer = {
     ...withCamera(state, form),
@@ -93,7 +103,7 @@ export const addLayerFromForm: Maker = (state, moment, account) => {
   };
   const cleared = withCompositor(state, {
     layerPickerOpen: true,
-    newLayer: { ...form, name: defaults.name, content: '', start: 0, duration: length },
+    newLayer: { ...form, name: defaults.name, content: '', start: 0, duration: timelineExtent(state.compositor) },
   });
   return appendCompositeLayer(cleared, moment, account, layer, `${layer.name} added to composition`, true);
 };
@@ -105,7 +115,7 @@ export const addElementPreset: Maker<[preset: GraphicElementPreset]> = (state, m
   append(state, moment, account, 'element-layer', elementLayer(preset), 'added');
 
 export const addGeneratorBackground: Maker<[preset: MotionBackgroundPreset]> = (state, moment, account, preset) => {
-  const layer = generatorLayer(preset, state.compositor.length, moment.newId);
+  const layer = generatorLayer(preset, timelineExtent(state.compositor), moment.newId);
   return append(state, moment, account, 'generator-layer', layer, 'generated');
 };
 

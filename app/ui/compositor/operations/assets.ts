@@ -5,7 +5,7 @@ import { withLayerReplaced } from '../../program/operations/composition.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { assetLayer, withAsset } from '../model/asset-layers.ts';
-import { layerOf, selectedLayer } from '../model/timeline.ts';
+import { layerOf, selectedLayer, timelineExtent } from '../model/timeline.ts';
 import { appendCompositeLayer } from './add-layers.ts';
 
 export const addAssetAsLayer: Operation<[account: Account, asset: UserAsset]> = (state, moment, account, asset) => {
@@ -18,7 +18,7 @@ export const applyAssetToLayer: Operation<[id: string, asset: UserAsset]> = (sta
   const layer = layerOf(state.compositor, id);
   if (!layer || !(isImageAsset(asset) || isVideoAsset(asset))) return {};
   return {
-    state: withLayerReplaced(state, id, fitLayerToDuration(withAsset(layer, asset), state.compositor.length)),
+    state: withLayerReplaced(state, id, fitLayerToDuration(withAsset(layer, asset), timelineExtent(state.compositor))),
     say: `${asset.name} applied to ${layer.name}`,
   };
 };

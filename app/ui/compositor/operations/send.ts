@@ -1,5 +1,5 @@
 import type { CompositeLayer } from '../../program/model/layer.ts';
-import { layerOfKind } from '../../program/model/new-layer.ts';
+import { aloneOnPicture, layerOfKind } from '../../program/model/new-layer.ts';
 import { withCompositor } from '../../program/operations/composition.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -20,7 +20,7 @@ export const sendCompositionToPlaylist: Operation = (state, moment) => {
     title: name,
     content: 'Visual composition',
     reference: `${duration}s composite / ${layers.length} layers / ${loop ? 'loop' : 'no loop'}`,
-    composition: { name, layers, duration, loop, activeDeviceId },
+    composition: { name, layers: aloneOnPicture(layers), duration, loop, activeDeviceId },
   });
   return {
     ...changeWorkspace(sent.state ?? state, { active: 'live' }),
@@ -48,11 +48,11 @@ export const sendPtzCameraToPreview: Operation<[camera: { readonly deviceId: str
   if (program.liveTabMode === 'layer') {
     const stacked = {
       ...state,
-      program: { ...program, liveLayerDraftLayers: [...program.liveLayerDraftLayers, layer] },
+      program: { ...program, liveLayerDraftLayers: aloneOnPicture([...program.liveLayerDraftLayers, layer]) },
     };
     return { state: withCompositor(stacked, { selectedLayerId: layer.id }), say };
   }
-  const composition = { name, layers: [layer], duration, loop: true, activeDeviceId: deviceId };
+  const composition = { name, layers: aloneOnPicture([layer]), duration, loop: true, activeDeviceId: deviceId };
   return {
     ...addCueToPlaylist(state, moment, { type: 'media', title: name, content, reference: 'PTZ camera', composition }),
     say,

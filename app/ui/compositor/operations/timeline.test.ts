@@ -131,17 +131,25 @@ test.each([
 });
 
 test.each([
-  [60, 60, [6, 30, 54], 30],
-  [5, 10, [1, 5, 9], 5],
-  [Number.NaN, 10, [1, 5, 9], 5],
-  [1e308, 1e7, [1e6, 5e6, 9e6], 5e6],
-])('a timeline of %s stretches every layer over %s', (wanted, length, keyframes, playhead) => {
-  const { shell, layers } = open(20);
-  expect(shell.run(resizeTimeline, wanted).say).toBe(`Timeline resized to ${length}s`);
-  expect(layers()[0]).toMatchObject({ start: 0, duration: length });
-  expect(times(layers()[0])).toEqual(keyframes);
-  expect(shell.state.compositor.time).toBe(playhead);
-});
+  ['longer', 60, 60, [0, 60], [10, 10, [11, 15, 19]], 30],
+  ['shorter than a clip lasts', 15, 15, [0, 15], [5, 10, [6, 10, 14]], 7.5],
+  ['as short as it can be', Number.NaN, 10, [0, 10], [0, 10, [1, 5, 9]], 5],
+  ['as long as it can be', 1e308, 1e7, [0, 1e7], [10, 10, [11, 15, 19]], 5e6],
+] as const)(
+  'a timeline that gets %s stretches what spans it, and leaves what fits',
+  (_, wanted, length, ground, clip, at) => {
+    const { shell, layers } = open(20);
+    shell.run((state) => ({
+      state: withCompositor(state, { layers: [layerOfKind('background', 'ground'), ...layers()] }),
+    }));
+    shell.run(updateCompositeLayer, 'ground', { duration: 40 });
+    expect(shell.run(resizeTimeline, wanted).say).toBe(`Timeline resized to ${length}s`);
+    expect(layers()[0]).toMatchObject({ start: ground[0], duration: ground[1] });
+    expect(layers()[1]).toMatchObject({ start: clip[0], duration: clip[1] });
+    expect(times(layers()[1])).toEqual(clip[2]);
+    expect(shell.state.compositor.time).toBe(at);
+  },
+);
 
 test.each([
   [0.1, 20, 1, 21, 'Forwarded 1.0s'],

@@ -1,7 +1,5 @@
 import { clamp } from '../../../shared/clamp.ts';
-import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
-import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
 import { updateCompositeLayer, withCompositor, withLayerReplaced } from '../../program/operations/composition.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { type ClipSide, clipFrom, clipUntil, copyOf, withEdgeAt } from '../model/clip.ts';
@@ -12,10 +10,10 @@ import {
   inSeconds,
   layerOf,
   playheadAt,
-  SHORTEST_TIMELINE,
   snapped,
   timelineExtent,
 } from '../model/timeline.ts';
+import { withTimelineLength } from '../model/timeline-length.ts';
 import { moveCompositeLayerTo } from './layers.ts';
 import { withPlayhead } from './playhead.ts';
 
@@ -30,15 +28,13 @@ export const onLayer =
     return layer ? operation(state, moment, layer, ...rest) : {};
   };
 
-/** Every layer is stretched over the new length, wherever it stood: the whole opener gets longer or shorter. */
+/** The playhead keeps its relative place. */
 export const resizeTimeline: Operation<[length: number]> = (state, { now }, wanted) => {
-  const { compositor } = state;
-  const length = clamp(wanted || 0, SHORTEST_TIMELINE, LONGEST_TIME);
-  const layers = compositor.layers.map((layer) => fitLayerToDuration(layer, length));
-  const playhead = (playheadAt(compositor, now) * length) / Math.max(1, compositor.length);
+  const compositor = withTimelineLength(state.compositor, wanted);
+  const playhead = (playheadAt(state.compositor, now) * compositor.length) / timelineExtent(state.compositor);
   return {
-    state: withPlayhead(withCompositor(state, { length, layers }), playhead),
-    say: `Timeline resized to ${length}s`,
+    state: withPlayhead({ ...state, compositor }, playhead),
+    say: `Timeline resized to ${compositor.length}s`,
   };
 };
 

@@ -166,13 +166,13 @@ test('the arrows move what has the focus, and never step through the cues', asyn
   expect(shell.state.queue.selectedCueId).toBe(selectedCueId);
 });
 
-test('a length that is being typed stretches nothing yet', async () => {
+test('a length that is being typed moves nothing yet', async () => {
   const { now } = await open();
   await page.getByLabelText('Duration', { exact: true }).click();
   await userEvent.keyboard('{Control>}a{/Control}120');
   expect(now().layers).toEqual(table);
   await userEvent.keyboard('{Enter}');
-  expect(now().layers[0]).toMatchObject({ start: 0, duration: 120, keyframes: [{ time: 60 }] });
+  expect(now().length).toBe(120);
 });
 
 test('a layer of an absurd typed length is split into parts that can be saved', async () => {

@@ -18,3 +18,14 @@ export const captureIdOf = ({ captureSourceId, id }: CompositeLayer): string => 
 export function layerOfKind(kind: CompositeLayerKind, id: string): CompositeLayer {
   return { ...layerKindDefaults[kind], id, kind, enabled: true };
 }
+
+/**
+ * A capture that is sent alone fills the picture, and is as bright as it is. The place and strength that it begins with
+ * are for one among others: with nothing behind it, they would only frame and darken it.
+ */
+export function aloneOnPicture(layers: readonly CompositeLayer[]): readonly CompositeLayer[] {
+  const [layer] = layers;
+  if (!layer || layers.length > 1 || layer.kind !== 'video-feed') return layers;
+  const opacity = layer.opacity === layerKindDefaults['video-feed'].opacity ? 100 : layer.opacity;
+  return [{ ...layer, mediaFrame: 'canvas', opacity }];
+}

@@ -101,7 +101,7 @@ function titleLook(layer: CompositeLayer, typed: number | null): TitleLook {
     kind: 'title',
     form,
     text: layer.content.slice(0, LONGEST_TITLE),
-    secondary: layer.titleSecondary || (strap ? layer.name : ''),
+    secondary: layer.titleSecondary ?? '',
     layout,
     shape: titleShapeOf(layer.titleShape),
     color,

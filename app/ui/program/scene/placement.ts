@@ -19,7 +19,8 @@ const inset = (top: number, right: number, bottom: number, left: number): Rect =
 
 /** The picture's own edges are the layer's. */
 export const fillsPicture = (layer: CompositeLayer): boolean =>
-  (layer.kind === 'image' && layer.mediaFrame === 'canvas') || (!layerTraits[layer.kind].box && !hasClock(layer));
+  (layer.mediaFrame === 'canvas' && ['image', 'video-feed'].includes(layer.kind)) ||
+  (!layerTraits[layer.kind].box && !hasClock(layer));
 
 /** Where a layer stands before it is moved, turned and scaled. */
 function layerBox(layer: CompositeLayer): Rect {

@@ -19,7 +19,10 @@ const admin = { id: LOCAL_ADMIN_ID, email: 'admin@church.test', name: 'Administr
 function open(storage = createMemoryStore()) {
   const { shell, clock } = openTestShell();
   const keepForUndo = vi.fn(async (_successor: string, _finish: () => void) => {});
-  const templates = new Templates(shell, storage, projectValues([queue, library, streaming]), keepForUndo);
+  const templates = new Templates(shell, storage, projectValues([queue, library, streaming]), {
+    keepForUndo,
+    forgetEdits() {},
+  });
   return { shell, clock, storage, templates, keepForUndo };
 }
 

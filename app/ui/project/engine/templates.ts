@@ -26,17 +26,17 @@ import { installPublishedItems, installPublishedLayers, publishContent } from '.
 const TEMPLATES = 'corvellan-halvane-product-templates';
 const UPDATES_SEEN = 'corvellan-halvane-public-update-seen';
 
-type KeepForUndo = GlobalSnapshotsPanel['keepForUndo'];
+type Snapshots = Pick<GlobalSnapshotsPanel, 'keepForUndo' | 'forgetEdits'>;
 
 /** The account's templates, and what the administrator shared. */
 export class Templates {
   private readonly shell: Shell;
   private readonly storage: KeyValueStore;
   private readonly values: readonly ProjectValue[];
-  private readonly keepForUndo: KeepForUndo;
+  private readonly snapshots: Snapshots;
 
-  constructor(shell: Shell, storage: KeyValueStore, values: readonly ProjectValue[], keepForUndo: KeepForUndo) {
-    this.keepForUndo = keepForUndo;
+  constructor(shell: Shell, storage: KeyValueStore, values: readonly ProjectValue[], snapshots: Snapshots) {
+    this.snapshots = snapshots;
     this.shell = shell;
     this.storage = storage;
     this.values = values;
@@ -90,10 +90,11 @@ export class Templates {
       shell.run(takeKeysFrom, destinations);
     };
     // While an area still loads there is nothing to go back to; the template needs none of them.
-    await this.keepForUndo(template.name, finishUndo).catch(() => {});
+    await this.snapshots.keepForUndo(template.name, finishUndo).catch(() => {});
     const data = asRecord(renewed(dataRenewal(this.values), template.data));
     shell.run(applyProjectData, this.values, data, { name: projectNameOf(template) });
     shell.run(chooseProject, { selectedTemplateId: id, selectedProjectId: '' });
+    this.snapshots.forgetEdits();
     const warning = unreadableWarning(unreadableNames(shell.state, this.values, data));
     shell.say([`${template.name} recalled`, ...warning].join(' / '));
   }
@@ -130,6 +131,4 @@ export class Templates {
 }
 
 export const workspaceTemplates: EngineMaker<Templates> = (shell, { storage }, engines) =>
-  new Templates(shell, storage, projectValues(engines.areas), (successor, finish) =>
-    engines.get(globalSnapshotsPanel).keepForUndo(successor, finish),
-  );
+  new Templates(shell, storage, projectValues(engines.areas), engines.get(globalSnapshotsPanel));

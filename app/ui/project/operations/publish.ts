@@ -1,3 +1,4 @@
+import { timelineExtent } from '../../compositor/model/timeline.ts';
 import { uniqueById } from '../../library/model/library-item.ts';
 import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import { type Account, LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
@@ -40,7 +41,7 @@ export const installPublishedItems: Operation = (state) => {
 export const installPublishedLayers: Operation = (state, { newId }) => {
   const { compositor, project } = state;
   const layers = project.published.flatMap(({ layer }) =>
-    layer ? [fitLayerToDuration({ ...layer, id: newId('public-layer'), start: 0 }, compositor.length)] : [],
+    layer ? [fitLayerToDuration({ ...layer, id: newId('public-layer'), start: 0 }, timelineExtent(compositor))] : [],
   );
   return {
     state: {

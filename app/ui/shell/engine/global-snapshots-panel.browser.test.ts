@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GlobalSnapshot } from '../model/global-snapshot.ts';
 import { GlobalSnapshotsPanel, LIBRARY_CHANGED } from './global-snapshots-panel.ts';
 import { SnapshotRegistry } from './snapshot-registry.ts';
@@ -17,6 +17,7 @@ const snapshot = (id: string, more: Partial<GlobalSnapshot> = {}): GlobalSnapsho
 });
 
 let light: string;
+const forgetEdits = vi.fn();
 let panel: GlobalSnapshotsPanel;
 
 async function open(): Promise<GlobalSnapshotsPanel> {
@@ -31,7 +32,7 @@ async function open(): Promise<GlobalSnapshotsPanel> {
       light = section;
     },
   });
-  panel = new GlobalSnapshotsPanel(registry, 'Ruth@church.test', window);
+  panel = new GlobalSnapshotsPanel(registry, 'Ruth@church.test', forgetEdits);
   await expect.poll(() => panel.state.busy).toBe(false);
   return panel;
 }

@@ -9,6 +9,7 @@ import {
   recoverProjectScopedSnapshots,
   saveSnapshot,
 } from './snapshot-store.ts';
+import { workspaceUndo } from './workspace-undo.ts';
 
 export const LIBRARY_CHANGED = 'corvellan-snapshot-library-changed';
 
@@ -29,6 +30,8 @@ export class GlobalSnapshotsPanel {
   private readonly registry: SnapshotRegistry;
   private readonly owner: string;
   private readonly page: EventTarget;
+  /** No step of undo may bring a part of the setup before into the next one. */
+  readonly forgetEdits: () => void;
   private readonly listeners = new Set<() => void>();
   private closed = false;
   /** The setup before the last recall. */
@@ -41,8 +44,9 @@ export class GlobalSnapshotsPanel {
     canUndo: false,
   };
 
-  constructor(registry: SnapshotRegistry, owner: string, page: EventTarget = window) {
+  constructor(registry: SnapshotRegistry, owner: string, forgetEdits: () => void, page: EventTarget = window) {
     this.registry = registry;
+    this.forgetEdits = forgetEdits;
     this.owner = owner;
     this.page = page;
     page.addEventListener(LIBRARY_CHANGED, this.replaced);
@@ -72,6 +76,7 @@ export class GlobalSnapshotsPanel {
       const snapshot = await readSnapshot(this.owner, id);
       const before = await this.registry.captureAsync(this.owner, `Before ${snapshot.name}`.slice(0, LONGEST_NAME));
       const warnings = await this.registry.recall(snapshot, this.owner, before);
+      this.forgetEdits();
       this.before = { setup: before };
       this.change({ recalled: id, canUndo: true });
       return withWarnings(`${snapshot.name} recalled across all tabs`, warnings);
@@ -92,6 +97,7 @@ export class GlobalSnapshotsPanel {
     return this.run(async () => {
       const warnings = await this.registry.recall(this.before?.setup, this.owner);
       this.before?.finish?.();
+      this.forgetEdits();
       this.forgetRecall();
       return withWarnings('Previous setup restored', warnings);
     });
@@ -178,4 +184,6 @@ export class GlobalSnapshotsPanel {
 const said = (problem: unknown): string => sentenceOf(problem, 'Snapshot action failed');
 
 export const globalSnapshotsPanel: EngineMaker<GlobalSnapshotsPanel> = (shell, _, engines) =>
-  new GlobalSnapshotsPanel(engines.get(snapshotRegistry), shell.account.email);
+  new GlobalSnapshotsPanel(engines.get(snapshotRegistry), shell.account.email, () =>
+    engines.get(workspaceUndo).forgetAll(),
+  );

@@ -7,7 +7,7 @@ import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import { live } from '../../live/index.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { patchSelectedCue } from '../../queue/operations/cues.ts';
-import { renamePlaylist } from '../../queue/operations/playlists.ts';
+import { addPlaylist, renamePlaylist } from '../../queue/operations/playlists.ts';
 import { streaming } from '../../streaming/index.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -33,6 +33,21 @@ test('undo takes back the edit and leaves Program as it is', async () => {
   expect(shell.state.program.liveCue.title).toBe('Corrected');
   await histories.undo(true);
   expect(shell.state.queue.playlists[0]?.cues[0]?.title).toBe('Corrected');
+});
+
+test('the activity line tells what was undone and done again, whoever spoke last', async () => {
+  const { shell, histories } = open();
+  const latest = () => shell.state.activity.latest;
+  shell.run(addPlaylist);
+  const said = latest();
+  shell.say('Phone connected');
+  shell.run(renamePlaylist, 'Advent');
+  await histories.undo();
+  expect(latest()).toBe('Phone connected');
+  await histories.undo();
+  expect(latest()).toBe(`Undone: ${said}`);
+  await histories.undo(true);
+  expect(latest()).toBe(`Redone: ${said}`);
 });
 
 test('a workspace keeps its steps while another is in front, until that one changes its record', async () => {
@@ -70,7 +85,7 @@ test('nothing is undone under a running stream', async () => {
 
 test('a slow restore is left alone, and one that fails is told and can be tried again', async () => {
   const { shell, histories } = open();
-  const rack = new Signal<string | null>(null);
+  const rack = new Signal<{ readonly holds: string } | null>(null);
   let plugged = false;
   const { undo, checkpoint } = histories.trackWorkspaceUndo({
     workspace: 'live',
@@ -82,19 +97,18 @@ test('a slow restore is left alone, and one that fails is told and can be tried 
       rack.set(value);
     },
   });
-  rack.set('loaded');
-  rack.set('reverb');
-  checkpoint('reverb, with its settings');
-  rack.set('empty');
+  for (const holds of ['loaded', 'reverb']) rack.set({ holds });
+  checkpoint({ holds: 'reverb, with its settings' });
+  rack.set({ holds: 'empty' });
 
   await undo();
-  expect([rack.get(), shell.state.activity.latest]).toEqual(['empty', 'The plug-in is gone']);
+  expect([rack.get()?.holds, shell.state.activity.latest]).toEqual(['empty', 'The plug-in is gone']);
   plugged = true;
   await Promise.all([undo(), undo()]);
-  expect(rack.get()).toBe('reverb, with its settings');
+  expect(rack.get()?.holds).toBe('reverb, with its settings');
   await undo();
   await undo();
-  expect(rack.get()).toBe('loaded');
+  expect(rack.get()?.holds).toBe('loaded');
 });
 
 test('a draft comes back as the edit of its own song', async () => {

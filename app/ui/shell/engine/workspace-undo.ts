@@ -16,6 +16,8 @@ export type Undoable<T> = {
   subscribe(listener: () => void): () => void;
   restore(value: T): void | Promise<void>;
   locked?(): boolean;
+  /** What the change that was just heard of was called, if anybody said it. */
+  called?(): string | undefined;
 };
 
 export type TrackedUndo<T> = {
@@ -88,29 +90,41 @@ export class WorkspaceUndo implements Engine {
   }
 
   /** A history for the record. What changes it while another workspace is in front can't be undone from this one. */
-  trackWorkspaceUndo<T>(subject: Undoable<T>): TrackedUndo<T> {
+  trackWorkspaceUndo<T extends object>(subject: Undoable<T>): TrackedUndo<T> {
     const shell = this.#shell;
     let history: UndoHistory<T> | undefined;
     let restoring = false;
+    /** How each state of the history came about. */
+    const changes = new WeakMap<T, string | undefined>();
 
     const notice = (): void => {
       const value = subject.read();
+      const change = subject.called?.();
       if (value === null) history = undefined;
       else if (!history) history = new UndoHistory(value);
-      else if (!restoring) history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
+      else if (!restoring) {
+        const { present } = history;
+        history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
+        if (history.present !== present) changes.set(history.present, change);
+      }
     };
     const undo = async (redo = false): Promise<void> => {
       const current = subject.read();
       if (restoring || current === null || subject.locked?.()) return;
+      const undone = history && changes.get(history.present);
       const wanted = history?.step(current, redo);
       if (wanted === undefined) return;
+      const change = redo ? changes.get(wanted) : undone;
       restoring = true;
       try {
         // Waiting for a restore that is done already would hide the next change of the same tick.
         const pending = subject.restore(wanted);
         if (pending) await pending;
         // What the record's owner made of the value is no change of the operator's: redo stays possible.
-        history?.rebase(subject.read() ?? wanted);
+        const present = subject.read() ?? wanted;
+        changes.set(present, changes.get(wanted));
+        history?.rebase(present);
+        if (change) shell.say(`${redo ? 'Redone' : 'Undone'}: ${change}`);
       } catch (problem) {
         history?.step(wanted, !redo);
         shell.say(sentenceOf(problem, redo ? 'Redo failed' : 'Undo failed'));
@@ -138,8 +152,14 @@ export class WorkspaceUndo implements Engine {
 
   #trackRow({ workspace, fields, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
+    let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
       workspace,
+      called() {
+        const before = said;
+        said = shell.state.activity;
+        return said === before ? undefined : said.latest;
+      },
       read: () => undoRecord(shell.state, fields),
       subscribe: (listener) => shell.watch((state) => state, listener),
       restore(record) {

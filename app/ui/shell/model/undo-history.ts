@@ -22,6 +22,10 @@ export class UndoHistory<T> {
     this.#present = initial;
   }
 
+  get present(): T {
+    return this.#present;
+  }
+
   /** Takes the value as the present one without making a step of it. */
   rebase(value: T): void {
     this.#present = value;

@@ -2,7 +2,7 @@ import { ArrowRightToLine, CopyPlus, type LucideIcon, PanelLeftDashed, PanelRigh
 import { Button, Choice, Icon, NumberField, Row, Tooltip } from '../../../kit/index.ts';
 import type { Operation } from '../../../shell/operation.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
-import { SHORTEST_TIMELINE, selectedLayer, snapSteps } from '../../model/timeline.ts';
+import { SHORTEST_TIMELINE, selectedLayer, snapSteps, timelineExtent } from '../../model/timeline.ts';
 import { changeCompositor } from '../../operations/layers.ts';
 import {
   duplicateLayerOnTimeline,
@@ -14,7 +14,7 @@ import {
 import css from './timeline.module.css';
 
 const usualLengths = [30, 60, 90, 120];
-const STRETCHES = 'Stretches every layer over the new length';
+const RESIZES = 'What spans the whole timeline goes on doing so. Every other clip stays as it is, as far as it fits';
 
 const tools: readonly (readonly [name: string, icon: LucideIcon, operation: Operation<[id: string]>])[] = [
   ['Split', Scissors, splitLayerAtPlayhead],
@@ -26,14 +26,14 @@ const tools: readonly (readonly [name: string, icon: LucideIcon, operation: Oper
 
 export function TimelineSettings() {
   const shell = useShell();
-  const length = useSelected((state) => state.compositor.length);
+  const length = useSelected((state) => timelineExtent(state.compositor));
   const snap = useSelected((state) => state.compositor.snap);
   return (
     <Row wrap>
       <span className={css.caption}>Duration</span>
       <NumberField
         aria-label="Duration"
-        title={STRETCHES}
+        title={RESIZES}
         style={{ width: 64 }}
         min={SHORTEST_TIMELINE}
         step={1}
@@ -45,7 +45,7 @@ export function TimelineSettings() {
           <Button
             key={seconds}
             tone="quiet"
-            title={STRETCHES}
+            title={RESIZES}
             style={{ paddingInline: 6 }}
             pressed={seconds === length}
             onClick={() => shell.run(resizeTimeline, seconds)}

@@ -8,6 +8,7 @@ import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { imageFits } from '../../../program/model/layer-choices.ts';
 import { layerPlacementDefaults } from '../../../program/model/layer-defaults.ts';
 import type { CompositeLayerKind } from '../../../program/model/layer-kinds.ts';
+import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { CameraSelect } from '../../../program/views/camera-select.tsx';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
@@ -98,7 +99,7 @@ function Background(fields: SourceProps) {
           <Choice
             label="Background media type"
             of={{ image: 'Image', video: 'Video' }}
-            value={layer.importedMediaType ?? 'image'}
+            value={hasImportedVideo(layer) ? 'video' : 'image'}
             onValue={(importedMediaType) => onChange({ importedMediaType })}
           />
         </>

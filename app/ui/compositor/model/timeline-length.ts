@@ -1,0 +1,58 @@
+import { clamp } from '../../../shared/clamp.ts';
+import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { layerTimer } from '../../program/model/layer-kinds.ts';
+import { LONGEST_TIME } from '../../program/model/sound-layer.ts';
+import { clipUntil } from './clip.ts';
+import type { CompositorState } from './compositor-state.ts';
+import type { NewLayer } from './layer-makers.ts';
+import { endOf, hundredths, SHORTEST_TIMELINE, timelineExtent } from './timeline.ts';
+
+/** What a new layer needs to be seen to its end, seconds: a countdown on a shorter timeline would never reach zero. */
+export function runTime(layer: NewLayer): number {
+  const { mode, durationMs } = layerTimer(layer);
+  return layer.kind === 'countdown' && mode === 'countdown' ? durationMs / 1000 : 0;
+}
+
+/**
+ * Another length of the timeline. What spans all of it goes on doing so. Every other clip stays as it is, and moves
+ * forward only if it would stand out.
+ */
+export function withTimelineLength(
+  compositor: CompositorState,
+  wanted: number,
+  stretches = (_: CompositeLayer): boolean => false,
+): CompositorState {
+  const length = clamp(wanted || 0, SHORTEST_TIMELINE, LONGEST_TIME);
+  const spans = (layer: CompositeLayer) => layer.start <= 0 && endOf(layer) >= compositor.length;
+  const fitted = (layer: CompositeLayer) =>
+    spans(layer) || stretches(layer) ? fitLayerToDuration(layer, length) : within(layer, length);
+  const { newLayer } = compositor;
+  return {
+    ...compositor,
+    length,
+    layers: compositor.layers.map(fitted),
+    newLayer: newLayer.duration === timelineExtent(compositor) ? { ...newLayer, duration: length } : newLayer,
+  };
+}
+
+/** Room for a clip that ends later. It has the same background behind it to its end. */
+export const withRoomUntil = (compositor: CompositorState, end: number): CompositorState =>
+  end <= timelineExtent(compositor)
+    ? compositor
+    : withTimelineLength(compositor, end, ({ kind, start }) => kind === 'background' && start <= 0);
+
+/** The clip with its keyframes, so far forward that it ends with the timeline. One that is longer is cut. */
+function within(layer: CompositeLayer, length: number): CompositeLayer {
+  const excess = endOf(layer) - length;
+  if (excess <= 0) return layer;
+  const shift = Math.min(excess, layer.start);
+  const moved = {
+    ...layer,
+    start: hundredths(layer.start - shift),
+    ...(layer.keyframes && {
+      keyframes: layer.keyframes.map((keyframe) => ({ ...keyframe, time: hundredths(keyframe.time - shift) })),
+    }),
+  };
+  return endOf(moved) > length ? clipUntil(moved, length) : moved;
+}
