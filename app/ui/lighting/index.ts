@@ -5,6 +5,7 @@ import { lightingScope } from './engine/lighting-scope.ts';
 import { registerLightingSection } from './engine/lighting-section.ts';
 import { keepLightingMidi } from './engine/playback/lighting-midi.ts';
 import { registerPlaybackSection } from './engine/playback/playback-controls.ts';
+import { playUnseen } from './engine/playback/unseen-lights.ts';
 import { tellOfDamagedShow } from './engine/tell-of-damaged-show.ts';
 import { tellOfDarkLights } from './engine/tell-of-dark-lights.ts';
 import { RehearseButton } from './views/rehearsal/rehearse-button.tsx';
@@ -23,5 +24,6 @@ export const lighting: Area = {
     tellOfDarkLights,
     registerPlaybackSection,
     keepLightingMidi,
+    playUnseen,
   ),
 };

@@ -4,13 +4,20 @@ import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
 import { accountStorageKey } from '../../shell/stored.ts';
-import { type BoundInput, isSameInput, triggerOf } from '../model/midi-input.ts';
-import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';
+import {
+  hasMidiBindingConflict,
+  isActionableMidi,
+  type MidiAddress,
+  type MidiControlMessage,
+  parseMidiMessage,
+} from '../model/midi-message.ts';
 import { isPress, listensTo, type ParameterMidiBinding, readParameterBindings } from '../model/parameter-binding.ts';
 import { type FaderPull, faderPull } from './fader-pull.ts';
 import { controlMidiId, type MidiControlTarget, resolveMidiControl } from './midi-control-target.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
 import { type MidiPorts, midiPorts, portIdOf } from './midi-ports.ts';
+import { type MidiTeaching, type TaughtMidi, taughtMidi } from './taught-midi.ts';
+import { type UnseenControl, type UnseenControls, unseenControls } from './unseen-controls.ts';
 
 type Mapping = {
   readonly binding: ParameterMidiBinding;
@@ -23,6 +30,8 @@ type Parts = {
   readonly ports: MidiPorts;
   readonly chain: MidiDispatchChain;
   readonly pull: FaderPull;
+  readonly taught: TaughtMidi;
+  readonly unseen: UnseenControls;
   readonly store: KeyValueStore;
   readonly key: string;
 };
@@ -31,7 +40,7 @@ const PAUSED = 'mapping paused: its control must be enabled and visible in the o
 const UNPLUGGED = 'Mapped MIDI device disconnected / waiting to reconnect';
 
 /** Lets a controller work any slider, list or check box on screen, as a hand would. */
-export class ParameterMidiMapper implements Engine {
+export class ParameterMidiMapper implements Engine, MidiTeaching {
   /** Empty: nothing to tell. */
   readonly status = new Signal('');
   readonly learning = new Signal<MidiControlTarget | undefined>(undefined);
@@ -44,6 +53,7 @@ export class ParameterMidiMapper implements Engine {
   constructor(parts: Parts) {
     this.#parts = parts;
     this.#mappings = readParameterBindings(parts.store.get(parts.key)).map((binding) => ({ binding }));
+    parts.taught.add(this);
     parts.chain.setMidiMapper(({ data }, ...port) => {
       const message = this.#connection && parseMidiMessage(data, ...port);
       return message !== undefined && this.#drive(message);
@@ -75,7 +85,8 @@ export class ParameterMidiMapper implements Engine {
   }
 
   async learn(target: MidiControlTarget): Promise<void> {
-    if (!target.learnable()) {
+    // Of two that go by one id, the controller could never tell which.
+    if (!target.learnable() || resolveMidiControl(target.id)?.element !== target.element) {
       return this.status.set('This parameter is unavailable; return to its original view before learning MIDI');
     }
     this.#endCapture = this.#parts.chain.captureMidi(
@@ -111,21 +122,27 @@ export class ParameterMidiMapper implements Engine {
     this.status.set('Parameter MIDI mapping removed');
   }
 
-  /** Whether that control of a controller works something on screen, in whichever view and selection. */
-  holds(input: BoundInput): boolean {
-    return this.#mappings.some(isOn(input));
+  /** Also of controls that are out of sight, which can't be named. */
+  targetsOf(control: MidiAddress): readonly string[] {
+    return this.#on(control).map(({ target }) => target?.label ?? 'a control on screen');
   }
 
   /** Frees it for a command. What it worked may be out of reach for good, with a cue that was deleted. */
-  release(input: BoundInput): void {
-    if (!this.holds(input)) return;
-    const isIts = isOn(input);
-    this.#keep(this.#mappings.filter((mapping) => !isIts(mapping)));
+  release(control: MidiAddress): void {
+    const freed = this.#on(control);
+    if (freed.length === 0) return;
+    this.#keep(this.#mappings.filter((mapping) => !freed.includes(mapping)));
     this.status.set('');
   }
 
   close(): void {
     this.disconnect();
+  }
+
+  #on(control: MidiAddress): readonly Mapping[] {
+    return this.#mappings.filter(({ binding: { device: deviceId, ...binding } }) =>
+      hasMidiBindingConflict([{ ...binding, deviceId }], control),
+    );
   }
 
   #invite(hasInput: boolean): void {
@@ -168,9 +185,11 @@ export class ParameterMidiMapper implements Engine {
     const others = this.#mappings.filter((other) => !isIts(other) && !listensTo(other.binding, message));
     const binding = { id: target.id, device, channel, type, number };
     this.#keep([...others, { binding, target, down: isPress(message) }]);
+    const silenced = this.#parts.taught.targetsBeside(this, message).join(', ');
     this.#endLearn(
       `${target.label} learned: ${deviceName} / channel ${channel} / ${type.toUpperCase()} ${number}. ` +
-        'Saved parameter mapping takes priority for this input; first message consumed.',
+        'Saved parameter mapping takes priority for this input; first message consumed.' +
+        (silenced && ` While it is there, this input no longer runs: ${silenced}.`),
     );
   }
 
@@ -182,7 +201,7 @@ export class ParameterMidiMapper implements Engine {
     mapping.down = isPress(message);
     const work = () => this.#work(mapping, message.value, isNewPress);
     const { pull } = this.#parts;
-    if ((mapping.target ?? resolveMidiControl(mapping.binding.id))?.kind === 'continuous') pull.move(work, mapping);
+    if ((mapping.target ?? this.#find(mapping))?.kind === 'continuous') pull.move(work, mapping);
     else {
       pull.catchUp();
       work();
@@ -190,10 +209,17 @@ export class ParameterMidiMapper implements Engine {
     return true;
   }
 
+  /** In sight, or played by an engine that needs no view. */
+  #find({ binding: { id } }: Mapping): UnseenControl | undefined {
+    return resolveMidiControl(id) ?? this.#parts.unseen.find(id);
+  }
+
   #work(mapping: Mapping, value: number, isNewPress: boolean): void {
-    const found = resolveMidiControl(mapping.binding.id);
-    if (found && found.element !== mapping.target?.element) mapping.target = found;
-    if (!found || !mapping.target?.enabled()) {
+    const inSight = resolveMidiControl(mapping.binding.id);
+    if (inSight && inSight.element !== mapping.target?.element) mapping.target = inSight;
+    // One that is in sight is held to what it meant when it was taught.
+    const found = inSight ? mapping.target : this.#find(mapping);
+    if (!found?.enabled()) {
       this.status.set(`${found?.label ?? 'Saved control'} ${PAUSED}`);
       return;
     }
@@ -217,15 +243,13 @@ function isOf(element: HTMLElement): (mapping: Mapping) => boolean {
   return ({ binding }) => binding.id === id;
 }
 
-function isOn(input: BoundInput): (mapping: Mapping) => boolean {
-  return ({ binding }) => isSameInput(input, { ...binding, trigger: triggerOf(binding) });
-}
-
 export const parameterMidiMapper: EngineMaker<ParameterMidiMapper> = ({ account }, { storage }, engines) =>
   new ParameterMidiMapper({
     ports: engines.get(midiPorts),
     chain: engines.get(midiDispatchChain),
     pull: engines.get(faderPull),
+    taught: engines.get(taughtMidi),
+    unseen: engines.get(unseenControls),
     store: storage,
     key: accountStorageKey('corvellan-parameter-midi-v1', account.email),
   });

@@ -11,6 +11,7 @@ import { ControllerFeedback } from './controller-feedback.ts';
 import { FaderPull } from './fader-pull.ts';
 import { MidiDispatchChain } from './midi-dispatch-chain.ts';
 import { MidiPorts } from './midi-ports.ts';
+import { TaughtMidi } from './taught-midi.ts';
 import { WorkspaceMidi } from './workspace-midi.ts';
 
 function openDesk(request?: Services['midi']) {
@@ -22,7 +23,7 @@ function openDesk(request?: Services['midi']) {
   const prefs = new ConnectionDevicePrefs(undefined, '');
   const pull = new FaderPull(() => ({ beginGesture: () => () => {} }));
   const ports = new MidiPorts(request ?? system.request, chain, createMemoryStore());
-  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull, mapper: { holds: () => false } });
+  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull, taught: new TaughtMidi() });
   onTestFinished(() => pull.close());
   const teach = (command: string, ...bytes: number[]) => {
     midi.startMidiLearn(command);

@@ -5,17 +5,23 @@ import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
-import { answersTo, decodeRelativeMidi, inputOf, MidiPressTracker } from '../model/midi-input.ts';
-import { controlName, isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../model/midi-message.ts';
+import { answersTo, decodeRelativeMidi, MidiPressTracker } from '../model/midi-input.ts';
+import {
+  controlName,
+  isActionableMidi,
+  type MidiAddress,
+  type MidiControlMessage,
+  parseMidiMessage,
+} from '../model/midi-message.ts';
 import { applyMidiCommand, applyMidiEncoderDelta } from '../operations/apply-command.ts';
 import { changeControl } from '../operations/change-control.ts';
-import { cancelLearn, learnMidi, listenForMidi } from '../operations/learn.ts';
+import { cancelLearn, labelOf, learnMidi, listenForMidi, midiBindingsOf, releaseMidi } from '../operations/learn.ts';
 import { targetOf } from '../operations/targets.ts';
 import { type ControllerFeedback, controllerFeedback } from './controller-feedback.ts';
 import { type FaderPull, faderPull } from './fader-pull.ts';
 import { type MidiDispatchChain, midiDispatchChain } from './midi-dispatch-chain.ts';
 import { type MidiPorts, type MidiUser, midiPorts } from './midi-ports.ts';
-import { type ParameterMidiMapper, parameterMidiMapper } from './parameter-midi-mapper.ts';
+import { type MidiTeaching, type TaughtMidi, taughtMidi } from './taught-midi.ts';
 
 /** From here on the status byte is no control's, but timecode, a clock's tick or a sign of life, many times a second. */
 const SYSTEM = 0xf0;
@@ -26,11 +32,11 @@ type Parts = {
   readonly feedback: ControllerFeedback;
   readonly prefs: ConnectionDevicePrefs;
   readonly pull: FaderPull;
-  readonly mapper: Pick<ParameterMidiMapper, 'holds'>;
+  readonly taught: TaughtMidi;
 };
 
 /** Lets controllers run the workspace's commands, and learns which control runs which. */
-export class WorkspaceMidi implements Engine {
+export class WorkspaceMidi implements Engine, MidiTeaching {
   /** `null` while MIDI is not connected. */
   readonly inputNames = new Signal<readonly string[] | null>(null);
   readonly lastMessage = new Signal('Waiting for MIDI');
@@ -44,6 +50,7 @@ export class WorkspaceMidi implements Engine {
   constructor(shell: Shell, parts: Parts) {
     this.#shell = shell;
     this.#parts = parts;
+    parts.taught.add(this);
     this.#stopWatching = shell.watch(
       ({ control }) => control.learning?.by === 'midi',
       (isLearning) => (isLearning ? this.#capture() : this.#endCapture?.()),
@@ -95,6 +102,14 @@ export class WorkspaceMidi implements Engine {
   startMidiLearn(command: string): void {
     this.#shell.run(listenForMidi, command);
     if (!this.#connection) void this.connectWorkspaceMidi();
+  }
+
+  targetsOf(control: MidiAddress): readonly string[] {
+    return midiBindingsOf(this.#shell.state, control).map(({ command }) => labelOf(this.#shell.state, command));
+  }
+
+  release(control: MidiAddress): void {
+    this.#shell.run(releaseMidi, control);
   }
 
   close(): void {
@@ -150,7 +165,8 @@ export class WorkspaceMidi implements Engine {
     if (!message) return false;
     const command = this.#learning;
     if (!isRelease && command !== undefined) {
-      this.#shell.run(learnMidi, command, message, this.#parts.mapper.holds(inputOf(message)));
+      const isTaken = this.#parts.taught.targetsBeside(this, message).length > 0;
+      this.#shell.run(learnMidi, command, message, isTaken);
     }
     const bindings = this.#shell.state.control.midiBindings.filter((one) => answersTo(one, message));
     for (const binding of bindings) {
@@ -183,5 +199,5 @@ export const workspaceMidi: EngineMaker<WorkspaceMidi> = (shell, _, engines) =>
     feedback: engines.get(controllerFeedback),
     prefs: engines.get(connectionDevicePrefs),
     pull: engines.get(faderPull),
-    mapper: engines.get(parameterMidiMapper),
+    taught: engines.get(taughtMidi),
   });

@@ -1,6 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import type { MidiInputMode, WorkspaceMidiBinding } from './bindings.ts';
-import { CONTROL_CHANGE, isMidiValue, type MidiControlMessage, NOTE_ON } from './midi-message.ts';
+import { CONTROL_CHANGE, isMidiValue, type MidiAddress, type MidiControlMessage, NOTE_ON } from './midi-message.ts';
 
 /** The most that one message of an endless encoder moves. */
 export const LARGEST_STEP = 16;
@@ -31,6 +31,12 @@ export const inputOf = (message: MidiControlMessage): BoundInput => ({
 export function answersTo(binding: WorkspaceMidiBinding, message: MidiControlMessage): boolean {
   const { trigger, device = message.deviceId, channel = message.channel } = binding;
   return trigger === triggerOf(message) && device === message.deviceId && channel === message.channel;
+}
+
+/** What a binding answers to, as other sorts of mappings write it. */
+export function addressOf({ trigger, device: deviceId, channel }: BoundInput): MidiAddress {
+  const [kind, number = 0] = trigger.split(':').map(Number);
+  return { type: kind === CONTROL_CHANGE ? 'cc' : 'note', number, channel, deviceId };
 }
 
 export const isSameInput = (one: BoundInput, other: BoundInput): boolean =>

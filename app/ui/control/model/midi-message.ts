@@ -37,7 +37,7 @@ export function parseMidiMessage(
 export const isActionableMidi = ({ type, value }: MidiControlMessage): boolean => type === 'cc' || value > 0;
 
 /** What a binding answers to. What it leaves unset may be anything. */
-type MidiAddress = Pick<MidiControlMessage, 'type' | 'number'> &
+export type MidiAddress = Pick<MidiControlMessage, 'type' | 'number'> &
   Partial<Pick<MidiControlMessage, 'channel' | 'deviceId' | 'deviceName'>>;
 
 /** Whether one of the bindings would answer the same message as the candidate. */

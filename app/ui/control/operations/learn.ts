@@ -2,8 +2,13 @@ import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
 import { commandLabel, findCommand } from '../model/commands.ts';
-import { inputOf, isSameInput, kindOf } from '../model/midi-input.ts';
-import { controlName, type MidiControlMessage } from '../model/midi-message.ts';
+import { addressOf, inputOf, isSameInput, kindOf } from '../model/midi-input.ts';
+import {
+  controlName,
+  hasMidiBindingConflict,
+  type MidiAddress,
+  type MidiControlMessage,
+} from '../model/midi-message.ts';
 import { withControl } from './change-control.ts';
 
 export const labelOf = ({ mixer }: State, command: string): string => commandLabel(command, mixer.channels.length);
@@ -51,7 +56,7 @@ export const listenForMidi: Operation<[command: string]> = (state, moment, comma
   );
 };
 
-/** `isTaken`: the control already works something on screen, which would keep every message from the command. */
+/** `isTaken`: the control already works something that is no command. Only one of them would hear it. */
 export const learnMidi: Operation<[command: string, message: MidiControlMessage, isTaken: boolean]> = (
   state,
   { newId },
@@ -98,6 +103,15 @@ function withBinding(state: State, binding: WorkspaceMidiBinding, keepOtherTarge
     `${label} mapped to MIDI`,
   );
 }
+
+export const midiBindingsOf = ({ control }: State, address: MidiAddress): readonly WorkspaceMidiBinding[] =>
+  control.midiBindings.filter((binding) => hasMidiBindingConflict([addressOf(binding)], address));
+
+/** Frees a control for something that is no command. */
+export const releaseMidi: Operation<[address: MidiAddress]> = (state, _, address) => {
+  const freed = midiBindingsOf(state, address);
+  return withControl(state, { midiBindings: state.control.midiBindings.filter((binding) => !freed.includes(binding)) });
+};
 
 export const removeBinding: Operation<[id: string]> = (state, _, id) => {
   const stays = (binding: { readonly id: string }) => binding.id !== id;

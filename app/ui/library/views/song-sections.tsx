@@ -68,7 +68,12 @@ function Section({ section, focused }: { readonly section: SongSection; readonly
     );
 
   return (
-    <li className={css.section} aria-current={focused || undefined} onContextMenu={openSongSectionMenu}>
+    <li
+      className={css.section}
+      data-midi-scope={`song-section:${id}`}
+      aria-current={focused || undefined}
+      onContextMenu={openSongSectionMenu}
+    >
       <Row style={{ justifyContent: 'space-between' }}>
         <Choice
           aria-label="Saved song section label"

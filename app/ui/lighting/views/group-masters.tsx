@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
 import { Button, Column, Disclosure, Grid, Row, Slider } from '../../kit/index.ts';
+import { groupMasterLabel } from '../engine/playback/unseen-lights.ts';
 import { groupLabel } from '../model/desk-state.ts';
 import { fixturesInGroups } from '../model/programmer.ts';
 import css from './lighting.module.css';
@@ -47,7 +48,8 @@ function GroupMaster({ group }: { readonly group: string }) {
       <Slider
         grow
         label={groupLabel(group)}
-        aria-label={`${groupLabel(group)} intensity master`}
+        aria-label={groupMasterLabel(group)}
+        data-midi-id={`lighting-group-${group}`}
         data-default-value={100}
         value={percent}
         reading={`${percent}%`}

@@ -32,7 +32,7 @@ export function NewLayerForm() {
     shell.run(changeCompositor, { newLayer: { ...layer, ...fields } });
   const form = { layer, onChange };
   return (
-    <section aria-label="New layer" className={css.group}>
+    <section aria-label="New layer" data-midi-scope="new-layer" className={css.group}>
       <NameField
         label="Composition name"
         value={name}

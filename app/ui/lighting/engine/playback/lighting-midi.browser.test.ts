@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { changeCompositor } from '../../../compositor/operations/layers.ts';
 import { seekPlayhead } from '../../../compositor/operations/playhead.ts';
+import { parameterMidiMapper } from '../../../control/engine/parameter-midi-mapper.ts';
 import { workspaceMidi } from '../../../control/engine/workspace-midi.ts';
+import { settleMidiConflict } from '../../../control/operations/learn.ts';
 import type { Services } from '../../../shell/services.ts';
 import { openTestProduction } from '../../../testing/production.ts';
 import { virtualMidi } from '../../../testing/virtual-midi.ts';
@@ -72,12 +74,13 @@ test('learn takes one control and fires nothing; plugged in again, the controlle
 });
 
 test('a control of the workspace fires no mapping, and neither does another input than the chosen one', async () => {
-  const { midi, engines, pads, keys, sent } = await connected();
+  const { shell, midi, engines, pads, keys, sent } = await connected();
   midi.learnLightingMidiBinding(fader);
   const workspace = engines.get(workspaceMidi);
   await workspace.connectWorkspaceMidi();
   workspace.startMidiLearn('take');
   pads.play(0xb0, 7, 127);
+  shell.run(settleMidiConflict, 'keep-both'); // as stored mappings may stand
   sent();
   pads.play(0xb0, 7, 0);
   expect(sent()).toEqual([]);
@@ -87,6 +90,51 @@ test('a control of the workspace fires no mapping, and neither does another inpu
   expect(sent()).toEqual([]);
   pads.play(0xb0, 7, 0);
   expect(sent()).toEqual(['master']);
+});
+
+test('a pad that does something else already is taught nothing without a question, whichever way', async () => {
+  const { shell, midi, desk, engines, pads, controls } = await connected();
+  const workspace = engines.get(workspaceMidi);
+  await workspace.connectWorkspaceMidi();
+  const commands = () => shell.state.control.midiBindings.map(({ command }) => command);
+  const actions = () => desk.show.midiBindings.map(({ action }) => action.kind);
+  workspace.startMidiLearn('take-live');
+  pads.play(0x90, 36, 100);
+  controls.forms.change({ actionValue: 'go' });
+
+  midi.toggleLearn();
+  pads.play(0x90, 36, 100);
+  expect([actions(), midi.state.get().taken?.targets]).toEqual([[], ['Take selected cue live']]);
+  midi.settle('cancel');
+  expect([actions(), commands()]).toEqual([[], ['take-live']]);
+  midi.toggleLearn();
+  pads.play(0x90, 36, 100);
+  midi.settle('replace');
+  expect([actions(), commands()]).toEqual([['go'], []]);
+
+  workspace.startMidiLearn('take-live');
+  pads.play(0x90, 36, 100);
+  expect([commands(), shell.state.control.midiConflict?.command]).toEqual([[], 'take-live']);
+});
+
+test('what a controller was taught on screen plays the lights while the operator runs the words', async () => {
+  const group = '["lighting:Live Console:sun","INPUT","range","Front intensity master"]';
+  const taught = [
+    ['lighting-go', 'note', 36],
+    ['scene-dawn', 'note', 37],
+    ['scene-gone', 'note', 38],
+    [group, 'cc', 7],
+  ].map(([id, type, number]) => ({ id, device: 'port-Pads', channel: 1, type, number }));
+  const storage = storeWith(smallRig());
+  await storage.set('corvellan-parameter-midi-v1:ruth@church.test', taught);
+  const system = virtualMidi();
+  const pads = system.plug('Pads');
+  const { engines, sent, desk } = open(system.request, storage);
+  await engines.get(parameterMidiMapper).connect();
+  for (const pad of [36, 37, 38]) pads.play(0x90, pad, 100);
+  pads.play(0xb0, 7, 0);
+  await expect.poll(() => desk.workspace.groupLevels).toEqual({ Front: 0 });
+  expect(sent()).toEqual(['cue', 'dawn', 'group-master']);
 });
 
 test('the next start connects with commands on, unless the operator disconnected', async () => {

@@ -5,7 +5,13 @@ import { type FaderPull, faderPull } from '../../../control/engine/fader-pull.ts
 import { type MidiDispatchChain, midiDispatchChain } from '../../../control/engine/midi-dispatch-chain.ts';
 import { MidiInputHub, type NamedMidiInput } from '../../../control/engine/midi-input-hub.ts';
 import { type MidiPorts, midiPorts, NOT_GRANTED } from '../../../control/engine/midi-ports.ts';
-import { isActionableMidi, type MidiControlMessage, parseMidiMessage } from '../../../control/model/midi-message.ts';
+import { type MidiTeaching, type TaughtMidi, taughtMidi } from '../../../control/engine/taught-midi.ts';
+import {
+  isActionableMidi,
+  type MidiAddress,
+  type MidiControlMessage,
+  parseMidiMessage,
+} from '../../../control/model/midi-message.ts';
 import type { Area } from '../../../shell/area.ts';
 import type { KeyValueStore } from '../../../shell/engine/storage.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
@@ -13,9 +19,13 @@ import { isTabShown } from '../../../shell/model/tabs.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { Status } from '../../../shell/status.ts';
 import {
+  actionChoices,
+  actionValueOf,
+  addressOf,
   isContinuousAction,
   type MappedControl,
   MidiActionRouter,
+  mappingsOn,
   type RoutedMidiAction,
   withMidiMapping,
 } from '../../model/playback/midi-mappings.ts';
@@ -32,7 +42,11 @@ type MidiState = {
   /** The standing wish for commands: they run whenever MIDI is connected and the engine is on. */
   readonly wanted: boolean;
   readonly learning: boolean;
+  /** A mapping that waits for the operator's answer: its control does something else already. */
+  readonly taken: MidiTaken | undefined;
 };
+
+type MidiTaken = { readonly control: MappedControl; readonly targets: readonly string[] };
 
 type Parts = {
   readonly desk: LightingConsole;
@@ -41,6 +55,7 @@ type Parts = {
   readonly ports: MidiPorts;
   readonly chain: MidiDispatchChain;
   readonly pull: FaderPull;
+  readonly taught: TaughtMidi;
   readonly store: KeyValueStore;
   readonly key: string;
 };
@@ -52,13 +67,14 @@ const disconnected = {
   inputs: [],
   sysexGranted: false,
   learning: false,
+  taken: undefined,
 };
 
 const NO_WEB_MIDI =
   'This browser does not provide Web MIDI. Use a supported browser; native MIDI support is not packaged yet.';
 
 /** The lights' line to controllers and timecode: it runs the show's mappings whatever is in front, and learns new ones. */
-export class LightingMidi implements Engine {
+export class LightingMidi implements Engine, MidiTeaching {
   readonly state = new Signal<MidiState>({ ...disconnected, wanted: false });
   readonly status = new Status(DISCONNECTED);
   readonly lastMessage = new Signal('No MIDI received');
@@ -72,6 +88,7 @@ export class LightingMidi implements Engine {
 
   constructor(parts: Parts) {
     this.#parts = parts;
+    parts.taught.add(this);
     this.#endings = [parts.desk.state, parts.controls.forms, this.state].map((one) =>
       one.subscribe(() => this.#follow()),
     );
@@ -161,10 +178,41 @@ export class LightingMidi implements Engine {
 
   /** Without a control: the one that the form's fields describe. */
   learnLightingMidiBinding(control?: MappedControl): void {
-    const { desk, controls } = this.#parts;
-    const { actionValue, device, channel, messageType, number } = controls.forms.get();
+    const { device, channel, messageType, number } = this.#parts.controls.forms.get();
     const deviceName = this.state.get().inputs.find(({ id }) => id === device)?.name ?? '';
-    const mapped = control ?? { deviceId: device, deviceName, channel, type: messageType, number };
+    this.#map(control ?? { deviceId: device, deviceName, channel, type: messageType, number });
+  }
+
+  /** Without an answer to what else the control does, nothing is mapped. */
+  settle(choice: 'replace' | 'cancel'): void {
+    const { taken } = this.state.get();
+    this.state.change({ taken: undefined });
+    if (!taken || choice === 'cancel') return;
+    this.#parts.taught.releaseBeside(this, addressOf(taken.control));
+    this.#map(taken.control);
+  }
+
+  targetsOf(control: MidiAddress): readonly string[] {
+    const { show } = this.#parts.desk;
+    const actions = mappingsOn(show, control).map(({ action }) => actionValueOf(action));
+    return actionChoices(show).flatMap(({ value, label }) => (actions.includes(value) ? [`Lights: ${label}`] : []));
+  }
+
+  release(control: MidiAddress): void {
+    const { desk } = this.#parts;
+    const freed = mappingsOn(desk.show, control);
+    if (freed.length === 0) return;
+    desk.commitShow({ ...desk.show, midiBindings: desk.show.midiBindings.filter((one) => !freed.includes(one)) });
+  }
+
+  #map(mapped: MappedControl): void {
+    const { desk, controls, taught } = this.#parts;
+    const targets = taught.targetsBeside(this, addressOf(mapped));
+    if (targets.length > 0) {
+      this.state.change({ learning: false, taken: { control: mapped, targets } });
+      return;
+    }
+    const { actionValue } = controls.forms.get();
     try {
       desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
       this.status.say('Mapping saved; playback edits release active cues');
@@ -256,6 +304,7 @@ export const lightingMidi: EngineMaker<LightingMidi> = ({ account }, { storage }
     ports: engines.get(midiPorts),
     chain: engines.get(midiDispatchChain),
     pull: engines.get(faderPull),
+    taught: engines.get(taughtMidi),
     store: storage,
     key: midiPreferencesKey(account.email),
   });

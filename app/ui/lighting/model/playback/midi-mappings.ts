@@ -2,7 +2,11 @@ import type { LightingMidiBinding } from '../../../../shared/lighting/collection
 import type { LightingShow } from '../../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../../shared/lighting/validate-show.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
-import { hasMidiBindingConflict, type MidiControlMessage } from '../../../control/model/midi-message.ts';
+import {
+  hasMidiBindingConflict,
+  type MidiAddress,
+  type MidiControlMessage,
+} from '../../../control/model/midi-message.ts';
 
 export type MidiAction = LightingMidiBinding['action'];
 
@@ -32,13 +36,16 @@ export const actionChoices = ({ scenes, effects }: LightingShow) => [
 ];
 
 /** A mapping writes "any" as an empty text or channel 0. */
-const addressOf = ({ type, number, channel, deviceId, deviceName }: MappedControl) => ({
+export const addressOf = ({ type, number, channel, deviceId, deviceName }: MappedControl): MidiAddress => ({
   type,
   number,
   channel: channel || undefined,
   deviceId: deviceId || undefined,
   deviceName: deviceName || undefined,
 });
+
+export const mappingsOn = ({ midiBindings }: LightingShow, control: MidiAddress): readonly LightingMidiBinding[] =>
+  midiBindings.filter((binding) => hasMidiBindingConflict([addressOf(binding)], control));
 
 const overlaps = (bindings: readonly MappedControl[], control: MappedControl): boolean =>
   hasMidiBindingConflict(bindings.map(addressOf), addressOf(control));

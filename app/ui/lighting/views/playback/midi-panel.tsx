@@ -1,4 +1,5 @@
 import type { LightingMidiBinding } from '../../../../shared/lighting/collections.ts';
+import { MidiQuestion } from '../../../control/views/midi-conflict.tsx';
 import {
   Button,
   CheckBox,
@@ -83,7 +84,7 @@ function LastMessage() {
 function NewMapping() {
   const midi = useEngine(lightingMidi);
   const { forms } = useControls();
-  const { inputs, learning } = useSignal(midi.state);
+  const { inputs, learning, taken } = useSignal(midi.state);
   const whole = (field: 'channel' | 'number') => (typed: number) => forms.change({ [field]: Math.round(typed) });
   return (
     <Column data-context-actions>
@@ -143,6 +144,15 @@ function NewMapping() {
           Add mapping
         </Button>
       </Row>
+      {taken && (
+        <MidiQuestion
+          label={`${taken.control.type.toUpperCase()} ${taken.control.number}`}
+          targets={taken.targets}
+          onReplace={() => midi.settle('replace')}
+          onKeepBoth={undefined}
+          onCancel={() => midi.settle('cancel')}
+        />
+      )}
       {learning && <Notice>Listening for a MIDI button or fader / no mapped actions will run during learning</Notice>}
     </Column>
   );
