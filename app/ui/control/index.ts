@@ -1,7 +1,7 @@
 import { isFlag, isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
-import { projectValue } from '../shell/project-data.ts';
+import { projectValue, type SettingValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { reconnectMidi } from './engine/connect-midi.ts';
 import { controlMappingMenu, workspaceMenu } from './engine/control-menus.ts';
@@ -9,6 +9,12 @@ import { productionKeys } from './engine/keys.ts';
 import { isKeyBinding, isMidiBinding } from './model/bindings.ts';
 import { LearnNotices } from './views/learn-notices.tsx';
 import { MidiControlPanel } from './views/midi-control-panel.tsx';
+
+/** Snapshots hold it, but a recall doesn't touch it: lamps and motor faders belong to the controller that is plugged in. */
+const ofThisSession = (value: SettingValue): SettingValue => ({
+  ...value,
+  apply: (state, stored) => (value.apply(state, stored) ? state : undefined),
+});
 
 /** What keys and controllers do. Every account of this computer finds them as they were taught. */
 export const control: Area = {
@@ -41,7 +47,7 @@ export const control: Area = {
   settings: [
     projectValue('control', 'midiCommand', isText, 'selectedMidiCommand'),
     projectValue('control', 'keyCommand', isText, 'selectedKeyCommand'),
-    projectValue('control', 'midiOutputId', isText, 'selectedMidiOutputId'),
-    projectValue('control', 'midiFeedback', isFlag, 'midiFeedbackEnabled'),
+    ofThisSession(projectValue('control', 'midiOutputId', isText, 'selectedMidiOutputId')),
+    ofThisSession(projectValue('control', 'midiFeedback', isFlag, 'midiFeedbackEnabled')),
   ],
 };
