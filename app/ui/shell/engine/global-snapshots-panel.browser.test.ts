@@ -86,6 +86,19 @@ test.each(['broken', 'too bright'])('a recall that fails with a light that is %s
   expect(light).toBe('morning');
 });
 
+test('a press that ends the typing of a name does what its button says, and keeps the name', async () => {
+  await open();
+  await panel.save('Vigil');
+  const [moment] = panel.state.snapshots;
+  if (!moment) throw new Error('Nothing saved');
+  light = 'evening';
+  void panel.rename(moment, 'Vespers');
+  expect(panel.state.busy).toBe(false);
+  await panel.update(moment);
+  expect([names(), panel.state.status]).toEqual([['Vespers'], 'Vespers updated']);
+  expect(await readSnapshot(owner, moment.id)).toMatchObject({ name: 'Vespers', sections: { light: 'evening' } });
+});
+
 test('a library that came with a project takes the place of the old one', async () => {
   await open();
   await panel.save('Old');

@@ -34,6 +34,8 @@ export class GlobalSnapshotsPanel {
   readonly forgetEdits: () => void;
   private readonly listeners = new Set<() => void>();
   private closed = false;
+  /** What is done with the library comes one after the other. */
+  private last: Promise<unknown> = Promise.resolve();
   /** The setup before the last recall. */
   private before: { readonly setup: GlobalSnapshot; readonly finish?: () => void } | undefined;
   private panel: SnapshotsPanelState = {
@@ -103,8 +105,10 @@ export class GlobalSnapshotsPanel {
     });
   }
 
-  update({ id, name, createdAt, savedAt }: SnapshotMetadata): Promise<boolean> {
+  update(snapshot: SnapshotMetadata): Promise<boolean> {
     return this.run(async () => {
+      // It may have been renamed a moment ago.
+      const { id, name, createdAt, savedAt } = this.panel.snapshots.find((one) => one.id === snapshot.id) ?? snapshot;
       const current = await this.registry.captureAsync(this.owner, name, id);
       await saveSnapshot({ ...current, createdAt: createdAt || savedAt }, this.owner);
       await this.refresh();
@@ -112,14 +116,18 @@ export class GlobalSnapshotsPanel {
     });
   }
 
-  rename({ id, name }: SnapshotMetadata, wanted: string): Promise<boolean> {
+  /** Leaves the buttons free: the press that ended the typing is meant for one of them. */
+  async rename({ id, name }: SnapshotMetadata, wanted: string): Promise<void> {
     const next = wanted.trim();
-    if (next === '' || next === name) return Promise.resolve(false);
-    return this.run(async () => {
-      await saveSnapshot({ ...(await readSnapshot(this.owner, id)), name: next }, this.owner);
-      await this.refresh();
-      return undefined;
-    });
+    if (next === '' || next === name) return;
+    try {
+      await this.inTurn(async () => {
+        await saveSnapshot({ ...(await readSnapshot(this.owner, id)), name: next }, this.owner);
+        await this.refresh();
+      });
+    } catch (problem) {
+      this.change({ status: said(problem) });
+    }
   }
 
   delete({ id, name }: SnapshotMetadata): Promise<boolean> {
@@ -164,7 +172,7 @@ export class GlobalSnapshotsPanel {
     const { status } = this.panel;
     this.change({ busy: true, status: 'Applying snapshot…' });
     try {
-      this.change({ status: (await action()) ?? status });
+      this.change({ status: (await this.inTurn(action)) ?? status });
       return true;
     } catch (problem) {
       this.change({ status: said(problem) });
@@ -172,6 +180,12 @@ export class GlobalSnapshotsPanel {
     } finally {
       this.change({ busy: false });
     }
+  }
+
+  private inTurn<T>(action: () => Promise<T>): Promise<T> {
+    const turn = this.last.then(action);
+    this.last = turn.catch(() => {});
+    return turn;
   }
 
   private change(part: Partial<SnapshotsPanelState>): void {
