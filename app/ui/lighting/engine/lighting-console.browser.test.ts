@@ -4,6 +4,7 @@ import { parseLightingShow } from '../../../shared/lighting/parse-show.ts';
 import { validateRemoteState } from '../../../shared/remote-state.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import { changeFixture, changeScene } from '../model/show-edits.ts';
 import { autoOutputKey, setupDraftKey } from '../model/storage-keys.ts';
 import { openLightingConsole, SHOW_KEY, storeWith } from '../testing/console.ts';
@@ -97,6 +98,27 @@ test('fifty steps can be undone', () => {
   expect(desk.show.name).toBe('Step 10');
   desk.redoShow();
   expect(desk.show.name).toBe('Step 11');
+});
+
+test('one pull is one step, and a recall leaves no step into the setup before', async () => {
+  const opened = openLightingConsole();
+  const { desk, engines } = opened;
+  const { name } = desk.show;
+  const letGo = engines.get(workspaceUndo).beginGesture();
+  for (let step = 1; step <= 60; step += 1) desk.commitShow({ ...desk.show, name: `Step ${step}` });
+  letGo();
+  desk.commitShow({ ...desk.show, name: 'Easter' });
+  desk.undoShow();
+  expect(desk.show.name).toBe('Step 60');
+  desk.undoShow();
+  expect(desk.show.name).toBe(name);
+
+  const registry = snapshotsOf(opened);
+  const before = registry.capture(OWNER, 'Before');
+  desk.commitShow({ ...desk.show, name: 'Pentecost' });
+  await registry.recall(before, OWNER);
+  desk.undoShow();
+  expect(desk.show.name).toBe(name);
 });
 
 test('the room editor changes nothing but the room', () => {

@@ -14,6 +14,7 @@ import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { KeptRecord } from '../../shell/engine/kept-record.ts';
 import { type StoreWriter, storeWriter } from '../../shell/engine/store-writer.ts';
+import { type WorkspaceUndo, workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -24,6 +25,7 @@ import {
   newDesk,
   redone,
   undone,
+  withoutSteps,
   withProfileText,
   withShownSection,
   withStep,
@@ -51,13 +53,15 @@ export class LightingConsole implements Engine {
   readonly link: CompanionLink;
   readonly engine = new EngineHost(() => this.state.get());
   readonly #writer: StoreWriter;
+  readonly #undo: Pick<WorkspaceUndo, 'gesture'>;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
 
-  constructor(account: string, services: Services, writer: StoreWriter) {
+  constructor(account: string, services: Services, writer: StoreWriter, undo: Pick<WorkspaceUndo, 'gesture'>) {
     this.#writer = writer;
+    this.#undo = undo;
     this.#outputKey = autoOutputKey(account);
     this.state = new Signal(newDesk(services.storage.get(this.#outputKey) !== 'off'));
     this.saved = keptWorkspace(services.storage, consoleStorageKey(account));
@@ -229,21 +233,21 @@ export class LightingConsole implements Engine {
 
   /** Any edit. Whatever it doesn't take away plays on. */
   readonly commitShow = (show: LightingShow): boolean =>
-    this.attempt(UNCHANGED, () => this.#step(withStep(this.state.get(), checkedShow(show))));
+    this.attempt(UNCHANGED, () => this.#step(this.#withStep(checkedShow(show))));
 
   readonly undoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(undone(this.state.get())));
   readonly redoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(redone(this.state.get())));
 
   /** Another show, of which nothing plays yet. Output is off until the engine has begun it. */
   replaceShow(show: LightingShow): void {
-    const desk = withStep(this.state.get(), checkedShow(show));
+    const desk = this.#withStep(checkedShow(show));
     this.stopEngine();
     this.engine.lastPlayed = undefined;
     this.#change({ ...desk, engineEnabled: false, workspace: { ...desk.workspace, programmer: {}, groupLevels: {} } });
   }
 
   addSceneToLibrary(scene: LightingScene): void {
-    this.#change(withStep(this.state.get(), checkedShow(withScenes(this.show, [scene]))));
+    this.#change(this.#withStep(checkedShow(withScenes(this.show, [scene]))));
     this.engine.send({ type: 'scene-library-add', scene });
     const where = this.state.get().engineEnabled ? 'without interrupting current playback' : 'in show';
     this.report(`Scene "${scene.name}" saved ${where}`);
@@ -253,7 +257,7 @@ export class LightingConsole implements Engine {
   readonly saveLightingLibrary = (show: LightingShow, fallback = 'Could not update lighting library'): boolean =>
     this.attempt(fallback, () => {
       this.#refuseUnlessStorable(checkedShow(show));
-      this.#step(withStep(this.state.get(), show));
+      this.#step(this.#withStep(show));
     });
 
   /** No engine hears of the room. */
@@ -261,7 +265,7 @@ export class LightingConsole implements Engine {
     this.attempt('Could not save room layout', () => {
       refuseUnless(sameShowIgnoringLayout(this.show, show), 'Room editor can only change layout and aiming metadata');
       this.#refuseUnlessStorable(checkedShow(show));
-      this.#change(withStep(this.state.get(), show));
+      this.#change(this.#withStep(show));
     });
 
   /** Plays a cue list from that position. Its manual cues get follow times, as a step that can be undone. */
@@ -274,7 +278,7 @@ export class LightingConsole implements Engine {
         positionMs,
       );
       if (!sameContent(cueLists, this.show.cueLists))
-        this.#step(withStep(this.state.get(), checkedShow({ ...this.show, cueLists })));
+        this.#step(this.#withStep(checkedShow({ ...this.show, cueLists })));
       this.sendPlayback({ type: 'seek', listId, positionMs, paused });
     });
 
@@ -285,7 +289,8 @@ export class LightingConsole implements Engine {
     this.#storeOutput(outputWanted);
     const setupDraftRevision = desk.setupDraftRevision + 1;
     this.#change({
-      ...withStep(desk, data.show),
+      ...withoutSteps,
+      show: data.show,
       workspace: data.workspace,
       engineEnabled,
       outputWanted,
@@ -301,6 +306,10 @@ export class LightingConsole implements Engine {
     this.autosave.flush();
     this.engine.stop();
     this.link.drop();
+  }
+
+  #withStep(show: LightingShow): DeskState {
+    return withStep(this.state.get(), show, this.#undo.gesture);
   }
 
   #step(next: DeskState): void {
@@ -351,4 +360,4 @@ export class LightingConsole implements Engine {
 }
 
 export const lightingConsole: EngineMaker<LightingConsole> = ({ account }, services, engines) =>
-  new LightingConsole(account.email, services, engines.get(storeWriter));
+  new LightingConsole(account.email, services, engines.get(storeWriter), engines.get(workspaceUndo));

@@ -18,6 +18,8 @@ export type DeskState = {
   /** Oldest first. */
   readonly undoStack: readonly LightingShow[];
   readonly redoStack: readonly LightingShow[];
+  /** The pull that made the last step. */
+  readonly lastGesture: number | undefined;
   /** The light that was last clicked without Shift. */
   readonly selectionAnchor: string;
   /** Rises when a snapshot has rewritten the draft of "Add Lights". */
@@ -43,14 +45,16 @@ export const withProfileText = (workspace: LightingWorkspaceState): LightingWork
   profileJson: workspace.profileJson || customProfileText,
 });
 
+/** No step leads back into another setup. */
+export const withoutSteps = { undoStack: [], redoStack: [], lastGesture: undefined } satisfies Partial<DeskState>;
+
 export const newDesk = (outputWanted: boolean): DeskState => ({
   show: newLightingShow(),
   workspace: withProfileText(defaultConsoleWorkspace()),
   engineEnabled: false,
   outputWanted,
   recoveryNeeded: false,
-  undoStack: [],
-  redoStack: [],
+  ...withoutSteps,
   selectionAnchor: '',
   setupDraftRevision: 0,
 });
@@ -78,18 +82,28 @@ export function withShownSection(workspace: LightingWorkspaceState): LightingWor
     : workspace;
 }
 
-/** The show as one more step of the history. */
-export const withStep = (desk: DeskState, show: LightingShow): DeskState => ({
+/** The show as one more step of the history. All that one pull of the pointer or of a fader changes is one step. */
+export const withStep = (desk: DeskState, show: LightingShow, gesture?: number): DeskState => ({
   ...desk,
   show,
-  undoStack: [...desk.undoStack, desk.show].slice(-MOST_UNDO_STEPS),
+  undoStack:
+    gesture !== undefined && gesture === desk.lastGesture
+      ? desk.undoStack
+      : [...desk.undoStack, desk.show].slice(-MOST_UNDO_STEPS),
   redoStack: [],
+  lastGesture: gesture,
 });
 
 export function undone(desk: DeskState): DeskState {
   const show = desk.undoStack.at(-1);
   if (!show) return desk;
-  return { ...desk, show, undoStack: desk.undoStack.slice(0, -1), redoStack: [...desk.redoStack, desk.show] };
+  return {
+    ...desk,
+    show,
+    undoStack: desk.undoStack.slice(0, -1),
+    redoStack: [...desk.redoStack, desk.show],
+    lastGesture: undefined,
+  };
 }
 
 export function redone(desk: DeskState): DeskState {

@@ -12,6 +12,7 @@ import { streaming } from '../../streaming/index.ts';
 import { removeDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
+import { changeWorkspace } from '../operations/workspace.ts';
 import { Signal } from '../signal.ts';
 import { WorkspaceUndo } from './workspace-undo.ts';
 
@@ -48,6 +49,14 @@ test('the activity line tells what was undone and done again, whoever spoke last
   expect(latest()).toBe(`Undone: ${said}`);
   await histories.undo(true);
   expect(latest()).toBe(`Redone: ${said}`);
+});
+
+test('nothing is undone unseen behind the administrator’s panels', async () => {
+  const { shell, histories, name } = open();
+  shell.run(renamePlaylist, 'Advent');
+  shell.run((state) => changeWorkspace(state, { adminOpen: true }));
+  await histories.undo();
+  expect(name()).toBe('Advent');
 });
 
 test('a workspace keeps its steps while another is in front, until that one changes its record', async () => {

@@ -52,6 +52,11 @@ export class WorkspaceUndo implements Engine {
     }
   }
 
+  /** The pull that lasts, for histories that are kept elsewhere. */
+  get gesture(): number | undefined {
+    return this.#gesture;
+  }
+
   /** Whatever changes until the returned function is called is one step. */
   beginGesture(): () => void {
     this.#gestures += 1;
@@ -75,8 +80,9 @@ export class WorkspaceUndo implements Engine {
     });
   }
 
-  /** Of the workspace in front. */
+  /** Of the workspace in front. Behind the administrator's panels nothing changes unseen. */
   async undo(redo = false): Promise<void> {
+    if (this.#shell.state.workspace.adminOpen) return;
     const area = this.#ofAreas.get(this.#shell.state.workspace.active);
     // A redo would be lost over what it completes, and also if it overtook the undo before it.
     if (!redo) this.#completing = area?.complete();
