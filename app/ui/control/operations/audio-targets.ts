@@ -1,5 +1,5 @@
 import { selectAudioChannel, updateAudioChannel, updateAudioMaster } from '../../mixer/operations/channels.ts';
-import { stepAudioMidiBank } from '../../mixer/operations/controller-bank.ts';
+import { midiBankOf, stepAudioMidiBank } from '../../mixer/operations/controller-bank.ts';
 import type { State } from '../../state.ts';
 import { audioMidiTarget } from '../model/commands.ts';
 import type { ButtonTarget, FaderTarget, Target } from './target.ts';
@@ -16,13 +16,13 @@ export const masterFader: FaderTarget = {
 export const bankStep = (direction: 1 | -1): ButtonTarget => ({
   kind: 'button',
   press: (state, moment) => stepAudioMidiBank(state, moment, direction),
-  isLit: ({ mixer: { midiBank, midiWidth, channels } }) =>
-    direction > 0 ? (midiBank + 1) * midiWidth < channels.length : midiBank > 0,
+  isLit: ({ mixer }) =>
+    direction > 0 ? (midiBankOf(mixer) + 1) * mixer.midiWidth < mixer.channels.length : midiBankOf(mixer) > 0,
 });
 
 /** The fader, mute or select of a channel, named by its number or by its slot in the bank. */
 export function stripTarget({ mixer }: State, command: string): Target | undefined {
-  const strip = audioMidiTarget(command, mixer.midiBank, mixer.midiWidth, mixer.channels.length);
+  const strip = audioMidiTarget(command, midiBankOf(mixer), mixer.midiWidth, mixer.channels.length);
   const channel = strip && mixer.channels[strip.index];
   if (!channel) return undefined;
   const { id, fader, mute } = channel;

@@ -2,7 +2,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { instrumentNameOf } from '../../song/model/instruments.ts';
 import type { ChannelInput } from '../model/channel.ts';
-import { isTakeActive } from '../model/mixer-state.ts';
+import { channelOf, isTakeActive } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { changeChannelInput } from './channel-inputs.ts';
@@ -16,6 +16,8 @@ const MONITOR_RAMP = 0.005;
 export type SongMixer = {
   readonly context: AudioContext;
   target(trackId: string): AudioNode | undefined;
+  /** What the desk calls the track. */
+  nameOf(trackId: string): string;
   /** Lets the track's live input through, or not. */
   monitor(trackId: string, on: boolean): void;
   readonly click: AudioNode;
@@ -33,6 +35,7 @@ export async function songMixer(shell: Shell, mixer: Mixer): Promise<SongMixer> 
     context,
     click,
     target: (trackId) => strip(trackId)?.trim,
+    nameOf: (trackId) => channelOf(shell.state.mixer, trackId)?.name ?? '',
     monitor: (trackId, on) =>
       void strip(trackId)?.liveInput.gain.setTargetAtTime(on ? 1 : 0, context.currentTime, MONITOR_RAMP),
   };

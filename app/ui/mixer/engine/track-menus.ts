@@ -52,12 +52,12 @@ export class TrackMenus {
     this.#studio.followChannels(before);
   }
 
-  /** That of the whole selection, if the channel is one of several. `page` is where it was asked for. */
-  mixerStripMenu(channel: AudioChannel, page: Document): ControlMenu {
+  /** That of the whole selection, if the channel is one of several. `place` is where it was asked for. */
+  mixerStripMenu(channel: AudioChannel, place: Element): ControlMenu {
     const ids = selectedTracks(this.#shell.state.mixer);
     if (!ids.includes(channel.id)) this.#shell.run(selectTracks, [channel.id]);
     else if (ids.length > 1) return this.#selectionMenu(ids);
-    return this.#channelMenu(channel, page);
+    return this.#channelMenu(channel, place);
   }
 
   mixerSpaceMenu(): ControlMenu {
@@ -110,7 +110,7 @@ export class TrackMenus {
     };
   }
 
-  #channelMenu({ id, name, mute, solo, separatorAfter }: AudioChannel, page: Document): ControlMenu {
+  #channelMenu({ id, name, mute, solo, separatorAfter }: AudioChannel, place: Element): ControlMenu {
     const { mixer } = this.#shell.state;
     const full = isFull(mixer);
     const separator = separatorAfter ? 'Remove separator after track' : 'Add separator after track';
@@ -122,7 +122,7 @@ export class TrackMenus {
         this.#layout('Add a track to the left', full, addMixerTrack, 'track', '', { id, side: 'left' }),
         this.#layout('Add a track to the right', full, addMixerTrack, 'track', '', { id, side: 'right' }),
         this.#layout(separator, false, updateAudioChannel, id, { separatorAfter: !separatorAfter }),
-        { label: 'Rename track', onSelect: () => this.#rename(id, page) },
+        { label: 'Rename track', onSelect: () => this.#rename(id, place) },
         this.#trackSets('Save as Track Set…', { mode: 'save', ids: [id] }),
         this.#withPluginsOf([id], {
           label: 'Duplicate track',
@@ -153,12 +153,15 @@ export class TrackMenus {
     }
   }
 
-  #rename(id: string, page: Document): void {
+  /** In the field that is nearest: the recorder names the desk's tracks too. */
+  #rename(id: string, place: Element): void {
     this.#shell.run(selectAudioChannel, id);
+    const selector = `input[data-track-name="${CSS.escape(id)}"]`;
     // The menu gives the focus back first.
-    page.defaultView?.requestAnimationFrame(() => {
-      const selector = `input[data-track-name="${CSS.escape(id)}"]`;
-      const field = page.querySelector<HTMLInputElement>(selector) ?? document.querySelector(selector);
+    place.ownerDocument.defaultView?.requestAnimationFrame(() => {
+      let within: Element | null = place;
+      while (within && !within.querySelector(selector)) within = within.parentElement;
+      const field = (within ?? document).querySelector<HTMLInputElement>(selector);
       field?.focus();
       field?.select();
     });

@@ -7,7 +7,7 @@ import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { selectedTracks } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
-import { stepAudioMidiBank } from '../operations/controller-bank.ts';
+import { midiBankOf, stepAudioMidiBank } from '../operations/controller-bank.ts';
 import { selectTracks, updateTracks } from '../operations/selection.ts';
 import css from './audio-tools.module.css';
 import { RoutingConsole } from './routing-console.tsx';
@@ -58,7 +58,7 @@ function TrackSelection() {
 
 function MidiBank() {
   const shell = useShell();
-  const bank = useSelected(({ mixer }) => mixer.midiBank);
+  const bank = useSelected(({ mixer }) => midiBankOf(mixer));
   const width = useSelected(({ mixer }) => mixer.midiWidth);
   const count = useSelected(({ mixer }) => mixer.channels.length);
   return (

@@ -58,7 +58,7 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
     const element = ownTarget(click);
     if (!element || click.defaultPrevented) return;
     if (controlAround(element) && !element.closest('[data-strip-handle]')) return;
-    const { label, actions, detail } = menus.mixerStripMenu(channel, element.ownerDocument);
+    const { label, actions, detail } = menus.mixerStripMenu(channel, element);
     openContextMenu(click, label, actions, detail);
   };
 

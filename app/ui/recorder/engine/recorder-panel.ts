@@ -8,6 +8,7 @@ import type { EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { Status } from '../../shell/status.ts';
+import { chosenPass } from '../model/loop-passes.ts';
 import {
   ALL_TRACKS,
   armedTracks,
@@ -24,8 +25,11 @@ import type { TakeRecorder } from './take-recorder.ts';
 export interface Accompaniment {
   /** Or making clips of its take. No other take starts meanwhile. */
   readonly playing: Pick<Signal<boolean>, 'get' | 'subscribe'>;
-  /** Loops those beats, and waits at their start. Answers with the range at the tempo that it will play. */
-  cue(range: LoopCapture): Promise<LoopCapture>;
+  /**
+   * Loops those beats, and waits at their start. Answers with the range at the tempo that it will play. `faders`: the
+   * tracks that are recorded behind theirs. It refuses if its own clips would be heard there.
+   */
+  cue(range: LoopCapture, faders: readonly string[]): Promise<LoopCapture>;
   /** Plays and records. Answers when it starts, on the context's clock; tells when it has stopped by itself. */
   begin(onStopped: () => void): Promise<number>;
   /** The take is being saved: what was played is kept. */
@@ -88,11 +92,14 @@ export class RecorderPanel {
   record(): Promise<void> {
     return this.#guarded(async () => {
       const { recorder } = this;
-      const { name, tap, loop, loopStart: start, loopEnd: end, tempo } = this.form.get();
-      const { context, tracks } = await prepareTrackRecording(this.#shell, this.#mixer, this.armed, tap);
-      const range = loop ? { tempo, start, end } : undefined;
+      const { name, tap, loopTake, loopStart, loopEnd, tempo } = this.form.get();
+      const { armed } = this;
+      const { context, tracks } = await prepareTrackRecording(this.#shell, this.#mixer, armed, tap);
+      // Of a loop take, the ruler counts from its own first bar: the next one records the same bars of the song.
+      const first = recorder.playback.take?.loopCapture?.start ?? 0;
+      const range = loopTake ? { tempo, start: first + loopStart, end: first + loopEnd } : undefined;
       const song = range && this.song.get();
-      recorder.captureRange = range && song ? await song.cue(range) : range;
+      recorder.captureRange = range && song ? await song.cue(range, tap === 'processed' ? armed : []) : range;
       this.form.change({ tempo: recorder.captureRange?.tempo ?? tempo });
       await recorder.start(context, tracks, name, tap, song !== undefined);
       this.form.change({ removed: [] });
@@ -140,8 +147,9 @@ export class RecorderPanel {
     const duration = playback.duration();
     playback.loop = loop;
     if (loop && playback.take) {
-      const start = Math.min((loopStart * 60) / tempo, Math.max(0, duration - 0.01));
-      playback.range = { start, end: Math.min((loopEnd * 60) / tempo, duration) };
+      const [start, end] = [(loopStart * 60) / tempo, Math.min((loopEnd * 60) / tempo, duration)];
+      // Of bars that lie beyond the take, or almost, there is nothing to hear.
+      playback.range = end - start >= 60 / tempo ? { start, end } : { start: 0, end: duration };
     }
     playback.stop(false);
     this.form.change({ loop });
@@ -163,12 +171,13 @@ export class RecorderPanel {
     this.form.change({ loop: true });
   }
 
-  /** The track goes on with its last pass that is left, or falls silent. No file is touched. */
+  /** No file is touched. If the pass was the chosen one, the track goes on with its last that is left, or falls silent. */
   hidePass(id: string, index: number): void {
     const { playback } = this.recorder;
     const removed = [...this.form.get().removed, passKey(id, index)];
+    const isChosen = (chosenPass(playback.passes, playback.edits[id])?.index ?? index) === index;
     const left = playback.passes.findLast((pass) => !removed.includes(passKey(id, pass.index)));
-    playback.edit(id, left ? { take: left.index } : { muted: true });
+    if (isChosen) playback.edit(id, left ? { take: left.index } : { muted: true });
     this.form.change({ removed });
   }
 

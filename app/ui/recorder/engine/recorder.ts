@@ -56,6 +56,7 @@ export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => 
     if (recording && recording !== said.recording) shell.say(`Multitrack recording stopped: ${recording}`);
     if (playback && playback !== said.playback) shell.say(playback);
     if (state === 'paused' && state !== said.state) shell.say('Multitrack recording is paused');
+    if (state === 'recording' && said.state === 'paused') shell.say('Multitrack recording goes on');
     Object.assign(said, { recording, playback, state });
   });
 };

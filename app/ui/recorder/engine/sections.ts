@@ -28,7 +28,7 @@ export const settingsSection = (panel: RecorderPanel): SnapshotParticipant<Multi
     if (panel.recorder.status.state !== 'idle') {
       return ['Recording continues with its existing tracks and capture point'];
     }
-    panel.form.change({ selected, name, tap });
+    panel.form.change({ selected, name, tap, loopTake: false });
     return [];
   },
 });

@@ -16,6 +16,8 @@ import { TakePlayback } from './take-playback.ts';
 const LAST_BLOCK_MS = 1500;
 /** Progress is told so much later: the next block never waits while the panel draws, and a backlog is drawn once. */
 const PROGRESS_MS = 50;
+/** Of a take that was cut off. */
+export const FILES_KEPT = 'saved WAV files remain in the recording folder';
 const CANCELED = 'Recording start canceled';
 
 export type TakeRecorderStatus = {
@@ -230,7 +232,7 @@ export class TakeRecorder {
     try {
       const { completed, folder } = await this.#host({ op: 'stop', reason });
       // A host that was started anew has nothing to complete.
-      if (!completed) this.failure ||= 'The take was cut off; its WAV files remain in the recording folder';
+      if (!completed) this.failure = `${this.failure || 'The take was cut off'}; ${FILES_KEPT}`;
       else this.playback.hold(completed);
       const { frames, sampleRate } = completed ?? this.status;
       this.#tell({
@@ -242,7 +244,7 @@ export class TakeRecorder {
       });
       return completed;
     } catch (problem) {
-      this.failure = messageOf(problem);
+      this.failure = `${messageOf(problem)}; ${FILES_KEPT}`;
       this.#tell({ message: this.failure });
       return undefined;
     }

@@ -19,7 +19,10 @@ export type RecorderForm = {
   readonly follow: boolean;
   /** `ALL_TRACKS`, or the id of a recorded track. */
   readonly playbackSource: string;
+  /** Of playback. */
   readonly loop: boolean;
+  /** The next take records those bars again and again, and the song plays along. No start begins with it. */
+  readonly loopTake: boolean;
   /** Beats. */
   readonly loopStart: number;
   readonly loopEnd: number;
@@ -54,6 +57,7 @@ export const newRecorderForm = (channels: readonly RecorderChannel[]): RecorderF
   follow: true,
   playbackSource: ALL_TRACKS,
   loop: false,
+  loopTake: false,
   loopStart: 0,
   loopEnd: 8,
   tempo: 120,

@@ -1,4 +1,4 @@
-import { Button, Notice, Row, StatusLine } from '../../kit/index.ts';
+import { Button, CheckBox, Notice, Row, StatusLine } from '../../kit/index.ts';
 import { Signal } from '../../shell/signal.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { formatTakeTime } from '../../song/model/time.ts';
@@ -56,6 +56,13 @@ export function TakeTransport({ session, channels, onStart }: Props) {
         >
           ● Record
         </Button>
+        <CheckBox
+          label="Loop take"
+          title="Records the selected bars again and again, and the song plays along"
+          disabled={isTaken}
+          checked={form.loopTake}
+          onChange={({ target }) => panel.form.change({ loopTake: target.checked })}
+        />
         <Button
           style={{ width: 76 }}
           disabled={busy || !recording || state === 'stopping' || !panel.canPause}

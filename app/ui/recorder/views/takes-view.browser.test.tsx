@@ -88,6 +88,39 @@ test('passes are chosen, hidden and muted, and a project brings that back', asyn
   expect(await section.restore(saved)).toEqual([expect.stringContaining('Recorded take unavailable')]);
 });
 
+test('a bad pass that is deleted leaves the chosen one; a loop beyond the take is the whole take', async () => {
+  const { panel, playback } = await open();
+  playback.selectTake('Voice', 0);
+  panel.hidePass('Voice', 1);
+  expect(playback.edits).toEqual({ Voice: { take: 0 } });
+  panel.hidePass('Voice', 0);
+  expect(playback.edits).toEqual({ Voice: { take: 2 } });
+  panel.form.change({ loopStart: 40, loopEnd: 48 });
+  panel.setLoop(true);
+  expect(playback.range).toEqual({ start: 0, end: 4 });
+});
+
+test('only a loop take loops, and the next one records the same bars of the song', async () => {
+  const { panel, playback, host } = await open();
+  playback.hold(
+    takeOf([{ id: 'Voice', name: 'Voice', channels: 1 }], {
+      frames: 500_000,
+      loopCapture: { tempo: 120, start: 16, end: 24 },
+    }),
+  );
+  await record(panel);
+  expect(panel.recorder.captureRange).toBeUndefined();
+  await panel.stopAndSave();
+  host.take = takeOf([{ id: 'Voice', name: 'Voice', channels: 1 }], {
+    frames: 500_000,
+    loopCapture: { tempo: 120, start: 16, end: 24 },
+  });
+  playback.hold(host.take);
+  panel.form.change({ loopTake: true });
+  await record(panel);
+  expect(panel.recorder.captureRange).toEqual({ tempo: 120, start: 16, end: 24 });
+});
+
 test('the ruler draws, moves and seeks', async () => {
   const { playback } = await open();
   const ruler = page.getByLabelText('Drag to select loop range');

@@ -27,9 +27,9 @@ export function useTrackMenu(): (click: RightClick, id?: string) => void {
   const open = useContextMenu();
   return (click, id = '') => {
     const channel = channelOf(shell.state.mixer, id);
-    const page = elementOf(click.target)?.ownerDocument ?? document;
+    const place = elementOf(click.target) ?? document.body;
     const other = () => (id === 'master' ? masterMenu(shell) : menus.mixerSpaceMenu());
-    const { label, actions, detail } = channel ? menus.mixerStripMenu(channel, page) : other();
+    const { label, actions, detail } = channel ? menus.mixerStripMenu(channel, place) : other();
     open(click, label, actions, detail);
   };
 }

@@ -1,3 +1,4 @@
+import { refuseUnless } from '../../../shared/refusal.ts';
 import type { Accompaniment } from '../../recorder/engine/recorder-panel.ts';
 import { patchSong, setLoopRange } from '../model/song-edits.ts';
 import type { SongEngine } from './song-engine.ts';
@@ -13,7 +14,11 @@ export function songAccompaniment(engine: SongEngine, tracks: SongTracks): Accom
   };
   return {
     playing: { get: () => engine.playsOrRecords, subscribe: engine.subscribe },
-    async cue(range) {
+    async cue(range, faders) {
+      refuseUnless(
+        faders.every((id) => engine.hearsInput(id)),
+        'Enable input monitoring for processed recording, or choose Clean input',
+      );
       await tracks.bind();
       // Passes are cut where the song turns: both must have one tempo, and a song that is heard keeps its own.
       const { clips, metronome } = engine.song;

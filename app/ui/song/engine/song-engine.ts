@@ -194,6 +194,7 @@ export class SongEngine implements Engine {
   async play(): Promise<void> {
     if (this.#playback) return;
     const isNewest = this.#starts.take();
+    this.message = '';
     await this.prepare();
     const { loop, loopStart, loopEnd, length } = this.song;
     const isOutside = loop ? this.position < loopStart || this.position >= loopEnd : this.position >= length;
@@ -216,7 +217,6 @@ export class SongEngine implements Engine {
     this.#goesOn = false;
     this.position = startBeat;
     this.state = 'playing';
-    this.message = '';
     this.failure = '';
     this.#monitorForPlayback();
     this.native.transport(tempo, startBeat - (LEAD_IN * tempo) / 60, true);
@@ -261,6 +261,14 @@ export class SongEngine implements Engine {
 
   beatAt(time: number): number {
     return ((time - (this.#playback?.origin ?? 0)) * this.song.tempo) / 60;
+  }
+
+  /** Whether the track's live input sounds while the song plays. Its clips take the place of what isn't monitored. */
+  hearsInput(trackId: string): boolean {
+    const { tracks, clips } = this.song;
+    const track = tracks[trackId];
+    if (track?.kind !== 'audio') return true;
+    return track.armed ? track.monitor : !clips.some((clip) => clip.track === trackId);
   }
 
   /** Opens the live inputs that playback has closed, and lets plug-ins answer at once. */
@@ -360,9 +368,8 @@ export class SongEngine implements Engine {
 
   /** A microphone whose row was only clicked on has nothing to play: the speaker must not fall silent for it. */
   #monitorForPlayback(): void {
-    const withClips = new Set(this.song.clips.map(({ track }) => track));
-    for (const [id, { kind, armed, monitor }] of Object.entries(this.song.tracks)) {
-      const isOpen = kind !== 'audio' || (armed ? monitor : !withClips.has(id));
+    for (const id of Object.keys(this.song.tracks)) {
+      const isOpen = this.hearsInput(id);
       if (isOpen !== this.#closedInputs.has(id)) continue;
       this.#bound?.mixer.monitor(id, isOpen);
       if (isOpen) this.#closedInputs.delete(id);

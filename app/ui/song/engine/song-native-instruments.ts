@@ -1,9 +1,8 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
-import { orUndo } from '../../../shared/endings.ts';
 import { sameContent } from '../../../shared/keep.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
 import { LateCount } from '../../audio/plugins/late-count.ts';
 import type { SongMixer } from '../../mixer/engine/song-mixer.ts';
+import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { isPlayedLive, type SongArrangement } from '../model/arrangement.ts';
 import { patchSongTrack, type SongEdit } from '../model/song-edits.ts';
 import { Vst3InstrumentNode } from './vst3-instrument-node.ts';
@@ -93,7 +92,11 @@ export class NativeInstruments {
     for (const [id, { kind, plugin }] of Object.entries(tracks)) {
       const target = mixer.target(id);
       if (kind === 'audio' || !plugin || !target || this.#byTrack.has(id)) continue;
-      refuseUnless(this.#host !== undefined, 'VST3 instruments require Corvellan Desktop');
+      const name = mixer.nameOf(id);
+      if (!this.#host) {
+        this.#report(`${name} is silent: ${plugin.name} requires Corvellan Desktop`);
+        continue;
+      }
       const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {
         onFailure: (message) => {
           this.late.total += 1;
@@ -102,10 +105,11 @@ export class NativeInstruments {
         onLate: (name) => this.late.add(() => this.#report(`${name} ${LATE}`)),
       });
       this.#byTrack.set(id, instrument);
-      await orUndo(
-        () => instrument.start(target),
-        () => instrument.close(),
-      );
+      // One that isn't installed here is no reason for all others to stay silent.
+      await instrument.start(target).catch((problem: unknown) => {
+        instrument.close();
+        this.#report(`${name} is silent: ${plugin.name} / ${sentenceOf(problem, 'The instrument could not start')}`);
+      });
     }
   }
 

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { channelRouteOf } from '../../mixer/model/routing.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { MemoryHost } from '../../recorder/testing/memory-host.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { song } from '../index.ts';
@@ -27,6 +29,11 @@ async function recording() {
   await tracks.addTrack('audio', 'Voice');
   const [organ = '', voice = ''] = Object.keys(engine.song.tracks);
   for (const id of [organ, voice]) engine.edit(patchSongTrack(id, { armed: true }));
+  // What it hears comes from another track.
+  const { routing } = shell.state.mixer;
+  const receives = { [organ]: { level: 1, pre: false } };
+  const route = { ...channelRouteOf(routing, voice), receives };
+  shell.run(changeMixer, { routing: { ...routing, channels: { ...routing.channels, [voice]: route } } });
   engine.seek(2);
   await recording.startSongRecording(false);
   const clips = () => engine.song.clips.filter(({ name }) => / take |recording/.test(name));

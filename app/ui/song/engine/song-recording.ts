@@ -4,8 +4,10 @@ import { until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { prepareTrackRecording } from '../../mixer/engine/take-preparation.ts';
 import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
+import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { channelRole, receivesOf } from '../../mixer/model/routing.ts';
 import { takeRecorder } from '../../recorder/engine/recorder.ts';
-import type { TakeRecorder } from '../../recorder/engine/take-recorder.ts';
+import { FILES_KEPT, type TakeRecorder } from '../../recorder/engine/take-recorder.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -32,6 +34,8 @@ type World = {
   readonly tracks: SongTracks;
   readonly view: StudioView;
   readonly recorder: TakeRecorder;
+  /** The names of those tracks that hear nothing. */
+  deafAmong(ids: readonly string[]): readonly string[];
   sourcesOf(ids: readonly string[], tap: StudioViewState['tap']): ReturnType<typeof prepareTrackRecording>;
   /** How often plug-ins, of instruments or effects, have stopped or come too late. */
   lateSounds(): number;
@@ -73,6 +77,8 @@ export class SongRecording implements Engine {
       masterMix || tap === 'raw' || microphones.every(([, { monitor }]) => monitor),
       'Enable input monitoring for processed recording, or choose Clean input',
     );
+    const deaf = masterMix ? [] : this.#world.deafAmong(microphones.map(([id]) => id));
+    refuseUnless(deaf.length === 0, `Choose an input first, and switch it on: ${deaf.join(', ')}`);
     await tracks.prepareStudioEngine();
     const start = masterMix ? 0 : song.loop ? song.loopStart : engine.position;
     // From its very end, the song would play from its beginning.
@@ -165,7 +171,7 @@ export class SongRecording implements Engine {
     const { engine, recorder, lateSounds } = this.#world;
     const reason = (hasAudio && recorder.failure) || engine.failure;
     if (reason)
-      return `Recording stopped: ${reason}${hasAudio ? '; saved WAV files remain in the recording folder' : ''}`;
+      return `Recording stopped: ${reason}${hasAudio && !reason.endsWith(FILES_KEPT) ? `; ${FILES_KEPT}` : ''}`;
     const late = lateSounds() - lateBefore;
     if (masterMix && late > 0)
       return `The master mix has gaps: plugins stopped or came too late (${late}×). Its WAV is in the recording folder; record it again`;
@@ -188,6 +194,12 @@ export const songRecording: EngineMaker<SongRecording> = (shell, _, engines) =>
     tracks: engines.get(songTracks),
     view: engines.get(studioView),
     recorder: engines.get(takeRecorder),
+    deafAmong(ids) {
+      const { channels, routing } = shell.state.mixer;
+      const hears = ({ id, inputSource, armed }: AudioChannel) =>
+        (armed && inputSource !== 'none') || channelRole(routing, id) !== 'track' || receivesOf(routing, id).length > 0;
+      return channels.filter((channel) => ids.includes(channel.id) && !hears(channel)).map(({ name }) => name);
+    },
     sourcesOf: (ids, tap) => prepareTrackRecording(shell, engines.get(mixerEngine), ids, tap),
     lateSounds: () => engines.get(songEngine).native.late.total + engines.get(vst3Rack).late.total,
     say: shell.say,

@@ -18,15 +18,27 @@ const energyOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum 
 test('every instrument begins on its sample, dies away, and sounds like no other', async () => {
   const sounds: Float32Array[] = [];
   for (const { id } of instrumentCatalog) {
-    const sound = await render((synth, into) => synth.note(id, 49, 0.8, 0.25, 0.5, into), 2.5);
+    const sound = await render((synth, into) => synth.note(id, 49, 0.8, 0.25, 0.5, into), 4);
     expect(sound.findIndex((sample) => sample !== 0) - RATE / 4, id).toBeOneOf([0, 1, 2]);
-    expect(energyOf(sound.subarray(2.4 * RATE)), id).toBe(0);
+    expect(energyOf(sound.subarray(3.5 * RATE)), id).toBe(0);
     for (const other of sounds) {
       const difference = energyOf(sound.map((sample, at) => sample - (other[at] ?? 0)));
       expect(difference / energyOf(sound), id).toBeGreaterThan(0.005);
     }
     sounds.push(sound);
   }
+});
+
+test.each(['organ', 'piano', 'warm-pad'])('a short note of the %s ends without a click', async (id) => {
+  const sound = await render((synth, into) => synth.note(id, 48, 1, 0.1, 0.02, into));
+  const steps = (from: number, to: number) =>
+    Math.max(
+      ...sound.subarray(from * RATE, to * RATE).map((sample, at, all) => Math.abs(sample - (all[at - 1] ?? sample))),
+    );
+  const loudest = Math.max(...sound.map(Math.abs));
+  // A tone of 131 Hz, with its highest partials, moves by a few hundredths of its height from sample to sample.
+  expect(steps(0.1, 1) / loudest).toBeLessThan(0.2);
+  expect(loudest).toBeGreaterThan(0.01);
 });
 
 test('a drum rings on after its pad was let go', async () => {
@@ -46,5 +58,5 @@ test.each<[string, (synth: StudioSynth, into: AudioNode) => void]>([
     },
   ],
 ])('%s is silent', async (_, play) => {
-  expect(energyOf((await render(play)).subarray(0.19 * RATE))).toBe(0);
+  expect(energyOf((await render(play)).subarray(0.21 * RATE))).toBe(0);
 });

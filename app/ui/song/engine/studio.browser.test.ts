@@ -131,10 +131,42 @@ test('a song plays on after two quick seeks, and mutes only a microphone that it
 
 test('a loop take gets the tempo of a song that is heard, and gives its own to one that is not', async () => {
   const { engine, engines } = await open();
-  const cue = (tempo: number) => engines.get(recorderPanel).song.get()?.cue({ tempo, start: 0, end: 8 });
+  const cue = (tempo: number) => engines.get(recorderPanel).song.get()?.cue({ tempo, start: 0, end: 8 }, []);
   expect([(await cue(90))?.tempo, engine.song.tempo]).toEqual([90, 90]);
   engine.edit(patchSong({ metronome: true }));
   expect([(await cue(140))?.tempo, engine.song.tempo]).toEqual([90, 90]);
+});
+
+test('a processed loop take is refused where the song’s own clips would be recorded in place of the singer', async () => {
+  const { engine, engines } = await open();
+  const id = 'audio-channel-1';
+  engine.edit(patchSongTrack(id, { armed: true }));
+  const cue = () => engines.get(recorderPanel).song.get()?.cue({ tempo: 90, start: 0, end: 8 }, [id]);
+  await expect(cue()).rejects.toThrow('Enable input monitoring for processed recording, or choose Clean input');
+  engine.edit(patchSongTrack(id, { monitor: true }));
+  expect(await cue()).toMatchObject({ tempo: 90 });
+});
+
+test('a plug-in that is missing silences its own track alone, and is named', async () => {
+  const { shell, studio, engine } = await open();
+  await studio.tracks.addTrack('instrument', 'Strings');
+  await studio.tracks.addTrack('instrument', 'Organ');
+  const [strings = ''] = Object.keys(engine.song.tracks);
+  const plugin = { path: '/plugins/Gone.vst3', classId: 'a'.repeat(32), name: 'Gone', instrument: true };
+  engine.edit(patchSongTrack(strings, { plugin }));
+  studio.playOrPause();
+  await expect.poll(() => engine.state).toBe('playing');
+  expect(shell.state.activity.latest).toBe('Strings is silent: Gone requires Corvellan Desktop');
+});
+
+test('a microphone without an input is not recorded as silence', async () => {
+  const { studio } = await open();
+  await studio.tracks.addTrack('audio', 'Voice');
+  const [id = ''] = Object.keys(studio.engine.song.tracks);
+  studio.engine.edit(patchSongTrack(id, { armed: true, monitor: true }));
+  await expect(studio.recording.startSongRecording(false)).rejects.toThrow(
+    'Choose an input first, and switch it on: Voice',
+  );
 });
 
 test('the song comes back after a restart and with a snapshot; one that cannot be read is not written over', async () => {
@@ -169,7 +201,7 @@ function menuOf({ shell, engines }: Awaited<ReturnType<typeof open>>) {
   return (label: string) => {
     const channel = channelOf(shell.state.mixer, shell.state.mixer.selectedChannelId);
     const actions = [
-      ...(channel ? menus.mixerStripMenu(channel, document).actions : []),
+      ...(channel ? menus.mixerStripMenu(channel, document.body).actions : []),
       ...menus.mixerSpaceMenu().actions,
     ];
     actions.find((action) => action.label === label)?.onSelect();

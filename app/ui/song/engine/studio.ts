@@ -79,6 +79,14 @@ export class Studio implements Engine {
     }
   }
 
+  /** Behind the clip. The copy is selected: the next one follows it. */
+  duplicate(copyOf: SongEdit): void {
+    const { clips } = this.engine.song;
+    this.edit(copyOf);
+    const copy = this.engine.song.clips.at(-1);
+    if (copy && !clips.includes(copy)) this.view.change({ track: copy.track, clip: copy.id });
+  }
+
   addMidiClip(track: string, name: string, start: number): void {
     const id = randomUuid();
     this.edit(addClip({ id, track, name, start }));

@@ -84,10 +84,11 @@ export class SynthVoice implements VoiceHandle {
     const { preset, voice, level, start, end } = this.#order;
     const { attack, decay, sustain } = { ...preset, ...voice };
     const peakAt = Math.min(end, start + attack);
-    this.#output.gain
-      .setValueAtTime(0, start)
-      .linearRampToValueAtTime(level, peakAt)
-      .exponentialRampToValueAtTime(Math.max(0.0001, level * sustain), Math.min(end, peakAt + decay));
+    this.#output.gain.setValueAtTime(0, start).linearRampToValueAtTime(level, peakAt);
+    // A short note ends on its way down: all of it at once would be a click.
+    const share = end > peakAt ? Math.min(1, (end - peakAt) / decay) : 0;
+    const settled = Math.max(0.0001, level * sustain ** share);
+    if (share > 0) this.#output.gain.exponentialRampToValueAtTime(settled, peakAt + share * decay);
   }
 
   #addPartial(index: number, entry: number): void {
@@ -131,7 +132,8 @@ export class SynthVoice implements VoiceHandle {
   #release(time: number): void {
     const { release } = { ...this.#order.preset, ...this.#order.voice };
     this.#output.gain.setTargetAtTime(0, time, Math.max(0.003, release / 4));
-    for (const source of this.#sources) source.stop(time + release + 0.02);
+    // By then it is 52 dB down: it ends without a click.
+    for (const source of this.#sources) source.stop(time + 1.5 * release + 0.02);
   }
 
   /** Nothing holds the stages before it then. */

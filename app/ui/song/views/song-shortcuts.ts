@@ -70,7 +70,7 @@ function editingKeys(studio: Studio, press: KeyboardEvent<HTMLElement>, chooseAu
         askToDeleteClip(studio, clip, page, 'Cut clip');
       }),
     'ctrl+v': clipClipboard && edit(addCopy(clipClipboard, studio.snappedCursor)),
-    'ctrl+d': clip && edit(addCopy(clip)),
+    'ctrl+d': clip && unlocked(() => studio.duplicate(addCopy(clip))),
     delete: remove,
     backspace: remove,
     s: clip && canSplitAt(clip, position) && edit(splitClip(clip.id, position)),

@@ -12,7 +12,9 @@ export function useStudioFocus() {
   const { history } = useStudio().engine;
   const byPointer = useRef(false);
   const endTyping = useRef(() => {});
-  const handBack = (control: Element) => control.closest<HTMLElement>(KEEPS_KEYS)?.focus({ preventScroll: true });
+  /** Unless another has taken them meanwhile, as the field that a clip's menu leads to. */
+  const handBack = (control: Element) =>
+    control.matches(':focus') && control.closest<HTMLElement>(KEEPS_KEYS)?.focus({ preventScroll: true });
   return {
     onKeyDownCapture() {
       byPointer.current = false;

@@ -36,7 +36,7 @@ export const ClipBox = memo(function ClipBox({ clip, lane }: { readonly clip: So
     openMenu(click, [
       { label: 'Rename / clip settings', run: () => focusClipName(page) },
       edit(clip.muted ? 'Unmute clip' : 'Mute clip', patchClip(clip.id, { muted: !clip.muted })),
-      edit('Duplicate clip', addCopy(clip)),
+      { label: 'Duplicate clip', disabled: locked, run: () => studio.duplicate(addCopy(clip)) },
       edit('Split at cursor', splitClip(clip.id, position), !canSplitAt(clip, position)),
       edit('Loop this clip', setLoopRange(clip.start, endOf(clip))),
       ...(clip.takeGroup ? [edit('Use this take', chooseTake(clip))] : []),

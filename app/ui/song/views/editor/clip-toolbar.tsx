@@ -55,7 +55,7 @@ export function ClipToolbar({ clip }: { readonly clip: SongClip }) {
         onChange={({ target }) => patch({ muted: target.checked })}
       />
       <Row>
-        <Button disabled={disabled} onClick={() => studio.edit(addCopyInLane(clip))}>
+        <Button disabled={disabled} onClick={() => studio.duplicate(addCopyInLane(clip))}>
           Duplicate clip
         </Button>
         <Button
