@@ -21,6 +21,7 @@ import { FileDialogs } from './files/file-dialogs.ts';
 import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
+import { RecordingFolder } from './files/recording-folder.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
 import { Quit } from './lifecycle/quit.ts';
 import { handleAppRequest } from './origin/app-request.ts';
@@ -156,6 +157,7 @@ const permissions = permissionPolicy({
   isSelfCheck,
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
+const recordingFolder = new RecordingFolder({ file: join(dataFolder, 'recording-folder.json'), dialogs });
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources(new ChromiumOffscreenPages());
 const plugins = new Vst3Manager({
@@ -218,6 +220,7 @@ const bridge: BridgeServer = new BridgeServer({
     openPlatformSignIn: platformSignInRequests(openSecretAddress),
     stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
     projectFiles: projectRequests(projectFiles, boxes),
+    recordingFolder: recordingFolder.request,
     outputs: outputRequests(outputWindows, mainWindow),
     updates: updateRequests(updates, {
       isSelfCheck,
@@ -309,6 +312,7 @@ const isOpen = await modules.open([
   { name: 'web links', close: () => webSources.dispose() },
   { name: 'helpers', open: () => runtime.start(), close: () => runtime.stop() },
   { name: 'native capture', open: () => page.onLeave(() => windowsAudio.close()), close: () => windowsAudio.close() },
+  { name: 'recording folder', open: () => page.onLeave(() => void recordingFolder.close()) },
   { name: 'phone media', open: () => page.onLeave(() => void remoteMedia.close()), close: () => remoteMedia.close() },
   { name: 'cameras', open: () => guardCameras(ptzCameras, page), close: () => ptzCameras.close() },
   { name: 'camera video', close: () => ptzVideo.close() },

@@ -31,7 +31,10 @@ const roads = {
   takes: new Road(host.secret),
   sound: new Road(host.secret),
 };
-const ownRoads: { readonly [Name in RequestName]?: Road } = { projectFiles: roads.files };
+const ownRoads: { readonly [Name in RequestName]?: Road } = {
+  projectFiles: roads.files,
+  recordingFolder: roads.files,
+};
 
 const pluginBlocks = new PluginBlocks(host.secret);
 

@@ -111,6 +111,15 @@ export interface DesktopBridge {
     readonly saveAs: boolean;
     readonly text: Uint8Array;
   }): Promise<ProjectPlace | undefined>;
+  /** The folder for the console's recordings; nothing when none was chosen, or while it is away. */
+  recordingFolder(request: { readonly op: 'current' | 'choose' }): Promise<{ readonly name: string } | undefined>;
+  /** A recording begins, comes in pieces, and stands in the folder once it has ended. */
+  recordingFolder(
+    request:
+      | { readonly op: 'begin'; readonly name: string }
+      | { readonly op: 'write'; readonly bytes: Uint8Array }
+      | { readonly op: 'end' },
+  ): Promise<void>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
@@ -191,6 +200,7 @@ export const requestRules = {
   openPlatformSignIn: { from: 'console', refusal: 'Unavailable' },
   stayAwake: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
+  recordingFolder: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
   updates: { from: 'console', refusal: 'Unavailable' },
   backgrounds: { from: 'console', refusal: 'Unavailable' },
