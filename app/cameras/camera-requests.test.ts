@@ -24,15 +24,22 @@ test('a window that reloads while its lease is made gets none', async () => {
   await expect(opening).rejects.toThrow('Network video unavailable.');
 });
 
-test('cameras stand still while the operator is elsewhere, and when the console dies', async () => {
+test('no camera turns on while the operator is elsewhere or the console dies, but one reaches its saved shot', async () => {
   const { camera, cameras, window, ask, connect } = await open();
   await connect();
   guardCameras(cameras, new ConsolePage(window));
+  await ask('preset-go', { token: '2' });
+  const hold = { gesture: 'gesture-1', begin: true, pan: 1 };
+  for (const event of ['blur', 'page-gone'] as const) {
+    camera.heard.length = 0;
+    window.emit(event);
+    await ask('list');
+    expect(camera.heard).toEqual([]);
+    window.emit('focus');
+    await ask('move', hold);
+    window.emit(event);
+    await expect.poll(() => camera.heard.at(-1)).toBe('stop');
+  }
   window.emit('blur');
-  await expect(ask('move', { gesture: 'gesture-1', begin: true, pan: 1 })).rejects.toThrow('Return to Corvellan');
-  await expect.poll(() => camera.heard).toEqual(['stop']);
-  window.emit('focus');
-  expect(cameras.motionAllowed).toBe(true);
-  window.emit('page-gone');
-  await expect.poll(() => camera.heard).toEqual(['stop', 'stop']);
+  await expect(ask('move', hold)).rejects.toThrow('Return to Corvellan');
 });

@@ -33,9 +33,9 @@ export function cameraVideoRequests(video: PtzVideo): Handler {
   };
 }
 
-/** No camera moves on once the operator can't stop it. */
+/** No camera turns on and on once the operator can't let go. One on its way to a saved shot arrives there. */
 export function guardCameras(cameras: PtzCameras, page: ConsolePage): void {
-  const stop = () => void cameras.stopAll().catch(console.error);
+  const stop = () => void cameras.endHolds().catch(console.error);
   page.window.on('blur', () => {
     cameras.motionAllowed = false;
     stop();

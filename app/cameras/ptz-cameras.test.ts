@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -25,6 +26,14 @@ test('one login connects a camera, whose shots are recalled and saved', async ()
   expect(await ask('preset-save', { name: 'Praise & Worship' })).toMatchObject({ cameras: [{ presets }] });
   await expect(ask('preset-save', { name: 'WIDE' })).rejects.toThrow('That camera action could not finish.');
   await expect(ask('preset-go', { token: '9' })).rejects.toThrow('That camera action could not finish.');
+});
+
+test('a camera whose address is typed is the one that was found there, not a second', async () => {
+  const { camera, cameras, id, connect } = await openCameras();
+  await connect();
+  const { port } = camera.server.address() as AddressInfo;
+  const list = await cameras.handle({ op: 'manual', address: `127.0.0.1:${port}` });
+  expect(list).toMatchObject({ id, cameras: [{ id }], discovered: [] });
 });
 
 test('a move lasts for 650 ms after its own gesture was last heard', async () => {

@@ -93,8 +93,9 @@ export class PtzCameras {
     return { url: await streamAddress(session.client, session.controls.profiles, hostname), auth: session.auth };
   }
 
-  async stopAll(): Promise<void> {
-    await Promise.all([...this.#sessions.values()].map((session) => session.stop()));
+  async endHolds(): Promise<void> {
+    const held = [...this.#sessions.values()].filter(({ isHeld }) => isHeld);
+    await Promise.all(held.map((session) => session.stop()));
   }
 
   async close(): Promise<void> {
@@ -206,8 +207,13 @@ export class PtzCameras {
     const url = await typedEndpoint(typed, this.#options.allowLoopback ?? false).catch(() => {
       throw new Refusal('Could not find that local camera address. Use its camera address or ONVIF service URL.');
     });
-    const id = idFor(url);
-    this.#candidates.set(id, { id, url, name: UNNAMED_CAMERA });
+    // Found by a search it goes by an identity of its own, which nobody types.
+    const { host } = new URL(url);
+    const known = [...this.#store.records.values(), ...this.#candidates.values()].find(
+      (camera) => new URL(camera.url).host === host,
+    );
+    const id = known?.id ?? idFor(url);
+    if (!known) this.#candidates.set(id, { id, url, name: UNNAMED_CAMERA });
     return { ...(await this.#list()), id };
   }
 

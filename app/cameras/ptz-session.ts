@@ -37,6 +37,11 @@ export class PtzSession {
     this.warning = controls.timeoutMs === undefined ? UNSAFE : '';
   }
 
+  /** Somebody holds a control, and the camera turns until they let go. */
+  get isHeld(): boolean {
+    return this.#motion !== undefined;
+  }
+
   async move(request: Loose): Promise<void> {
     const { gesture, begin } = request;
     refuseUnless(typeof gesture === 'string' && /^[\w-]{8,80}$/.test(gesture), 'Invalid control gesture.');

@@ -48,7 +48,7 @@ export class GuestRoom {
   readonly host: RoomHost;
   readonly #now: () => number;
   readonly #guests = new Map<string, Guest>();
-  #invitation = { hash: '', expiresAt: 0 };
+  #invitation = { invite: '', expiresAt: 0 };
   #hostSeenAt: number;
   #count = 0;
 
@@ -70,8 +70,13 @@ export class GuestRoom {
   /** The earlier one admits nobody from now on. Who is in stays in. */
   newInvite(): string {
     const invite = newToken();
-    this.#invitation = { hash: hashToken(invite), expiresAt: this.#now() + INVITATION_MS };
+    this.#invitation = { invite, expiresAt: this.#now() + INVITATION_MS };
     return invite;
+  }
+
+  /** For the host's next page: the link that guests have goes on working. */
+  get invite(): string {
+    return this.#invitation.invite;
   }
 
   /** `cursor`: the last signal that the host has dealt with. `after`: the `next` of the page before; empty for signals alone. */
@@ -121,8 +126,9 @@ export class GuestRoom {
   }
 
   join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
-    const { hash, expiresAt } = this.#invitation;
-    if (hashToken(invite.toLowerCase()) !== hash || this.#now() >= expiresAt) {
+    const { invite: valid, expiresAt } = this.#invitation;
+    // Compared as hashes, which tell nothing by the time that it takes.
+    if (hashToken(invite.toLowerCase()) !== hashToken(valid) || this.#now() >= expiresAt) {
       throw new HttpRefusal(403, 'This invitation is no longer valid. Ask the host for a new link.', {
         code: 'invitation-invalid',
       });

@@ -93,6 +93,15 @@ test('only its host runs a room, and no guest reads another’s mail', async () 
   }
 });
 
+test('the host’s next page takes the room up: the link that guests have stays good, and who was called is known', async () => {
+  const { created, host, poll, join, as, browser } = await openRoom();
+  const anna = await join('Anna');
+  await anna.connect();
+  expect((await host('resume')).body).toMatchObject({ id: created.id, invite: created.invite, reach: created.reach });
+  expect((await poll()).guests).toEqual([{ id: anna.id, name: 'Anna', generation: 1 }]);
+  expect((await as(browser())('resume')).status).toBe(401);
+});
+
 test('a replaced or day-old link admits nobody; who is in stays in', async () => {
   const { clock, host, poll, knock, join } = await openRoom();
   const anna = await join('Anna');

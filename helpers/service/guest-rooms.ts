@@ -84,6 +84,11 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
         rooms.set(room.id, room, connection(c));
         return { id: room.id, invite: room.newInvite(), ...iceSettings(), reach: await network.reach('guests') };
       },
+      /** A page that was loaded again, or another window, takes up the room of the one before. */
+      async resume(fields, c) {
+        const room = hosted(c, fields);
+        return { id: room.id, invite: room.invite, ...iceSettings(), reach: await network.reach('guests') };
+      },
       async close(fields, c) {
         const room = hosted(c, fields);
         if (room.hasGuests) farewellUntil = now() + FAREWELL_MS;

@@ -11,7 +11,7 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { encoderClient } from './engine/encoder/encoder-client.ts';
 import { followDestinationsWhileLive, pollEncoderReadiness, tellOfLostStream } from './engine/encoder-watch.ts';
-import { guestHost } from './engine/guests/guest-host.ts';
+import { guestHost, resumeGuestRoom } from './engine/guests/guest-host.ts';
 import { guestsSection } from './engine/guests/guests-section.ts';
 import { programFeed } from './engine/listening.ts';
 import { attendHost } from './engine/on-air-host.ts';
@@ -112,6 +112,7 @@ export const streaming: Area = {
     (_shell, _services, engines) => engines.get(outputMonitor).feeds.offerProgram(programFeed(engines)),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('guests', guestsSection(engines.get(guestHost))),
+    resumeGuestRoom,
     (shell, _, engines) =>
       engines
         .get(snapshotRegistry)

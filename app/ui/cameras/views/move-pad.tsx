@@ -1,11 +1,18 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import type { PtzCameraInfo, PtzVelocity } from '../../../shared/ptz.ts';
+import { Alarm } from '../../../shared/waiting.ts';
 import { Button, Column, Slider } from '../../kit/index.ts';
 import css from './cameras.module.css';
 import { usePtzDesk } from './use-ptz-desk.ts';
 
 /** For a press that has no release, as a screen reader makes it. */
 const NUDGE_MS = 220;
+/**
+ * A held key repeats. On air the page keeps its focus whatever window is in front, and hears neither the key's release
+ * nor that it has gone: the silence tells.
+ */
+const FIRST_REPEAT_MS = 1100;
+const NEXT_REPEAT_MS = 300;
 
 export function MovePad({ camera: { id, capabilities } }: { readonly camera: PtzCameraInfo }) {
   const { desk, speed, busy } = usePtzDesk();
@@ -65,17 +72,25 @@ type HoldProps = { readonly label: string; readonly velocity: PtzVelocity; reado
 function HoldButton({ label, velocity, disabled }: HoldProps) {
   const { desk } = usePtzDesk();
   const held = useRef<() => void>(undefined);
+  const silence = useRef(new Alarm());
   const start = () => {
     held.current = desk.hold(velocity);
     return held.current;
   };
-  const end = () => held.current?.();
+  const end = () => {
+    silence.current.stop();
+    held.current?.();
+  };
   // A button that goes away hears no release.
   useEffect(() => () => held.current?.(), []);
-  const onKey = (act: () => void) => (event: KeyboardEvent) => {
+  const press = ({ repeat }: KeyboardEvent) => {
+    if (!repeat) start();
+    if (!repeat || silence.current.isSet) silence.current.set(repeat ? NEXT_REPEAT_MS : FIRST_REPEAT_MS, end);
+  };
+  const onKey = (act: (event: KeyboardEvent) => void) => (event: KeyboardEvent) => {
     if (event.key !== ' ' && event.key !== 'Enter') return;
     event.preventDefault();
-    if (!event.repeat) act();
+    act(event);
   };
   return (
     <Button
@@ -89,7 +104,7 @@ function HoldButton({ label, velocity, disabled }: HoldProps) {
       onPointerUp={end}
       onLostPointerCapture={end}
       onBlur={end}
-      onKeyDown={onKey(start)}
+      onKeyDown={onKey(press)}
       onKeyUp={onKey(end)}
       onClick={({ detail }) => {
         const stop = detail === 0 && start();

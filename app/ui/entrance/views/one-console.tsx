@@ -93,7 +93,7 @@ function HandOverQuestion({ open, onCancel, onAgree }: HandOverQuestionProps) {
       <Column gap={8}>
         <p>
           Your work comes along, open outputs keep their picture, and the lights their scene. A stream, a recording, the
-          mixer’s sound and screen captures end with the other window.
+          mixer’s sound and screen captures end with the other window, and guests are called again.
         </p>
         {isFloatingConsole() && (
           <p>

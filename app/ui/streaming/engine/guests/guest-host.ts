@@ -1,13 +1,17 @@
 import type { GuestMember } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
+import { tryAgain } from '../../../../shared/waiting.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
+import type { Area } from '../../../shell/area.ts';
 import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
+import { storeWriter } from '../../../shell/engine/store-writer.ts';
 import type { Engine, EngineMaker, Engines } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { Signal } from '../../../shell/signal.ts';
 import { Status } from '../../../shell/status.ts';
+import { accountStorageKey } from '../../../shell/stored.ts';
 import type { ColorSettings } from '../../../video/model/treatment.ts';
 import type { GuestLayout } from '../../model/guests.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
@@ -19,6 +23,9 @@ import { pollGuestRoom } from './room-poll.ts';
 
 const LOST_AFTER_FAILURES = 3;
 
+/** The id of the open room, for the page that comes after this one. Empty: there is none. */
+type KeptRoom = { read(): string; write(id: string): void };
+
 export const CREATE_A_ROOM = 'Create a guest room to invite people by link.';
 
 /** Holds the guest room, whatever workspace is in front. Its buttons never fail: they say how it went in the status. */
@@ -28,10 +35,14 @@ export class GuestHost implements Engine {
   readonly calls: GuestCalls;
   readonly #shell: Shell;
   readonly #fetch: typeof globalThis.fetch;
+  readonly #kept: KeptRoom;
+  /** The guests of the page before: they are called again once the room tells who is there. */
+  #isResumed = false;
   #stopPolling: (() => void) | undefined;
   #isClosed = false;
 
-  constructor(fetch: typeof globalThis.fetch, outlets: GuestOutlets) {
+  constructor(fetch: typeof globalThis.fetch, kept: KeptRoom, outlets: GuestOutlets) {
+    this.#kept = kept;
     this.#shell = outlets.shell;
     this.#fetch = fetch;
     this.calls = new GuestCalls(outlets, {
@@ -46,22 +57,35 @@ export class GuestHost implements Engine {
     return this.#act(async () => {
       const room = await guestRoomRequest<GuestRoom>(this.#fetch, { action: 'create' });
       if (this.#isClosed) return undefined;
-      this.#leaveRoom();
-      this.#showRoom(room);
-      this.#shell.run(changeStreaming, { guestRoomOpen: true });
-      // It outlasts a replaced invitation, and its cursor with it: an answer that is applied twice drops its guest.
-      this.#stopPolling = pollGuestRoom(this.#fetch, room.id, {
-        signal: (signal) => this.calls.hear(signal),
-        listed: (guests) => this.#list(guests),
-        failed: (problem, times) => this.#pollFailed(problem, times),
-      });
+      this.#enter(room);
       return 'Room ready. Copy the invitation link and send it to your guests.';
     });
+  }
+
+  /** The room that an earlier page of this console has left open. Its guests wait there for a call. */
+  async resumeRoom(): Promise<void> {
+    const id = this.#kept.read();
+    if (!id || this.sight.get().room) return;
+    try {
+      const room = await tryAgain(
+        { restMs: 2000, tries: 5 },
+        () => guestRoomRequest<GuestRoom>(this.#fetch, { action: 'resume', room: id }),
+        // With a refusal the room has ended, or was another account's.
+        (problem) => !(problem instanceof RelayRefusal),
+      );
+      if (this.#isClosed || this.sight.get().room) return;
+      this.#enter(room);
+      this.#isResumed = true;
+      this.status.say('The guest room is open still.');
+    } catch (problem) {
+      if (problem instanceof RelayRefusal) this.#kept.write('');
+    }
   }
 
   endRoom(): Promise<boolean> {
     return this.#act(async () => {
       await this.#ask('close');
+      this.#kept.write('');
       this.#leaveRoom();
       return 'Room ended. All guests disconnected and the old link is closed.';
     });
@@ -89,7 +113,10 @@ export class GuestHost implements Engine {
     return this.#act(async () => {
       const live = !this.calls.get(id)?.live;
       await this.setGuestLive(id, live);
-      return live ? `${name} added to the live stream.` : `${name} removed from the live stream; still backstage.`;
+      if (live) return `${name} added to the live stream.`;
+      return this.calls.get(id)?.backgroundLive
+        ? `${name} left the guests’ grid, and is still on air as the background.`
+        : `${name} removed from the live stream; still backstage.`;
     });
   }
 
@@ -151,6 +178,19 @@ export class GuestHost implements Engine {
     return guestRoomRequest(this.#fetch, { action, room: this.sight.get().room?.id, ...fields });
   }
 
+  #enter(room: GuestRoom): void {
+    this.#leaveRoom();
+    this.#showRoom(room);
+    this.#kept.write(room.id);
+    this.#shell.run(changeStreaming, { guestRoomOpen: true });
+    // It outlasts a replaced invitation, and its cursor with it: an answer that is applied twice drops its guest.
+    this.#stopPolling = pollGuestRoom(this.#fetch, room.id, {
+      signal: (signal) => this.calls.hear(signal),
+      listed: (guests) => this.#list(guests),
+      failed: (problem, times) => this.#pollFailed(problem, times),
+    });
+  }
+
   #showRoom(room: GuestRoom): void {
     this.sight.change({
       room: { ...room, link: guestInviteUrl(room.reach.origin, { room: room.id, invite: room.invite }) },
@@ -159,6 +199,7 @@ export class GuestHost implements Engine {
 
   #leaveRoom(): void {
     this.#stopPolling?.();
+    this.#isResumed = false;
     this.calls.disconnectAllGuests();
     this.sight.change({ room: undefined, members: [], service: 'answering' });
     this.#shell.run(changeStreaming, { guestRoomOpen: false });
@@ -168,6 +209,7 @@ export class GuestHost implements Engine {
     const before = this.sight.get();
     if (before.service !== 'answering') this.status.say('Guest room connection restored.');
     this.sight.change({ members, service: 'answering' });
+    if (this.#isResumed) return void this.#callAgain(members);
     for (const { id, name } of before.members) {
       if (members.some((member) => member.id === id)) continue;
       this.calls.disconnectGuest(id);
@@ -178,9 +220,26 @@ export class GuestHost implements Engine {
     }
   }
 
+  /** Backstage, as after any call: who is seen is the operator's to say. */
+  async #callAgain(members: readonly GuestMember[]): Promise<void> {
+    this.#isResumed = false;
+    const { room } = this.sight.get();
+    const called = members.filter(({ generation }) => generation > 0);
+    if (!room || called.length === 0) return;
+    this.#report(`Calling again: ${called.map(({ name }) => name).join(', ')}`);
+    const isWanted = () => this.sight.get().room?.id === room.id;
+    for (const { id, name } of called) {
+      if (!isWanted()) return;
+      await this.calls
+        .previewGuest(id, room.iceServers, isWanted)
+        .catch(() => this.#report(`${name} could not be called again. Press Reconnect.`));
+    }
+  }
+
   #pollFailed(problem: unknown, times: number): void {
     const sentence = problem instanceof Refusal ? problem.message : 'Guest room connection lost';
     if (problem instanceof RelayRefusal && problem.ended) {
+      this.#kept.write('');
       this.#leaveRoom();
       this.#report(sentence);
       return;
@@ -198,8 +257,20 @@ export class GuestHost implements Engine {
   }
 }
 
-export const guestHost: EngineMaker<GuestHost> = (shell, { fetch }, engines) =>
-  new GuestHost(fetch, { shell, mixer: engines.get(mixerEngine), audio: engines.get(streamAudio), share: guestShare });
+export const guestHost: EngineMaker<GuestHost> = (shell, { fetch, storage }, engines) => {
+  const key = accountStorageKey('corvellan-guest-room-v1', shell.account.email);
+  const kept: KeptRoom = {
+    read: () => String(storage.get(key) ?? ''),
+    write: (id) => void engines.get(storeWriter).write(key, id),
+  };
+  const outlets = { shell, mixer: engines.get(mixerEngine), audio: engines.get(streamAudio), share: guestShare };
+  return new GuestHost(fetch, kept, outlets);
+};
+
+export const resumeGuestRoom: NonNullable<Area['start']> = (_, __, engines) => {
+  void engines.get(guestHost).resumeRoom();
+  return () => {};
+};
 
 export type GuestControls = Pick<GuestHost, 'setGuestLive' | 'returnToCamera'>;
 

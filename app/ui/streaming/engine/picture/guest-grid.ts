@@ -24,6 +24,8 @@ export const guestStage = (calls: readonly GuestCall[]): readonly GuestStageEntr
 
 /** Of the picture's height. */
 const STRIP = 0.36;
+/** The height of a guest's name, of their tile's. */
+const NAME = 0.05;
 const FACE = '"Inter Variable", sans-serif';
 
 const isThere = ({ stream }: GuestStageEntry) => stream.getTracks().some(({ readyState }) => readyState === 'live');
@@ -46,19 +48,34 @@ export function paintGuestGrid(context: Brush, entries: readonly GuestStageEntry
 
 function paintTile(context: Brush, guest: GuestStageEntry, width: number, height: number): void {
   const { name, video, stream, surface, transparent } = guest;
-  const write = (text: string, color: string, size: number, y: number) => {
-    context.fillStyle = color;
-    context.font = `${Math.max(12, size)}px ${FACE}`;
-    context.fillText(text, 12, y, width - 24);
-  };
   context.fillStyle = '#08101c';
   if (!transparent) context.fillRect(0, 0, width, height);
-  if (hasFrame(video) && stream.getVideoTracks().some(isLiveTrack)) {
-    const scale = Math.min((width - 8) / video.videoWidth, (height - 8) / video.videoHeight);
-    const [wide, high] = [video.videoWidth * scale, video.videoHeight * scale];
-    context.drawImage(surface ?? quickToDraw(video) ?? video, (width - wide) / 2, (height - high) / 2, wide, high);
-  } else write('Camera off', '#8acbdb', 0.15 * height, height / 2);
+  const isSeen = hasFrame(video) && stream.getVideoTracks().some(isLiveTrack);
+  const shape = isSeen ? { width: video.videoWidth, height: video.videoHeight } : { width, height };
+  const scale = Math.min((width - 8) / shape.width, (height - 8) / shape.height);
+  const [wide, high] = [shape.width * scale, shape.height * scale];
+  const [left, top] = [(width - wide) / 2, (height - high) / 2];
+  if (isSeen) context.drawImage(surface ?? quickToDraw(video) ?? video, left, top, wide, high);
+  else {
+    context.fillStyle = '#8acbdb';
+    context.font = `${0.12 * height}px ${FACE}`;
+    context.fillText('Camera off', left + NAME * height, height / 2, wide - 2 * NAME * height);
+  }
+  writeName(context, name, { left, bottom: top + high, wide }, Math.max(12, NAME * height));
+}
+
+/** Low on the picture, where the guest's shoulder is. */
+function writeName(
+  context: Brush,
+  name: string,
+  { left, bottom, wide }: { readonly left: number; readonly bottom: number; readonly wide: number },
+  size: number,
+): void {
+  const gap = 0.6 * size;
+  context.font = `600 ${size}px ${FACE}`;
+  const length = Math.min(context.measureText(name).width, wide - 4 * gap);
   context.fillStyle = 'rgba(5,12,24,.82)';
-  context.fillRect(4, height - 35, width - 8, 31);
-  write(name, '#fff', Math.min(22, 0.1 * height), height - 13);
+  context.fillRect(left + gap, bottom - gap - 1.7 * size, length + 2 * gap, 1.7 * size);
+  context.fillStyle = '#fff';
+  context.fillText(name, left + 2 * gap, bottom - gap - 0.52 * size, length);
 }
