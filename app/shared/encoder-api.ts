@@ -18,6 +18,9 @@ export const encoderOutputId = /^[a-zA-Z0-9_-]{1,120}$/;
 /** Names the output that a slice belongs to. A slice without it is for all of them. */
 export const DESTINATION_HEADER = 'X-Corvellan-Destination';
 
+/** Takes a recording as its body, and answers with the finished file. */
+export const FINISH_RECORDING_PATH = '/recording/finish';
+
 export type EncoderHealthReply = {
   readonly ok?: boolean;
   /** Absent counts as ready. */
@@ -29,6 +32,11 @@ export type EncoderHealthReply = {
   readonly dynamicOutputs?: boolean;
   /** WebM is taken in any case. */
   readonly inputContainers?: readonly string[];
+};
+
+export type EncoderSliceReply = {
+  /** False while no server has let the output in: it holds what it has taken. Absent in an older helper. */
+  readonly isAdmitted?: boolean;
 };
 
 export type EncoderOutputStatus = {

@@ -22,7 +22,7 @@ export type Tools = {
   readonly callMs: number;
 };
 
-/** How long the first slice may take to be understood. */
+/** How long a slice may take to be understood. */
 const READING_MS = 2000;
 
 /** One ffmpeg on its way to one server. Once ended, it keeps its log. */
@@ -101,15 +101,18 @@ export class Output {
     };
   }
 
-  /** Done when ffmpeg has taken the slice, so a slow line holds its sender back. Fails with why the output has ended. */
-  async write(slice: Uint8Array): Promise<void> {
-    const isFirst = this.#bytesReceived === 0;
+  /**
+   * Done when ffmpeg has taken the slice, so a slow line holds its sender back. Tells whether the server has let us in, and
+   * fails with why the output has ended.
+   */
+  async write(slice: Uint8Array): Promise<boolean> {
     if (this.#isRunning) this.#idle.refresh();
     const isTaken = await new Promise<boolean>((resolve) => this.#input.write(slice, (failure) => resolve(!failure)));
     if (isTaken) this.#bytesReceived += slice.length;
     else await this.#end();
-    if (isFirst && this.#isRunning) await this.#comeIn();
+    if (!this.#log.isAdmitted && this.#isRunning) await this.#comeIn();
     if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text));
+    return this.#log.isAdmitted;
   }
 
   stop(): Promise<void> {
@@ -123,7 +126,8 @@ export class Output {
 
   async #end(): Promise<void> {
     this.#input.end();
-    await within(this.#flushMs, this.#ended);
+    // A server that has let nobody in gets nothing that is worth waiting for.
+    if (this.#log.isAdmitted) await within(this.#flushMs, this.#ended);
     this.kill();
     await this.#ended;
   }
@@ -131,7 +135,7 @@ export class Output {
   /** Done when the server has let us in, or never will: until then nobody may be told that we send. */
   async #comeIn(): Promise<void> {
     await within(READING_MS, this.#called);
-    // A recording's first slice can be too short to begin with.
+    // The first slices can be too short to begin with, or the computer too busy: the next one waits in their place.
     if (!this.#log.hasCalled) return;
     await within(this.#callMs, this.#admitted);
     if (this.#log.isAdmitted || !this.#isRunning) return;

@@ -44,13 +44,17 @@ export class Outputs {
     this.#alive.add(output);
   }
 
-  /** Without an id the slice is for all, and counts as taken while one of them takes it. */
-  async write(slice: Uint8Array, id?: string): Promise<void> {
+  /**
+   * Without an id the slice is for all, and counts as taken while one of them takes it. Tells whether a server has let one
+   * of them in.
+   */
+  async write(slice: Uint8Array, id?: string): Promise<boolean> {
     const takers = [...this.#byId].filter(([own]) => id === undefined || own === id);
     refuseUnless(takers.length > 0, 'native encoder output stopped');
     const results = await Promise.allSettled(takers.map(([, output]) => output.write(slice)));
     const refusals = results.filter((result) => result.status === 'rejected');
     if (refusals.length === results.length) throw refusals[0]?.reason;
+    return results.some((result) => result.status === 'fulfilled' && result.value);
   }
 
   async stop(id: string): Promise<void> {

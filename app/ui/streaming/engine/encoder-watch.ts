@@ -2,7 +2,7 @@ import { poll } from '../../../shared/waiting.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
-import { isDestinationReady } from '../model/destination.ts';
+import { isDestinationReady, type StreamDestination } from '../model/destination.ts';
 import type { StreamingState } from '../model/streaming-state.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
@@ -77,18 +77,24 @@ export async function tellOfLostStream(shell: Shell, { transport }: Pick<Encoder
   shell.say(status);
 }
 
-/** Adds and drops destinations of the running stream as they are edited. Ends with the returned function. */
+/**
+ * Adds and drops destinations of the running stream as they are edited: one that is taken off air at once, whatever is
+ * being typed. Ends with the returned function.
+ */
 export function followDestinationsWhileLive(
   shell: Shell,
   encoder: Pick<EncoderClient, 'updateDestinations'>,
 ): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let known = shell.state.streaming.destinations;
+  /** Those that the encoder sends to. */
+  let onAir: readonly StreamDestination[] = [];
 
-  async function send(): Promise<void> {
+  async function send(destinations: readonly StreamDestination[]): Promise<void> {
     const own = timer;
+    onAir = destinations.filter(isDestinationReady);
     try {
-      await encoder.updateDestinations(shell.state.streaming.destinations);
+      await encoder.updateDestinations(destinations);
     } catch (problem) {
       if (timer !== own) return;
       const status = sentenceOf(problem, 'Destination change failed; existing feeds continue');
@@ -106,11 +112,16 @@ export function followDestinationsWhileLive(
     ({ live, starting, destinations }, before) => {
       if (!live && !starting) return cancel();
       // The encoder was started with the list as it stood when Go Live was pressed.
-      if (!before.live && !before.starting) known = destinations;
+      if (!before.live && !before.starting) {
+        known = destinations;
+        onAir = destinations.filter(isDestinationReady);
+      }
       if (!live || destinations === known) return;
       known = destinations;
       cancel();
-      timer = setTimeout(send, EDIT_PAUSE_MS);
+      const staying = onAir.filter(({ id }) => destinations.some((one) => one.id === id && one.enabled));
+      if (staying.length < onAir.length) void send(staying);
+      timer = setTimeout(() => void send(shell.state.streaming.destinations), EDIT_PAUSE_MS);
     },
   );
   return () => {

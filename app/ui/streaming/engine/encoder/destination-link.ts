@@ -36,6 +36,8 @@ export type LinkWorld = {
   /** Empty where the browser can't record. */
   readonly mimeType: string;
   tell(link: DestinationLink, news: string, state: 'warning' | 'reconnecting'): void;
+  /** One that was started sends now, or has failed. */
+  settled(): void;
 };
 
 /** Nothing when the helper doesn't answer. */
@@ -80,16 +82,24 @@ export class DestinationLink {
     };
   }
 
-  /** Done when it sends, or has failed and said so. */
-  start(): Promise<void> {
-    // The reason stays: while it tries again, the operator still wants to know why.
-    this.#delivery = { ...this.#delivery, state: 'connecting' };
-    this.#operation = this.#startWithFallback();
+  /** Done when the last start has led to something: it sends, or has failed and said so. */
+  get started(): Promise<void> {
     return this.#operation;
   }
 
+  /** `before`: what has to end first. */
+  start(before?: Promise<void>): void {
+    // The reason stays: while it tries again, the operator still wants to know why.
+    this.#delivery = { ...this.#delivery, state: 'connecting' };
+    this.#operation = (async () => {
+      await before;
+      await this.#startWithFallback();
+      if (!this.#isRetired) this.#world.settled();
+    })();
+  }
+
   /** Looks at the helper's word on it, and starts it again if it must and may. */
-  async check(status: EncoderOutputStatus = {}): Promise<void> {
+  check(status: EncoderOutputStatus = {}): void {
     const { state } = this.#delivery;
     if (this.#isRetired || state === 'connecting') return;
     const { running = false, bytesReceived, diagnostic = '', isServerAway = false } = status;
@@ -105,29 +115,37 @@ export class DestinationLink {
     const trouble = known || (complaint ? encoderFailureMessage(complaint) : silent);
     const fallsBack = !running && this.#fallBackFrom(diagnostic);
     if (!fallsBack && (!this.#world.request.settings.reconnect || this.#retries >= MOST_RETRIES)) {
-      return this.#fail(trouble, GIVEN_UP);
+      this.#fail(trouble, GIVEN_UP);
+      return;
     }
     this.#waitsSince ??= Date.now();
     const pause = isServerAway ? AWAY_MS : (PAUSES_MS[this.#vainRetries] ?? 0);
-    if (!fallsBack && Date.now() - this.#waitsSince < pause) return this.#fail(trouble, WAITING);
+    if (!fallsBack && Date.now() - this.#waitsSince < pause) {
+      this.#fail(trouble, WAITING);
+      return;
+    }
     this.#waitsSince = undefined;
     this.#retries += 1;
     this.#vainRetries += 1;
     this.#delivery = { state: 'connecting', reason: trouble };
     this.#world.tell(this, `reconnecting (${this.#retries}/${MOST_RETRIES})`, 'reconnecting');
-    await this.start();
+    this.start();
   }
 
-  /** Sends nothing more, from this moment on. */
-  cancel(): void {
-    this.#isRetired = true;
-    void this.#sender?.stop();
-  }
-
+  /** Sends nothing more, from this moment on. Done when the helper has ended its output. */
   async retire(): Promise<void> {
-    this.cancel();
+    this.#isRetired = true;
+    const sent = this.#sender?.stop();
+    const wasStarting = this.#delivery.state === 'connecting';
+    // Not after the last slice: on a dead line that takes ten seconds.
+    await this.#endOutput();
     await this.#operation;
-    await this.#sender?.stop();
+    // The order to start may have been under way.
+    if (wasStarting) await this.#endOutput();
+    await sent;
+  }
+
+  async #endOutput(): Promise<void> {
     await this.#world.transport('/encoder/output/stop', asJson({ id: this.output.id })).catch(() => {});
   }
 

@@ -21,8 +21,8 @@ const reasonsOf = (links: readonly DestinationLink[]): string =>
 export class DestinationSupervisor implements EncoderSession {
   readonly #world: LinkWorld;
   readonly #links = new Map<string, DestinationLink>();
-  /** One change of the list after the other. */
-  #updates = Promise.resolve();
+  /** By id: done when nothing of those that left is sent any more. A server takes one sender for a key. */
+  readonly #leaving = new Map<string, Promise<void>>();
   readonly #next = new Alarm();
   #silentSince: number | undefined;
   #isStopped = false;
@@ -36,33 +36,38 @@ export class DestinationSupervisor implements EncoderSession {
         const othersGoOn = this.#all.some((other) => other !== link && other.delivery.state !== 'failed');
         this.#report(`${link.output.name}: ${news}${othersGoOn ? '. Other destinations continue.' : ''}`, state);
       },
+      settled: () => this.#summarise(),
     };
   }
 
   diagnostics = () => this.#all.map((link) => link.diagnostics);
 
-  /** One destination that takes media is enough. */
+  /** One destination that takes media is enough: the others come when their servers let them in. */
   async start(): Promise<void> {
-    await this.updateOutputs(this.#world.request.outputs);
-    const failed = this.#thatAre('failed');
-    if (failed.length < this.#links.size) return this.#watchLater();
-    await this.stop();
-    throw new Refusal(reasonsOf(failed) || 'No destination accepted program media');
+    const links = this.#follow(this.#world.request.outputs);
+    const first = links.map(async (link) => {
+      await link.started;
+      refuseUnless(link.delivery.state === 'sending', link.delivery.reason);
+    });
+    try {
+      await Promise.any(first);
+    } catch {
+      await this.stop();
+      throw new Refusal(reasonsOf(links) || 'No destination accepted program media');
+    }
+    this.#watchLater();
   }
 
-  updateOutputs(outputs: readonly EncoderOutput[]): Promise<void> {
-    const update = this.#updates.then(() => this.#update(outputs));
-    this.#updates = update.catch(() => {});
-    return update;
+  async updateOutputs(outputs: readonly EncoderOutput[]): Promise<void> {
+    this.#follow(outputs);
+    this.#summarise();
   }
 
   async stop(): Promise<void> {
     this.#isStopped = true;
     this.#next.stop();
-    for (const link of this.#all) link.cancel();
-    await this.#updates;
-    await Promise.all(this.#all.map((link) => link.retire()));
-    this.#links.clear();
+    for (const link of this.#all) this.#retire(link);
+    await Promise.all(this.#leaving.values());
   }
 
   get #all(): readonly DestinationLink[] {
@@ -73,23 +78,29 @@ export class DestinationSupervisor implements EncoderSession {
     return this.#all.filter(({ delivery }) => delivery.state === state);
   }
 
-  async #update(outputs: readonly EncoderOutput[]): Promise<void> {
+  /** Ends what has left the list, and gives those that it starts. Nobody waits for a server that another one needs. */
+  #follow(outputs: readonly EncoderOutput[]): readonly DestinationLink[] {
     const wanted = new Map(outputs.map((output) => [output.id, output]));
     const areSound = wanted.size === outputs.length && outputs.every(({ id }) => encoderOutputId.test(id));
     refuseUnless(areSound, 'Destinations must have unique stable IDs');
-    await Promise.all(
-      [...this.#links].map(async ([id, link]) => {
-        const output = wanted.get(id);
-        if (output && sendsTheSame(output, link.output)) link.output = output;
-        else await link.retire().then(() => this.#links.delete(id));
-      }),
-    );
-    if (this.#isStopped) return;
+    if (this.#isStopped) return [];
+    for (const link of this.#all) {
+      const output = wanted.get(link.output.id);
+      if (output && sendsTheSame(output, link.output)) link.output = output;
+      else this.#retire(link);
+    }
     const fresh = outputs.filter(({ id }) => !this.#links.has(id)).map((one) => new DestinationLink(one, this.#world));
-    for (const link of fresh) this.#links.set(link.output.id, link);
+    for (const link of fresh) {
+      this.#links.set(link.output.id, link);
+      link.start(this.#leaving.get(link.output.id));
+    }
     this.#tellDeliveries();
-    await Promise.all(fresh.map((link) => link.start()));
-    this.#summarise();
+    return fresh;
+  }
+
+  #retire(link: DestinationLink): void {
+    this.#links.delete(link.output.id);
+    this.#leaving.set(link.output.id, link.retire());
   }
 
   #watchLater(): void {
@@ -102,7 +113,7 @@ export class DestinationSupervisor implements EncoderSession {
     const outputs = await askOutputs(this.#world.transport);
     this.#silentSince = outputs ? undefined : (this.#silentSince ?? Date.now());
     if (this.#silentSince === undefined || Date.now() - this.#silentSince >= SILENCE_MS) {
-      await Promise.all(watched.map((link) => link.check(outputs?.find(({ id }) => id === link.output.id))));
+      for (const link of watched) link.check(outputs?.find(({ id }) => id === link.output.id));
     }
     if (this.#links.size > 0) this.#summarise();
     this.#watchLater();
@@ -116,7 +127,8 @@ export class DestinationSupervisor implements EncoderSession {
       this.#report(`${slow.map(({ output }) => output.name).join(', ')}: ${advice}`, 'warning', TOO_SLOW);
     } else if (size > 0) {
       const sending = this.#thatAre('sending').length;
-      this.#report(`${sending} of ${size} destination(s) sending; verify platform reception`, 'sending');
+      const told = `${sending} of ${size} destination(s) sending; verify platform reception`;
+      this.#report(told, sending > 0 ? 'sending' : 'reconnecting');
     } else this.#report('No destinations enabled. Program remains ready for another destination.', 'warning');
   }
 

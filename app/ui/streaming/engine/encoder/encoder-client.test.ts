@@ -42,10 +42,13 @@ type Start = { outputs: EncoderOutput[]; hardwareAcceleration: boolean; inputFor
 /** The troubles that a real helper can't be brought into: a graphics card, a line that hangs, an older version. */
 function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs: true }) {
   const outputs = new Map<string, EncoderOutputStatus>();
+  let asked = 0;
   const helper = {
     starts: [] as Start[],
     outputs,
     hangs: false,
+    /** The output whose server answers nothing. */
+    silent: '',
     /** The calls that get no answer. */
     ignores: /^$/,
     /** The log with which a new output ends at once. */
@@ -58,6 +61,12 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
     if (path === '/encoder/chunk') {
       if (helper.hangs) await new Promise((resolve) => setTimeout(resolve, 11_000));
       const id = post?.headers?.['X-Corvellan-Destination'];
+      if (id === helper.silent) {
+        // The first slice was too short to call anybody.
+        if (asked++ === 0) return { isAdmitted: false };
+        await new Promise((resolve) => setTimeout(resolve, 7000));
+        throw Object.assign(new Error('timed out'), { name: 'Refusal' });
+      }
       const takers = [...outputs].filter(([own, { running }]) => running && (id ?? own) === own);
       if (takers.length === 0) throw Object.assign(new Error('refused'), { name: 'Refusal' });
       for (const [own, one] of takers) outputs.set(own, { ...one, bytesReceived: (one.bytesReceived ?? 0) + 5 });
@@ -132,6 +141,19 @@ describe('a helper that runs destinations apart', () => {
     expect(startsOf('a').length).toBe(3);
   });
 
+  test('waits for no silent server: the other is on air at once, and leaves when it is taken off', async () => {
+    const { client, helper, heard, start } = open();
+    helper.silent = 'b';
+    expect(await start(['a', 'b'])).toBeUndefined();
+    expect(heard.deliveries).toMatchObject({ a: { state: 'sending' }, b: { state: 'connecting' } });
+    void client.updateDestinations([destination('b')]);
+    await pass(0);
+    expect([...helper.outputs.keys()]).toEqual(['b']);
+    expect(heard.all.at(-1)).toBe('reconnecting: 0 of 1 destination(s) sending; verify platform reception');
+    await pass(7000);
+    expect(heard.all).toContain('warning: b: timed out');
+  });
+
   test('fails to start when none takes media, and leaves no output behind', async () => {
     const { helper, start } = open();
     helper.failure = () => 'Connection refused';
@@ -144,6 +166,7 @@ describe('a helper that runs destinations apart', () => {
     helper.failure = (id, { hardwareAcceleration }) => (id === 'b' && hardwareAcceleration ? 'h264_nvenc error' : '');
     await start(['a', 'b']);
     expect(heard.all).toEqual([
+      'sending: 1 of 2 destination(s) sending; verify platform reception',
       'reconnecting: b: GPU encoder unavailable; starting the CPU fallback. Other destinations continue.',
       'sending: 2 of 2 destination(s) sending; verify platform reception',
     ]);

@@ -29,7 +29,8 @@ function outputOf(destination: StreamDestination): EncoderOutput {
 export class EncoderClient implements Engine {
   readonly transport: EncoderTransport;
   #session: EncoderSession | undefined;
-  #isClosed = false;
+  /** Counts what ends a start that is still under way. */
+  #turn = 0;
 
   constructor(transport: EncoderTransport) {
     this.transport = transport;
@@ -39,9 +40,11 @@ export class EncoderClient implements Engine {
   async start({ destinations, ...rest }: EncoderStartRequest): Promise<void> {
     const request = { ...rest, outputs: destinations.filter(hasUrlAndKey).map(outputOf) };
     refuseUnless(request.outputs.length > 0, 'No RTMP destination is ready');
+    this.#turn += 1;
+    const turn = this.#turn;
     await this.#session?.stop();
     const health: EncoderHealthReply = await this.transport('/health');
-    refuseUnless(!this.#isClosed, 'Encoder startup cancelled');
+    refuseUnless(turn === this.#turn, 'Encoder startup cancelled');
     this.#session = health.dynamicOutputs
       ? new DestinationSupervisor(request, this.transport, health)
       : new SingleSession(request, this.transport);
@@ -63,6 +66,7 @@ export class EncoderClient implements Engine {
   }
 
   async stop(): Promise<void> {
+    this.#turn += 1;
     const session = this.#session;
     this.#session = undefined;
     await (session ? session.stop() : this.transport('/encoder/stop', asJson()));
@@ -73,7 +77,7 @@ export class EncoderClient implements Engine {
   }
 
   close(): void {
-    this.#isClosed = true;
+    this.#turn += 1;
     void this.#session?.stop();
   }
 }

@@ -1,3 +1,4 @@
+import type { EncoderSliceReply } from '../../../../shared/encoder-api.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
 import type { EncoderTransport } from './transport.ts';
 
@@ -26,7 +27,7 @@ type SenderOptions = {
 
 /** Records the feed and posts it to the helper, slice by slice and in order. Used once: a receiver needs the first slice. */
 export class SliceSender {
-  /** Empty once the helper has taken the first slice; otherwise why it never will. */
+  /** Empty once the helper sends what it takes; otherwise why it never will. */
   readonly started: Promise<string>;
   readonly #options: SenderOptions;
   readonly #recorder: MediaRecorder;
@@ -93,9 +94,12 @@ export class SliceSender {
     const { transport, headers, words } = this.#options;
     try {
       const type = slice.type || 'application/octet-stream';
-      await transport('/encoder/chunk', { body: slice, headers: { 'Content-Type': type, ...headers } });
+      const reply: EncoderSliceReply = await transport('/encoder/chunk', {
+        body: slice,
+        headers: { 'Content-Type': type, ...headers },
+      });
       this.#pending -= 1;
-      this.#settleStart?.('');
+      if (reply.isAdmitted !== false) this.#settleStart?.('');
     } catch (problem) {
       this.#fail(sentenceOf(problem, words.refused));
     }
