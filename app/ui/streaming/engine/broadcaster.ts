@@ -21,8 +21,9 @@ export class Broadcaster implements Engine {
   readonly #encoder: Encoder;
   readonly #feeds: Pick<ProgramFeeds, 'streamProgramFeed'>;
   #feed: ProgramCapture | undefined;
+  /** While it starts. */
+  #start: AbortController | undefined;
   #stopping: Promise<void> | undefined;
-  #isClosed = false;
 
   constructor(shell: Shell, encoder: Encoder, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>) {
     this.#shell = shell;
@@ -38,19 +39,21 @@ export class Broadcaster implements Engine {
     const status = refusal || 'Starting encoder and selected audio...';
     this.#change({ lastError: '', status, starting: refusal === '' });
     if (refusal) return false;
+    const start = new AbortController();
+    this.#start = start;
     try {
-      return await this.#start(streaming);
+      return await this.#goOnAir(streaming, start.signal);
     } catch (problem) {
-      this.#fail(sentenceOf(problem, 'Could not start the program feed'));
+      if (!start.signal.aborted) this.#fail(sentenceOf(problem, 'Could not start the program feed'));
       return false;
     } finally {
-      this.#change({ starting: false });
+      if (!start.signal.aborted) this.#change({ starting: false });
     }
   }
 
-  /** A second press waits for the first. */
+  /** Also while it starts. A second press waits for the first. */
   async stopStreaming(): Promise<void> {
-    if (this.#shell.state.streaming.starting) return;
+    this.#start?.abort();
     this.#stopping ??= this.#stop().finally(() => {
       this.#stopping = undefined;
     });
@@ -69,15 +72,19 @@ export class Broadcaster implements Engine {
   }
 
   close(): void {
-    this.#isClosed = true;
+    this.#start?.abort();
     this.#stopProgramFeed();
   }
 
-  async #start({ destinations, settings }: StreamingState): Promise<boolean> {
+  async #goOnAir({ destinations, settings }: StreamingState, stopped: AbortSignal): Promise<boolean> {
     await this.#encoderReady();
-    if (this.#isClosed) return false;
+    if (stopped.aborted) return false;
     const feed = await this.#feeds.streamProgramFeed();
     refuseUnless(feed !== undefined, 'Live streaming needs a browser or desktop shell that supports canvas capture.');
+    if (stopped.aborted) {
+      feed.stop();
+      return false;
+    }
     this.#feed = feed;
     const ready = destinations.filter(isDestinationReady);
     await this.#encoder.start({
@@ -88,8 +95,8 @@ export class Broadcaster implements Engine {
       onDeliveries: (deliveries) => this.#shell.run(takeDeliveries, deliveries),
       onError: (message) => this.#fail(message),
     });
-    // The session may have given up already.
-    if (this.#feed !== feed) return false;
+    // It may have been stopped, or have given up.
+    if (this.#feed !== feed || stopped.aborted) return false;
     this.#shell.run(markLive, ready.length);
     return true;
   }
@@ -99,7 +106,8 @@ export class Broadcaster implements Engine {
     // On a dead line this takes ten seconds.
     this.#change({ status: 'Stopping the stream...' });
     try {
-      await this.#encoder.stop();
+      // Before there is a feed, the encoder has no part in the start.
+      if (this.#feed) await this.#encoder.stop();
       this.#shell.run(markStreamStopped);
     } catch (problem) {
       this.#shell.run(markStopFailed, sentenceOf(problem, 'it did not answer'));

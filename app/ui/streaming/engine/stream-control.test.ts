@@ -34,7 +34,7 @@ function open(own: Partial<Encoder> = {}) {
   const broadcaster = new Broadcaster(shell, encoder, {
     async streamProgramFeed() {
       feed.flows = true;
-      return { stream: {} as MediaStream, stop: () => Object.assign(feed, { flows: false }) };
+      return { stream: {} as MediaStream, pictures: () => 0, stop: () => Object.assign(feed, { flows: false }) };
     },
   });
   const control = new StreamControl(shell, broadcaster, {
@@ -148,16 +148,21 @@ describe('Stop', () => {
     expect(shell.state.activity.latest).toBe(told);
   });
 
-  test('leaves a start that is under way alone, and ends a stream whatever encoder was chosen since', async () => {
+  test('ends a start that is under way, and a stream whatever encoder was chosen since', async () => {
     const stop = vi.fn(async () => {});
-    const { shell, control, broadcaster } = open({ stop, start: () => later(1000) });
-    void control.goLive();
-    await broadcaster.stopStreaming();
+    const { shell, control, feed, streaming } = open({ stop, start: () => later(1000) });
+    void control.goLive(true);
+    await pass(500);
+    await control.stopAll();
+    expect(feed.flows).toBe(false);
     await pass(1000);
-    expect(stop).not.toHaveBeenCalled();
+    const off = { live: false, starting: false, recording: false, lastError: '' };
+    expect(streaming()).toMatchObject({ ...off, status: 'Streaming stopped in control panel' });
+    void control.goLive();
+    await pass(1000);
     shell.run(updateStreamingSettings, { encoder: 'obs' });
     await control.stopAll();
-    expect(stop).toHaveBeenCalledOnce();
+    expect(stop).toHaveBeenCalledTimes(2);
   });
 });
 
@@ -185,6 +190,17 @@ describe('destinations', () => {
     await control.stopAll();
     await pass(800);
     expect(updateDestinations).toHaveBeenCalledOnce();
+  });
+
+  test('that are taken off air leave at once, while a key is being typed', async () => {
+    const updateDestinations = vi.fn<Encoder['updateDestinations']>(async () => {});
+    const { shell, control, typeKey } = follow({ updateDestinations });
+    shell.run(updateDestination, 'stream-youtube', { enabled: true, streamKey: 'key' });
+    await control.goLive();
+    typeKey('half a k');
+    shell.run(updateDestination, 'stream-youtube', { enabled: false });
+    const sent = updateDestinations.mock.calls.map(([list]) => list.map(({ id, streamKey }) => [id, streamKey]));
+    expect(sent).toEqual([[['stream-twitch', 'key']]]);
   });
 
   test('that were edited while the stream started reach it too', async () => {

@@ -30,9 +30,9 @@ export class StreamControl implements Engine {
 
   /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
   async stopAll(): Promise<void> {
-    const { live, recording } = this.#shell.state.streaming;
+    const { live, starting, recording } = this.#shell.state.streaming;
     this.#shell.run(changeStreaming, { lastError: '' });
-    const stopped = live && this.#stream.stopStreaming();
+    const stopped = (live || starting) && this.#stream.stopStreaming();
     if (recording) this.#recorder.stopLocalRecording();
     await stopped;
   }

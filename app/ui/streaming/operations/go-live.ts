@@ -29,20 +29,24 @@ export const takeDeliveries: Operation<[deliveries: Deliveries]> = (state, momen
   };
 };
 
-/** A destination that failed at the start stays in the status. */
-export const markLive: Operation<[count: number]> = (state, moment, count) => ({
-  ...changeStreaming(state, moment, {
-    live: true,
-    liveSince: moment.now,
-    ...(state.streaming.health !== 'warning' && {
-      health: 'sending',
-      status: `Sending Live stream output and audio to ${count} destination${count === 1 ? '' : 's'}`,
-      encoderStatus:
-        'Program video is being delivered to the native encoder. Check destination preview for broadcast status.',
+/** `count`: of the destinations that were chosen. One that failed at the start, or that still connects, stays in the status. */
+export const markLive: Operation<[count: number]> = (state, moment, count) => {
+  const { health, deliveries } = state.streaming;
+  const isWhole = health !== 'warning' && Object.values(deliveries).every(arrives);
+  return {
+    ...changeStreaming(state, moment, {
+      live: true,
+      liveSince: moment.now,
+      ...(isWhole && {
+        health: 'sending',
+        status: `Sending Live stream output and audio to ${count} destination${count === 1 ? '' : 's'}`,
+        encoderStatus:
+          'Program video is being delivered to the native encoder. Check destination preview for broadcast status.',
+      }),
     }),
-  }),
-  say: 'Streaming started',
-});
+    say: 'Streaming started',
+  };
+};
 
 export const markStreamFailed: Operation<[reason: string]> = (state, moment, status) => ({
   ...changeStreaming(state, moment, { ...offAir, status, encoderStatus: status, lastError: status }),

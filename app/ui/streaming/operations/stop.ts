@@ -1,7 +1,7 @@
 import type { Operation } from '../../shell/operation.ts';
 import { changeStreaming } from './change-streaming.ts';
 
-export const offAir = { live: false, health: 'off', deliveries: {} } as const;
+export const offAir = { live: false, starting: false, health: 'off', deliveries: {} } as const;
 
 export const markStreamStopped: Operation = (state, moment) => ({
   ...changeStreaming(state, moment, {

@@ -61,12 +61,7 @@ function AirButtons() {
           </Button>
         )}
       </div>
-      <Button
-        size="large"
-        title="Ends the stream and the recording"
-        disabled={starting}
-        onClick={() => control.stopAll()}
-      >
+      <Button size="large" title="Ends the stream and the recording" onClick={() => control.stopAll()}>
         Stop
       </Button>
     </Row>
