@@ -22,10 +22,14 @@ export const streamSourceLabel = (state: Pick<Streaming, 'outputs'>): string =>
 /** What the stream's channel shows, whether or not a camera is sent in its place. */
 export const streamOutput = steady((state: Streaming): ProgramState => streamOutputContent(programMessage(state)));
 
-/** What is painted for the stream. */
-export const streamPicture = steady((state: Streaming): ProgramState => {
-  const { settings } = state.streaming;
-  return settings.videoSource === 'camera' ? cameraPicture(streamOutput(state), settings) : streamOutput(state);
+/** The camera that was chosen to be sent in place of Program: empty before it is named, nothing when none is wanted. */
+export const directCamera = ({ streaming: { settings } }: Pick<Streaming, 'streaming'>): string | undefined =>
+  settings.videoSource === 'camera' ? (settings.cameraDeviceId ?? '') : undefined;
+
+/** What is painted for the stream. `hasCamera`: the direct camera has a picture. Until then, viewers keep Program. */
+export const streamPicture = steady((state: Streaming, hasCamera: boolean): ProgramState => {
+  const output = streamOutput(state);
+  return hasCamera ? cameraPicture(output, state.streaming.settings) : output;
 });
 
 /** The direct camera is one more layer to the painter, so it is graded and cut out as every other camera is. */
@@ -46,14 +50,11 @@ function cameraPicture(output: ProgramState, settings: StreamingSettings): Progr
     captureRemoval: cameraRemoval,
   };
   const isCutOut = (cameraRemoval?.mode ?? 'off') !== 'off';
-  const layers = [
-    ...(isCutOut && programBackground ? [programBackground] : []),
-    ...(deviceId && !blackout ? [camera] : []),
-  ];
+  const layers = [...(isCutOut && programBackground ? [programBackground] : []), ...(blackout ? [] : [camera])];
   return {
     ...output,
     cue: { ...output.cue, id: camera.id, composition: { name: '', layers, duration: camera.duration, loop: true } },
     blackout: layers.length === 0,
-    masterEffects: blackout || !deviceId ? defaultMasterEffects : output.masterEffects,
+    masterEffects: blackout ? defaultMasterEffects : output.masterEffects,
   };
 }

@@ -9,9 +9,11 @@ import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
+import { cameraNotice } from '../../video/engine/network-camera.ts';
 import { streamPixelSurface } from '../engine/picture/stream-pixel-surface.ts';
 import { streamAudio } from '../engine/stream-audio.ts';
 import { isDestinationReady } from '../model/destination.ts';
+import { directCamera } from '../model/stream-picture.ts';
 import { deliveryWords, Elapsed, sendStateWords } from './signs.tsx';
 import { StereoLevelMeters } from './sound/stereo-level-meters.tsx';
 import css from './streaming-dock.module.css';
@@ -20,9 +22,7 @@ import css from './streaming-dock.module.css';
 export default function StreamingDock() {
   const shell = useShell();
   const pinned = useSelected(({ workspace }) => workspace.monitorDockPinned);
-  const camera = useSelected(({ streaming: { settings } }) =>
-    settings.videoSource === 'camera' ? (settings.cameraDeviceId ?? '') : undefined,
-  );
+  const camera = useSelected(directCamera);
   return (
     <MonitorDock
       label="Streaming Preview"
@@ -64,18 +64,27 @@ function StreamPicture() {
   );
 }
 
-/** For the operator alone: the stream stays black. */
+const LOOK_MS = 500;
+
+/** For the operator alone: viewers see Program until the camera has a picture. */
 function CameraProblem({ deviceId }: { readonly deviceId: string }) {
   const [problem, setProblem] = useState(deviceId ? '' : 'Choose a streaming camera.');
   useEffect(() => {
     if (!deviceId) return;
-    return cameraStreamCache.follow(deviceId, (stream, failure) =>
-      setProblem(stream ? '' : failure?.message || 'Camera unavailable'),
-    );
+    let camera: MediaStream | undefined;
+    const end = cameraStreamCache.follow(deviceId, (stream, failure) => {
+      camera = stream;
+      setProblem(stream ? cameraNotice(stream) : failure?.message || 'Camera unavailable');
+    });
+    const timer = setInterval(() => camera && setProblem(cameraNotice(camera)), LOOK_MS);
+    return () => {
+      clearInterval(timer);
+      end();
+    };
   }, [deviceId]);
   return (
     <p role="status" className={css.over}>
-      {problem}
+      {problem && `${problem} Program stays on air.`}
     </p>
   );
 }

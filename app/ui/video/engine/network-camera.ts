@@ -6,6 +6,11 @@ const [WIDTH, HEIGHT] = [1280, 720];
 const PATIENCE_MS = 4000;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 8000];
 
+const notices = new WeakMap<MediaStream, string>();
+
+/** What a network camera has written in place of its picture. Empty while it shows one, and for every other camera. */
+export const cameraNotice = (stream: MediaStream): string => notices.get(stream) ?? '';
+
 /** `stop` ends what feeds the stream. */
 export type OpenCamera = { readonly stream: MediaStream; stop?(): void };
 
@@ -16,7 +21,7 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Refusal('Camera surface unavailable.');
   const stream = canvas.captureStream();
-  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context);
+  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, (words) => notices.set(stream, words));
   return { stream, stop: () => camera.stop() };
 }
 
@@ -32,16 +37,18 @@ class NetworkCamera {
   readonly #id: string;
   readonly #host: FrameBridge;
   readonly #context: CanvasRenderingContext2D;
+  readonly #onNotice: (words: string) => void;
   readonly #stop = new AbortController();
   #lease: string | undefined;
   #sequence = 0;
   #lastFrame = 0;
   #pause = FIRST_PAUSE_MS;
 
-  constructor(id: string, host: FrameBridge, context: CanvasRenderingContext2D) {
+  constructor(id: string, host: FrameBridge, context: CanvasRenderingContext2D, onNotice: (words: string) => void) {
     this.#id = id;
     this.#host = host;
     this.#context = context;
+    this.#onNotice = onNotice;
     this.#say('Connecting network camera…');
     // The last release is for a lease that came after the stop.
     void keepPulling(this.#stop.signal, () => this.#pull().catch((problem) => this.#fail(problem))).then(() =>
@@ -94,6 +101,7 @@ class NetworkCamera {
     this.#fill('#000');
     this.#context.drawImage(image, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height);
     image.close();
+    this.#onNotice('');
   }
 
   /** Part of the camera's picture, also on air: a frozen preacher would be taken for a live one. */
@@ -101,6 +109,7 @@ class NetworkCamera {
     this.#fill('#111827');
     Object.assign(this.#context, { fillStyle: '#e5e7eb', font: '28px sans-serif', textAlign: 'center' });
     this.#context.fillText(words, WIDTH / 2, HEIGHT / 2);
+    this.#onNotice(words);
   }
 
   #fill(color: string): void {

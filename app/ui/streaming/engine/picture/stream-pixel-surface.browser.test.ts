@@ -40,13 +40,15 @@ function plugInRedCamera(): void {
   });
 }
 
-test('a camera fills the stream, with the words of Program over it and master effects over both, until a fade to black', async () => {
+test('Program stays until the camera has a picture, which fills the stream, with the words over it and master effects over both', async () => {
   plugInRedCamera();
   const { shell, pixels, corner, showsFeed } = open();
   shell.run(setStreamingProgramSource, FOLLOW_MAIN);
   shell.run(setStreamingProgramSource, DIRECT_CAMERA);
-  await expect.poll(() => pixels(960, 540)).toEqual([0, 0, 0, 255]);
+  const program = pixels(960, 4);
+  expect(program).not.toEqual([0, 0, 0, 255]);
   shell.run(updateStreamingSettings, { cameraDeviceId: 'red' });
+  expect(pixels(960, 4)).toEqual(program);
   await expect.poll(corner).toBe('1001');
   expect(showsFeed()).toBe(false);
   shell.run(updateStreamingSettings, { receiveLibraryFeed: true });
@@ -59,6 +61,11 @@ test('a camera fills the stream, with the words of Program over it and master ef
   shell.run(toggleBlackout);
   await expect.poll(corner).toBe('0001');
   expect(showsFeed()).toBe(false);
+  // Program’s own picture has the words already.
+  shell.run(toggleBlackout);
+  await expect.poll(showsFeed).toBe(true);
+  shell.run(setStreamingProgramSource, FOLLOW_MAIN);
+  await expect.poll(showsFeed).toBe(false);
 });
 
 test('a moving background goes on in a window that gets no frames', async () => {

@@ -5,9 +5,11 @@ import { outputResolution, ProgramPainter } from '../../../program/paint/program
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { parseGuestDeviceId } from '../../model/guests.ts';
-import { streamOutput, streamPicture } from '../../model/stream-picture.ts';
+import { directCamera, streamOutput, streamPicture } from '../../model/stream-picture.ts';
+import { isOnAir } from '../../model/streaming-state.ts';
 import { guestHost } from '../guests/guest-host.ts';
 import { type GuestRoomSight, noGuestRoom } from '../guests/guest-room-sight.ts';
+import { DirectCamera } from './direct-camera.ts';
 import { guestStage, paintGuestGrid } from './guest-grid.ts';
 import { LibraryFeedSheet, libraryFeed } from './library-feed.ts';
 
@@ -23,6 +25,7 @@ export class StreamPixelSurface implements Engine {
   readonly #shell: Shell;
   readonly #guests: Guests;
   readonly #watchers = new Set<Watcher>();
+  readonly #camera = new DirectCamera();
   readonly #feedSheet = new LibraryFeedSheet();
   readonly #stopFollowing: () => void;
   #painter: ProgramPainter | undefined;
@@ -31,9 +34,10 @@ export class StreamPixelSurface implements Engine {
   constructor(shell: Shell, guests: Guests = () => noGuestRoom) {
     this.#guests = guests;
     this.#shell = shell;
+    // On air the format stays: another size would end the picture of a recording, and leave it the sound alone.
     this.#stopFollowing = shell.watch(
-      ({ streaming: { settings } }) => `${settings.fps} ${settings.recordingResolution}`,
-      () => this.#restart(),
+      ({ streaming }) => !isOnAir(streaming) && `${streaming.settings.fps} ${streaming.settings.recordingResolution}`,
+      (format) => format && this.#restart(),
     );
   }
 
@@ -56,6 +60,7 @@ export class StreamPixelSurface implements Engine {
   #restart(): void {
     clearInterval(this.#timer);
     if (this.#watchers.size === 0) {
+      this.#camera.follow('');
       this.#painter?.close();
       this.#painter = undefined;
       return;
@@ -73,7 +78,8 @@ export class StreamPixelSurface implements Engine {
     if (!context) return;
     const { state } = this.#shell;
     const now = Date.now();
-    this.#painter?.drawProgramOutput(context, streamPicture(state), now, this.#overlay(now));
+    this.#camera.follow(directCamera(state) ?? '');
+    this.#painter?.drawProgramOutput(context, streamPicture(state, this.#camera.hasPicture), now, this.#overlay(now));
     shaderPicturesOf(window).keepPace(now, frameMs);
     for (const watcher of [...this.#watchers]) watcher(this.canvas);
   }
@@ -82,11 +88,11 @@ export class StreamPixelSurface implements Engine {
   #overlay(now: number): Overlay | undefined {
     const { state } = this.#shell;
     const { blackout, programBackground } = streamOutput(state);
-    const isProgram = state.streaming.settings.videoSource !== 'camera';
-    const behind = isProgram ? parseGuestDeviceId(programBackground?.deviceId) : undefined;
+    const isCamera = this.#camera.hasPicture;
+    const behind = isCamera ? undefined : parseGuestDeviceId(programBackground?.deviceId);
     const { calls, layout } = this.#guests();
     const guests = guestStage(calls).filter(({ id }) => id !== behind);
-    const feed = libraryFeed(state);
+    const feed = libraryFeed(state, isCamera);
     if (blackout || (!feed && guests.length === 0)) return undefined;
     return {
       content: [feed, guests.length > 0 && now],
