@@ -38,10 +38,25 @@ export function normalizeStreamDestination(saved: unknown, position: number): St
 
 const { read, isWhole } = readStoredList(isStreamDestination, defaultStreamDestinations);
 
-const normalized = (stored: unknown): unknown =>
-  Array.isArray(stored)
-    ? stored.map((saved, position) => (isRecord(saved) ? normalizeStreamDestination(saved, position) : saved))
-    : stored;
+function normalized(stored: unknown): unknown {
+  if (!Array.isArray(stored)) return stored;
+  const taken = new Set<string>();
+  return stored.map((saved, position) => {
+    if (!isRecord(saved)) return saved;
+    const destination = normalizeStreamDestination(saved, position);
+    const id = soundId(destination.id, taken);
+    taken.add(id);
+    return { ...destination, id };
+  });
+}
+
+/** The encoder takes no blank in an id, nor one twice: a file that was written by hand would be refused on going live. */
+function soundId(id: string, taken: ReadonlySet<string>): string {
+  const sound = id.replace(/[^\w-]/g, '-').slice(0, 120) || 'stream';
+  let free = sound;
+  for (let count = 2; taken.has(free); count += 1) free = `${sound.slice(0, 110)}-${count}`;
+  return free;
+}
 
 export const readDestinations: Reader<readonly StreamDestination[]> = {
   read: (stored) => read(normalized(stored)),

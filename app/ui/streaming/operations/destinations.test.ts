@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { openTestShell } from '../../testing/shell.ts';
-import { defaultStreamDestinations, normalizeStreamDestination } from '../model/default-destinations.ts';
+import {
+  defaultStreamDestinations,
+  normalizeStreamDestination,
+  readDestinations,
+} from '../model/default-destinations.ts';
 import { applyBitrateToDestinations, streamDestinationProblem } from '../model/destination.ts';
 import { encoderSetupText } from '../model/setup-text.ts';
 import { isFolded, shownDestinations } from '../model/streaming-state.ts';
@@ -25,6 +29,12 @@ test.each([
   ['rtmp://live.example:port/app', 'key', 'invalid RTMP URL'],
 ])('%s with the key “%s”: %s', (ingestUrl, streamKey, problem) => {
   expect(streamDestinationProblem(normalizeStreamDestination({ ingestUrl, streamKey }, 0))).toBe(problem);
+});
+
+test('an id that the encoder would refuse on going live is settled when the list is read', () => {
+  const ids = ['Main hall', 'Main hall', '', 'stream-youtube'].map((id) => ({ id, platform: 'custom' }));
+  const read = readDestinations.read(ids)?.map(({ id }) => id);
+  expect(read).toEqual(['Main-hall', 'Main-hall-2', 'stream', 'stream-youtube']);
 });
 
 test('a key confirms a destination only while it is sound; other edits leave that alone', () => {
