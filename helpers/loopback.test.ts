@@ -3,6 +3,7 @@ import { settings } from '../app/settings.ts';
 import { SEAL_HEADER } from '../app/shared/helper-door.ts';
 import { REFUSAL_HEADER } from '../app/shared/refusal.ts';
 import { encoderApp } from './encoder/app.ts';
+import { recordingFinisher } from './encoder/finish-recording.ts';
 import { Outputs } from './encoder/outputs.ts';
 import { companionApp } from './lighting-companion/app.ts';
 import { Companion } from './lighting-companion/companion.ts';
@@ -21,7 +22,11 @@ const fromConsole = {
 
 const doors = [
   {
-    app: encoderApp(run, new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0, flushMs: 0, callMs: 0 })),
+    app: encoderApp(
+      run,
+      new Outputs({ ffmpeg: 'none', trustedCertificates: '', idleMs: 0, flushMs: 0, callMs: 0 }),
+      recordingFinisher('none', 'nowhere'),
+    ),
     path: '/health',
   },
   { app: companionApp(run, companion), path: '/discovery' },

@@ -22,12 +22,22 @@ export class Film {
     return Object.fromEntries(streams.map((track) => [track.codec_type, track]));
   }
 
+  /** In seconds, as the file itself says: `undefined` where it doesn't. */
+  async length(): Promise<number | undefined> {
+    const { format } = await this.#probe<{ format?: { duration?: string } }>('-show_format');
+    return format?.duration === undefined ? undefined : Number(format.duration);
+  }
+
   /** When each frame is shown, in seconds. */
-  async frames(): Promise<readonly { readonly at: number; readonly isKey: boolean }[]> {
-    type Packets = { packets?: { pts_time: string; flags: string }[] };
+  async frames(): Promise<readonly { readonly at: number; readonly isKey: boolean; readonly bytes: number }[]> {
+    type Packets = { packets?: { pts_time: string; flags: string; size: string }[] };
     const { packets = [] } = await this.#probe<Packets>('-select_streams', 'v', '-show_packets');
     return packets
-      .map(({ pts_time, flags }) => ({ at: Number(pts_time), isKey: flags.startsWith('K') }))
+      .map(({ pts_time, flags, size }) => ({
+        at: Number(pts_time),
+        isKey: flags.startsWith('K'),
+        bytes: Number(size),
+      }))
       .sort((one, other) => one.at - other.at);
   }
 

@@ -1,16 +1,24 @@
+import { Readable } from 'node:stream';
+import type { ReadableStream } from 'node:stream/web';
 import type { Context, Hono } from 'hono';
 import { settings } from '../../app/settings.ts';
-import { DESTINATION_HEADER, type EncoderHealthReply } from '../../app/shared/encoder-api.ts';
+import {
+  DESTINATION_HEADER,
+  type EncoderHealthReply,
+  type EncoderSliceReply,
+  FINISH_RECORDING_PATH,
+} from '../../app/shared/encoder-api.ts';
 import { asRecord } from '../../app/shared/record.ts';
-import { Refusal } from '../../app/shared/refusal.ts';
+import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { consoleOnly, type HelperRun, keyOnly } from '../loopback.ts';
+import type { RecordingFinisher } from './finish-recording.ts';
 import { readOrders } from './order.ts';
 import type { Outputs } from './outputs.ts';
 
 const bodyOf = (c: Context): Promise<unknown> => c.req.json().catch(() => undefined);
 
-/** What the encoder bridge answers. */
-export function encoderApp(run: HelperRun, outputs: Outputs): Hono {
+/** What the encoder bridge answers. `finish` makes a whole file of a recording. */
+export function encoderApp(run: HelperRun, outputs: Outputs, finish: RecordingFinisher): Hono {
   const doing = (work: (c: Context) => Promise<unknown>) => async (c: Context) => {
     await work(c);
     return c.json({ ok: true });
@@ -31,8 +39,21 @@ export function encoderApp(run: HelperRun, outputs: Outputs): Hono {
     await Promise.all(orders.map((order) => outputs.start(order)));
   }
 
-  const take = async (c: Context) =>
-    outputs.write(new Uint8Array(await c.req.arrayBuffer()), c.req.header(DESTINATION_HEADER));
+  async function take(c: Context) {
+    const slice = new Uint8Array(await c.req.arrayBuffer());
+    const isAdmitted = await outputs.write(slice, c.req.header(DESTINATION_HEADER));
+    return c.json({ ok: true, isAdmitted } satisfies EncoderSliceReply & { ok: true });
+  }
+  async function finishRecording(c: Context) {
+    const { body } = c.req.raw;
+    refuseUnless(body !== null, 'Nothing was recorded');
+    const type = c.req.header('Content-Type') ?? '';
+    const file = await finish(body as ReadableStream, type.startsWith('video/mp4') ? 'mp4' : 'webm');
+    const { size } = await file.stat();
+    const headers = { 'Content-Type': type, 'Content-Length': String(size) };
+    return c.body(Readable.toWeb(file.createReadStream()) as globalThis.ReadableStream, 200, headers);
+  }
+
   const startSession = (c: Context) => start(c, { alone: true });
   const startOne = (c: Context) => start(c, { alone: false });
   const stopSession = () => outputs.stopAll();
@@ -53,7 +74,8 @@ export function encoderApp(run: HelperRun, outputs: Outputs): Hono {
       .post('/encoder/stop', doing(stopSession))
       .post('/encoder/output/start', doing(startOne))
       .post('/encoder/output/stop', doing(stopOne))
-      .post('/encoder/chunk', doing(take))
+      .post('/encoder/chunk', take)
+      .post(FINISH_RECORDING_PATH, finishRecording)
       // Stops the helper's own sound input. This one opens none.
       .post('/stop', (c) => c.json({ ok: true }))
   );

@@ -1,7 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { settings } from '../../app/settings.ts';
 import { DESTINATION_HEADER, type EncoderOutputStatus } from '../../app/shared/encoder-api.ts';
@@ -10,6 +12,7 @@ import { RtmpServer } from '../../e2e/peers/rtmp-server.ts';
 import { newRun } from '../loopback.ts';
 import { encoderApp } from './app.ts';
 import { hideKey } from './ffmpeg.ts';
+import { recordingFinisher } from './finish-recording.ts';
 import type { Tools } from './output.ts';
 import { OutputLog } from './output-log.ts';
 import { Outputs } from './outputs.ts';
@@ -33,20 +36,25 @@ async function open(tools: (certificate: string) => Partial<Tools> = () => ({}))
     await server.close();
   });
   const run = newRun('encoder', 7000, String);
-  const app = encoderApp(run, outputs);
-  async function ask(path: string, body?: BodyInit, more = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'encoder-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const app = encoderApp(run, outputs, recordingFinisher('ffmpeg', folder));
+  function request(path: string, body?: BodyInit, more = {}) {
     const headers = {
       Host: '127.0.0.1:7000',
       Origin: settings.serviceOrigin,
       Authorization: `Bearer ${run.key}`,
       ...more,
     };
-    return (await app.request(path, { method: body ? 'POST' : 'GET', body, headers })).json();
+    return app.request(path, { method: body ? 'POST' : 'GET', body, headers });
   }
+  const ask = async (...asked: Parameters<typeof request>) => (await request(...asked)).json();
   const output = (id: string, url: string, own = {}) => ({ id, name: id, rtmpUrl: `${url}/${KEY}${id}`, ...own });
   return {
     server,
     secure,
+    folder,
+    request,
     ask,
     output,
     start: (id: string, url: string) =>
@@ -64,7 +72,7 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
   ];
   const format = { fps: 5, keyframeInterval: 1, videoBitrate: 1200, audioBitrate: 0, audioSampleRate: 96_000 };
   await ask('/encoder/start', JSON.stringify({ ...format, hardwareAcceleration: true, outputs }));
-  expect(await ask('/encoder/chunk', recorded)).toEqual({ ok: true });
+  expect(await ask('/encoder/chunk', recorded)).toEqual({ ok: true, isAdmitted: true });
   const commandLines = execFileSync('ps', ['-Ao', 'args'], { encoding: 'utf8' });
   expect(commandLines).toContain(server.url);
   expect(commandLines).not.toContain(KEY);
@@ -80,9 +88,35 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
     expect((await film.frames()).flatMap(({ isKey }, at) => (isKey ? [at] : []))).toEqual([0, 5, 10]);
     // The encoder signs its work.
     expect(readFileSync(film.file, 'latin1')).toContain(` bitrate=${bitrate} `);
+    // Nothing moves in it, and the rate is kept all the same.
+    const bytes = (await film.frames()).reduce((sum, frame) => sum + frame.bytes, 0);
+    expect((8 * bytes) / 3000 / bitrate).toBeCloseTo(0.95, 1);
     const [color = []] = await film.pictures(16, 9);
     for (const [at, meant] of [0xf0, 0x40, 0x20].entries()) expect(Math.abs((color[at] ?? 0) - meant)).toBeLessThan(5);
   }
+});
+
+test.each([
+  [
+    'video/mp4',
+    '-c:v libx264 -bf 0 -c:a libopus -strict -2 -movflags frag_keyframe+empty_moov+default_base_moof -f mp4',
+    'aac',
+  ],
+  ['video/webm', '-c:v libvpx -c:a libopus -f webm', 'opus'],
+])('a recording of the type %s gets its length, and nothing of it stays behind', async (type, format, codec) => {
+  const { folder, request } = await open();
+  const source = '-v error -f lavfi -i testsrc=s=320x180:r=5:d=3 -f lavfi -i sine=d=3';
+  const live = execFileSync('ffmpeg', [...`${source} ${format} -`.split(' ')]);
+  const reply = await request('/recording/finish', live, { 'Content-Type': type });
+  expect(reply.headers.get('Content-Type')).toBe(type);
+  const finished = Buffer.from(await reply.arrayBuffer());
+  expect(readdirSync(folder)).toEqual([]);
+  const film = new Film(join(folder, 'finished'));
+  writeFileSync(film.file, finished);
+  expect(await film.length()).toBeCloseTo(3, 1);
+  expect((await film.frames()).length).toBe(15);
+  expect(await film.tracks()).toMatchObject({ audio: { codec_name: codec } });
+  expect((await request('/recording/finish', 'no film', { 'Content-Type': type })).status).toBe(409);
 });
 
 test('a first picture that leaves the encoder long after the sound still arrives, and viewers are few behind', async () => {
@@ -120,7 +154,7 @@ test('an output that fails says why, without its key, and leaves the others alon
   const refusal = (id: string) => expect.poll(async () => (await send(id)).error);
   await refusal('dead').toMatch(/^network connection failed/);
   await refusal('forged').toMatch(/^secure connection failed/);
-  expect(await send('well')).toEqual({ ok: true });
+  expect(await send('well')).toEqual({ ok: true, isAdmitted: true });
   expect(await status()).toMatchObject([
     { id: 'well', running: true, bytesReceived: recorded.length },
     { id: 'dead', running: false, exitCode: 1, diagnostic: expect.stringContaining('Connection refused') },

@@ -1,9 +1,12 @@
 // The encoder bridge. It outlives a host that crashes: a stream must not end with it.
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { proofOf } from '../../app/runtime/secret.ts';
 import { settings } from '../../app/settings.ts';
-import { listenOnLoopback } from '../loopback.ts';
+import { type HelperRun, listenOnLoopback } from '../loopback.ts';
 import { encoderApp } from './app.ts';
+import { recordingFinisher } from './finish-recording.ts';
 import { Outputs } from './outputs.ts';
 
 const { values } = parseArgs({ options: { port: { type: 'string' } } });
@@ -17,7 +20,15 @@ const outputs = new Outputs({
   // The console waits ten seconds for an answer, and the first slice has to be read too.
   callMs: 7000,
 });
-void listenOnLoopback('encoder', port, proofOf(settings.dataFolder), (run) => encoderApp(run, outputs));
+const unfinished = join(settings.dataFolder, 'Unfinished recordings');
+const finisher = recordingFinisher(settings.ffmpegPath, unfinished);
+const app = (run: HelperRun) => encoderApp(run, outputs, finisher);
+void listenOnLoopback('encoder', port, proofOf(settings.dataFolder), app).then((server) => {
+  // A recording of hours takes longer than Node lets a request take.
+  server.requestTimeout = 0;
+  // Left behind by a helper that was killed.
+  rmSync(unfinished, { recursive: true, force: true });
+});
 
 // A helper that is killed runs neither: its ffmpegs then end with their input.
 process.on('exit', () => outputs.killAll());

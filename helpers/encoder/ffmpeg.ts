@@ -5,7 +5,7 @@ import type { Order } from './order.ts';
 const videoEncoders = {
   h264_nvenc: '-preset p4 -rc cbr -no-scenecut 1',
   h264_qsv: '-preset veryfast',
-  libx264: '-preset veryfast -sc_threshold 0 -x264-params sync-lookahead=0',
+  libx264: '-preset veryfast -sc_threshold 0 -x264-params sync-lookahead=0:nal-hrd=cbr',
 } as const;
 
 export type VideoEncoder = keyof typeof videoEncoders;
@@ -75,7 +75,7 @@ export function ffmpegArguments(
       `-c:v ${encoder} ${videoEncoders[encoder]} -g ${fps * order.keyframeInterval}`,
       // Larger pictures need them all.
       `-threads ${height > 1080 ? 0 : 4}`,
-      `-b:v ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
+      `-b:v ${videoBitrate}k -minrate ${videoBitrate}k -maxrate ${videoBitrate}k -bufsize ${2 * videoBitrate}k`,
       // No sound card's clock is the computer's. Stretched by 0.2% at most, nobody hears how they are kept together; without
       // it, each tenth of a second between them would be a hole.
       `-af aresample=async=100 -c:a aac -b:a ${order.audioBitrate}k`,

@@ -2,7 +2,11 @@
 const webm = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm'];
 const mp4 = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4'];
 
-const recordingTypes = { mp4: ['video/mp4;codecs=h264,aac', ...mp4], webm } as const;
+/** Chromium makes no AAC everywhere, and would take VP9 for an MP4 whose picture isn't named. The encoder mends the sound. */
+const recordingTypes = {
+  mp4: ['video/mp4;codecs=h264,aac', 'video/mp4;codecs=avc1.42E01E,opus', ...mp4],
+  webm,
+} as const;
 
 const firstSupported = (types: readonly string[]): string =>
   types.find((type) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? '';

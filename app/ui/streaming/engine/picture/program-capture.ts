@@ -1,6 +1,11 @@
 import type { StreamPixelSurface } from './stream-pixel-surface.ts';
 
-export type ProgramCapture = { readonly stream: MediaStream; stop(): void };
+export type ProgramCapture = {
+  readonly stream: MediaStream;
+  /** How many pictures it has had so far. */
+  pictures(): number;
+  stop(): void;
+};
 
 /** Only some browsers have it. */
 declare const MediaStreamTrackGenerator:
@@ -20,9 +25,14 @@ export function captureProgramStream(
   const { track, take } = frameTap() ?? canvasTap(surface.canvas, fps);
   if (!track) return undefined;
   const stream = new MediaStream([track, ...(sound?.getAudioTracks() ?? []).map((one) => one.clone())]);
-  const stopWatching = surface.watch(take);
+  let pictures = 0;
+  const stopWatching = surface.watch((canvas) => {
+    pictures += 1;
+    take(canvas);
+  });
   return {
     stream,
+    pictures: () => pictures,
     stop() {
       stopWatching();
       for (const one of stream.getTracks()) one.stop();

@@ -11,7 +11,7 @@ function open() {
   const { shell } = openTestShell();
   shell.run(updateStreamingSettings, { fps: 5, recordingFormat: 'webm' });
   const surface = new StreamPixelSurface(shell);
-  const shelf = new RecordingShelf(shell);
+  const shelf = new RecordingShelf(shell, async (recorded) => recorded);
   const streamProgramFeed = vi.fn(async () => captureProgramStream(surface, 5, undefined));
   const recorder = new LocalRecorder(shell, { streamProgramFeed }, shelf);
   const stored = () => StoredRecording.allOf(shell.account.id);
@@ -65,7 +65,7 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
   expect(await stored()).toEqual([]);
 
   const downloads = catchDownloads();
-  shelf.download();
+  await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
 });
 
@@ -75,7 +75,7 @@ test('what a page recorded until it crashed is offered by the next one', async (
   await shelf.opened;
   expect(streaming().lastRecording).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
   const downloads = catchDownloads();
-  shelf.download();
+  await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
 });
 

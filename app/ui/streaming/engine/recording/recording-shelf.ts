@@ -1,9 +1,11 @@
+import { remembered } from '../../../../shared/keep.ts';
 import { download } from '../../../shell/engine/download.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { recordingSize } from '../../model/recording.ts';
 import type { StreamingState } from '../../model/streaming-state.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
+import { type FinishRecording, finishRecording } from './finish-recording.ts';
 import {
   chooseFolder,
   ensureWritePermission,
@@ -14,18 +16,27 @@ import {
 } from './recording-folder.ts';
 import { StoredRecording } from './stored-recording.ts';
 
-type Last = { readonly stored: StoredRecording; readonly file: Blob };
+type Last = {
+  readonly stored: StoredRecording;
+  readonly size: string;
+  /** The finished file, or the recording as it is when it can't be finished. Its work is done once. */
+  take(): Promise<Blob>;
+};
+
+const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
 
 /** Where a finished recording goes: into the chosen folder, or on offer as a download. */
 export class RecordingShelf implements Engine {
   /** The folder is known, and what an earlier start left behind is on offer. */
   readonly opened: Promise<void>;
   readonly #shell: Shell;
+  readonly #finish: FinishRecording;
   #folder: FileSystemDirectoryHandle | undefined;
   #last: Last | undefined;
 
-  constructor(shell: Shell) {
+  constructor(shell: Shell, finish: FinishRecording) {
     this.#shell = shell;
+    this.#finish = finish;
     this.opened = this.#open().catch(console.error);
   }
 
@@ -47,17 +58,21 @@ export class RecordingShelf implements Engine {
   async put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
     const last = await this.#offer(stored);
     if (!last) return this.#tell('Nothing was recorded');
-    const size = recordingSize(last.file.size);
-    const ready = `Recording ready (${size})`;
+    const ready = `Recording ready (${last.size})`;
     const folder = this.#folder;
     this.#tell(ready);
-    if (!folder) return;
+    if (!folder) {
+      // Nobody waits for it then, when they press Download.
+      if (mayAsk) void last.take();
+      return;
+    }
     const isAllowed = await (mayAsk ? ensureWritePermission : hasWritePermission)(folder).catch(() => false);
     if (!isAllowed) return this.#tell(`${ready}. Choose Folder again to save automatically.`);
     try {
-      await writeFileToFolder(folder, stored.fileName, last.file);
+      this.#tell(`Saving the recording to ${folder.name} (${last.size})`);
+      await writeFileToFolder(folder, stored.fileName, await last.take());
       await stored.forget();
-      this.#tell(`Recording saved to ${folder.name} (${size})`);
+      this.#tell(`Recording saved to ${folder.name} (${last.size})`);
     } catch (problem) {
       console.error(problem);
       this.#tell(`${ready}. Folder save failed.`);
@@ -65,10 +80,12 @@ export class RecordingShelf implements Engine {
   }
 
   /** It stays on the shelf: nobody hears whether a download came to its end. */
-  download(): void {
-    if (!this.#last) return;
-    download(this.#last.file, this.#last.stored.fileName);
-    if (!this.#last.stored.isTakenOut) void this.#last.stored.markTakenOut();
+  async download(): Promise<void> {
+    const last = this.#last;
+    if (!last) return;
+    this.#tell(`Preparing ${last.stored.fileName} (${last.size})`);
+    this.#tell(await this.#handOver(last));
+    if (!last.stored.isTakenOut) await last.stored.markTakenOut();
   }
 
   close(): void {}
@@ -78,7 +95,7 @@ export class RecordingShelf implements Engine {
     if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
     for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
       const last = await this.#offer(stored);
-      if (last) this.#tell(`Recording ready (${recordingSize(last.file.size)})`);
+      if (last) this.#tell(`Recording ready (${last.size})`);
     }
   }
 
@@ -87,12 +104,28 @@ export class RecordingShelf implements Engine {
     const file = await stored.file();
     if (file.size === 0) return void (await stored.forget());
     const before = this.#last;
-    if (before && !before.stored.isTakenOut) download(before.file, before.stored.fileName);
-    const last = { stored, file };
+    const last = { stored, size: recordingSize(file.size), take: remembered(() => this.#finished(file)) };
     this.#last = last;
     this.#shell.run(changeStreaming, { lastRecording: stored.fileName });
+    if (before && !before.stored.isTakenOut) this.#shell.say(await this.#handOver(before));
     await before?.stored.forget();
     return last;
+  }
+
+  /** Tells where it goes. */
+  async #handOver({ stored, take }: Last): Promise<string> {
+    download(await take(), stored.fileName);
+    return `${stored.fileName} goes to your Downloads folder`;
+  }
+
+  async #finished(recorded: Blob): Promise<Blob> {
+    try {
+      return await this.#finish(recorded);
+    } catch (problem) {
+      console.error(problem);
+      this.#shell.say(UNFINISHED);
+      return recorded;
+    }
   }
 
   #tell(recordingStatus: string, more: Partial<StreamingState> = {}): void {
@@ -100,4 +133,5 @@ export class RecordingShelf implements Engine {
   }
 }
 
-export const recordingShelf: EngineMaker<RecordingShelf> = (shell) => new RecordingShelf(shell);
+export const recordingShelf: EngineMaker<RecordingShelf> = (shell, { fetch }) =>
+  new RecordingShelf(shell, finishRecording(fetch));

@@ -1,0 +1,21 @@
+import { FINISH_RECORDING_PATH } from '../../../../shared/encoder-api.ts';
+import { isSealed } from '../../../../shared/helper-door.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { findHelper } from '../../../shell/engine/find-helper.ts';
+
+export type FinishRecording = (recorded: Blob) => Promise<Blob>;
+
+/** Has the encoder on this computer give a recording its length, an index and a sound that every player knows. */
+export const finishRecording =
+  (fetch: typeof globalThis.fetch): FinishRecording =>
+  async (recorded) => {
+    const door = await findHelper(fetch, 'encoder');
+    refuseUnless(door !== undefined, 'Local encoder unavailable');
+    const response = await fetch(door.address + FINISH_RECORDING_PATH, {
+      method: 'POST',
+      body: recorded,
+      headers: { Authorization: `Bearer ${door.key}`, 'Content-Type': recorded.type },
+    });
+    refuseUnless(response.ok && isSealed(response, door.seal), 'The recording could not be finished');
+    return response.blob();
+  };
