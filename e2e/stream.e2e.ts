@@ -65,6 +65,13 @@ test('one press sends the taken slide and the sound to both servers', async () =
   }
   // The psalm stood there first.
   expect(await isOff(atHome)).toBeGreaterThan(4);
+  // Nothing moves, and the platforms get the rate that they were promised, with a key picture every two seconds.
+  const frames = await atHome.frames();
+  const keys = frames.filter(({ isKey }) => isKey).map(({ at }) => at);
+  const [from = 0, to = 0] = [keys[1], keys.at(-1)];
+  const bytes = frames.filter(({ at }) => at >= from && at < to).reduce((sum, frame) => sum + frame.bytes, 0);
+  expect(Math.abs((8 * bytes) / 1000 / (to - from) / 2800 - 1)).toBeLessThan(0.05);
+  expect(to - from).toBeCloseTo(2 * (keys.length - 2), 1);
 });
 
 test('a server dies: it is named, the other goes on, and it comes back on air by itself', async () => {
@@ -113,7 +120,13 @@ test('a quit ends every encoder, and the recording is there at the next start', 
   await desktop.console.press('Download');
   const name = await until('the download', async () => readdirSync(desktop.folder).find((one) => one.endsWith('.mp4')));
   const recording = new Film(join(desktop.folder, name));
-  await expect.poll(() => recording.tracks()).toMatchObject({ video: { width: 1920, height: 1080 } });
+  await expect
+    .poll(() => recording.tracks())
+    .toMatchObject({
+      video: { codec_name: 'h264', width: 1920, height: 1080 },
+      audio: { codec_name: 'aac' },
+    });
+  expect(await recording.length()).toBeCloseTo((await recording.frames()).at(-1)?.at ?? 0, 0);
   expect((await recording.sound()).some((sample) => sample > 0.05)).toBe(true);
   expect((await recording.frames()).length).toBeGreaterThan(20);
 });

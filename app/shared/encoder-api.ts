@@ -74,6 +74,11 @@ const failures = [
     /unknown encoder|error.*loading.*shared|not found.*ffmpeg/is,
     'encoder component unavailable; reinstall the complete Corvellan desktop installer',
   ],
+  // So it looks from here when a platform knows no such key, or has closed the event.
+  [
+    /broken pipe|input\/output error|end of file/i,
+    'the server ended the connection; check the stream key, and whether the event is still open',
+  ],
 ] as const;
 
 /** What the operator reads of an output's log. */

@@ -66,7 +66,7 @@ test.each([
 test.each([
   ['Server error: Already publishing', 'publishing-rejected', 'destination rejected publishing'],
   ['Failed to resolve hostname a.test', 'dns-failure', 'server name could not be resolved'],
-  ['Error writing trailer: Broken pipe', 'network-or-output-pipe-failure', 'encoder stopped;'],
+  ['Error writing trailer: Broken pipe', 'network-or-output-pipe-failure', 'the server ended the connection;'],
   ['MFX_ERR_UNSUPPORTED', 'gpu-encoder-failure', 'encoder stopped;'],
   ["Unknown encoder 'libx264'", 'not-classified', 'encoder component unavailable'],
 ])('“%s” is %s', (log, category, told) => {

@@ -7,6 +7,7 @@ import { isReadyToSend } from '../model/go-live.ts';
 import { settingChoices } from '../model/setting-choices.ts';
 import { streamSourceLabel } from '../model/stream-picture.ts';
 import type { StreamingSettings } from '../model/streaming-settings.ts';
+import { isOnAir } from '../model/streaming-state.ts';
 import { applyEncoderPreset, setVideoBitrate, updateStreamingSettings } from '../operations/change-streaming.ts';
 import { CopySetupButton } from './copy-setup-button.tsx';
 import { StreamSourceChoice } from './mixer-controls.tsx';
@@ -23,6 +24,7 @@ export function OutputSettings() {
   const shell = useShell();
   const settings = useSelected(({ streaming }) => streaming.settings);
   const source = useSelected(streamSourceLabel);
+  const onAir = useSelected(({ streaming }) => isOnAir(streaming));
   const change = (fields: Partial<StreamingSettings>) => shell.run(updateStreamingSettings, fields);
   const choice = (label: string, field: keyof typeof settingChoices) => (
     <Choice<string | number>
@@ -81,6 +83,7 @@ export function OutputSettings() {
           onChange={({ target }) => change({ recordingPath: target.value })}
         />
       </Grid>
+      {onAir && <p className={css.hint}>FPS and record size change once stream and recording have ended.</p>}
       <Column gap={0}>
         {switches.map(([field, label]) => (
           <CheckBox

@@ -53,6 +53,11 @@ test('Program stays until the camera has a picture, which fills the stream, with
   expect(showsFeed()).toBe(false);
   shell.run(updateStreamingSettings, { receiveLibraryFeed: true });
   await expect.poll(showsFeed).toBe(true);
+  // Program’s own picture has the words already.
+  shell.run(setStreamingProgramSource, FOLLOW_MAIN);
+  await expect.poll(showsFeed).toBe(false);
+  shell.run(setStreamingProgramSource, DIRECT_CAMERA);
+  await expect.poll(showsFeed).toBe(true);
   const programMasterEffects = { bypass: false, items: [newMasterEffect('invert', 'invert')] };
   shell.run((state) => ({ state: { ...state, program: { ...state.program, programMasterEffects } } }));
   await expect.poll(corner).toBe('0111');
@@ -61,11 +66,6 @@ test('Program stays until the camera has a picture, which fills the stream, with
   shell.run(toggleBlackout);
   await expect.poll(corner).toBe('0001');
   expect(showsFeed()).toBe(false);
-  // Program’s own picture has the words already.
-  shell.run(toggleBlackout);
-  await expect.poll(showsFeed).toBe(true);
-  shell.run(setStreamingProgramSource, FOLLOW_MAIN);
-  await expect.poll(showsFeed).toBe(false);
 });
 
 test('a moving background goes on in a window that gets no frames', async () => {
