@@ -33,7 +33,9 @@ function plugInRedCamera(): void {
   const camera = document.createElement('canvas');
   const brush = camera.getContext('2d');
   const timer = setInterval(() => brush && Object.assign(brush, { fillStyle: 'red' }).fillRect(0, 0, 300, 150), 50);
-  const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => camera.captureStream());
+  const opened = vi
+    .spyOn(navigator.mediaDevices, 'getUserMedia')
+    .mockImplementation(async () => camera.captureStream());
   onTestFinished(() => {
     clearInterval(timer);
     opened.mockRestore();

@@ -134,7 +134,7 @@ export class LocalRecorder implements Engine {
       if (rate < LEAST_SHARE * fps === isBehind) return;
       isBehind = !isBehind;
       const told = isBehind
-        ? `The recording jerks: the computer makes ${Math.round(rate)} of ${fps} pictures a second. A smaller record size helps the next one.`
+        ? `The recording jerks: the computer is too busy, and makes ${Math.round(rate)} of ${fps} pictures a second.`
         : 'The recording has all its pictures again.';
       this.#tell(told);
       this.#shell.say(told);
