@@ -65,7 +65,7 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
         // The first slice was too short to call anybody.
         if (asked++ === 0) return { isAdmitted: false };
         await new Promise((resolve) => setTimeout(resolve, 7000));
-        throw Object.assign(new Error('timed out'), { name: 'Refusal' });
+        throw Object.assign(new Error('Local encoder returned HTTP 409: timed out'), { name: 'Refusal' });
       }
       const takers = [...outputs].filter(([own, { running }]) => running && (id ?? own) === own);
       if (takers.length === 0) throw Object.assign(new Error('refused'), { name: 'Refusal' });

@@ -9,6 +9,9 @@ const START_MS = 15_000;
 /** Without a new slice, or a new byte at the helper, for this long, a stream has stalled. */
 const STALL_MS = 12_000;
 
+/** Who refuses is mostly the server, and the encoder only passes on why. */
+const REFUSED = /^Local encoder returned HTTP 409: /;
+
 /** What the operator is told of each way in which it can fail. */
 export type SenderWords = Readonly<Record<'late' | 'behind' | 'failed' | 'stopped' | 'refused' | 'cancelled', string>>;
 
@@ -101,7 +104,7 @@ export class SliceSender {
       this.#pending -= 1;
       if (reply.isAdmitted !== false) this.#settleStart?.('');
     } catch (problem) {
-      this.#fail(sentenceOf(problem, words.refused));
+      this.#fail(sentenceOf(problem, words.refused).replace(REFUSED, ''));
     }
   }
 
