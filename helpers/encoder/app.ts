@@ -47,10 +47,10 @@ export function encoderApp(run: HelperRun, outputs: Outputs, finish: RecordingFi
   async function finishRecording(c: Context) {
     const { body } = c.req.raw;
     refuseUnless(body !== null, 'Nothing was recorded');
-    const type = c.req.header('Content-Type') ?? '';
-    const file = await finish(body as ReadableStream, type.startsWith('video/mp4') ? 'mp4' : 'webm');
+    const format = c.req.header('Content-Type')?.startsWith('video/mp4') ? 'mp4' : 'webm';
+    const file = await finish(body as ReadableStream, format);
     const { size } = await file.stat();
-    const headers = { 'Content-Type': type, 'Content-Length': String(size) };
+    const headers = { 'Content-Type': `video/${format}`, 'Content-Length': String(size) };
     return c.body(Readable.toWeb(file.createReadStream()) as globalThis.ReadableStream, 200, headers);
   }
 
