@@ -88,7 +88,7 @@ test('a server dies: it is named, the other goes on, and it comes back on air by
 
   await console.tick('Hall');
   await console.reads('1 of 1 destination(s) sending');
-  expect(encoders()).toHaveLength(1);
+  await expect.poll(() => encoders().length).toBe(1);
 });
 
 test('a film that begins in a minimised console moves in the stream', async () => {
