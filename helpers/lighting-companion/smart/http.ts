@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { type ClientRequest, type IncomingMessage, request } from 'node:http';
 import { connect, type Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
 
 /** The lamps of a full Hue bridge take a fifth of it. */
 const LARGEST_ANSWER = 2 ** 20;
@@ -42,7 +43,7 @@ export async function overTcp<T>(
 }
 
 /** One request on a connection that stands already. */
-export function askOver(socket: Socket, host: string, { method, path, headers, body }: Question): Promise<Answer> {
+export function askOver(socket: Duplex, host: string, { method, path, headers, body }: Question): Promise<Answer> {
   const all = { Host: host, ...headers, ...(body && { 'Content-Type': 'application/json' }) };
   const asking = request({ createConnection: () => socket, method, path, headers: all });
   return answerTo(asking.end(body && JSON.stringify(body)));

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { Duplex } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect, type TLSSocket } from 'node:tls';
 import { isList } from '../../../../app/shared/lighting/values.ts';
@@ -79,7 +80,9 @@ export class Bridge {
       }
       await wait(Math.max(0, Math.ceil(this.#nextAt - performance.now())), undefined, { signal });
       this.#nextAt = performance.now() + GAP_MS;
-      return askOver(socket, this.#ip, { ...question, headers: this.#key ? { 'hue-application-key': this.#key } : {} });
+      // On a socket of its own kind, Node 24 takes the session tickets of TLS 1.3 for an early answer, and hangs up.
+      const stream = Duplex.from({ readable: socket, writable: socket }).on('error', () => {});
+      return askOver(stream, this.#ip, { ...question, headers: this.#key ? { 'hue-application-key': this.#key } : {} });
     });
   }
 }
