@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { defaultConsoleWorkspace } from '../../app/shared/lighting/console-workspace.ts';
 import type { LightingShow } from '../../app/shared/lighting/show.ts';
-import { cue, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
+import { cue, light, scene, showWith, wheel } from '../../app/shared/lighting/testing/shows.ts';
 import { newFolder, openCompanion, openReceiver } from './testing/companion.ts';
 
 const show = showWith({
@@ -173,15 +173,17 @@ test('GO on the last cue is told for a moment, and the stage stays lit', async (
   expect((await status()).snapshot?.universes[1]?.slice(0, 10)).toEqual(lit);
 });
 
-test('refuses to arm without a show, with named choices, and as a simulation', async () => {
+test('refuses to arm without a show, with a light of named choices, and as a simulation', async () => {
   const { route } = await openReceiver('sacn');
   const refusal = async (desk: Awaited<ReturnType<typeof openCompanion>>) =>
     (await desk.ask('/arm', { confirm: true })).text;
   const [real, simulated] = [await openCompanion(), await openCompanion({ simulation: true })];
   for (const { order } of [real, simulated]) await order('/routes', [route]);
   expect(await refusal(real)).toContain('fresh engine frames');
-  await real.order('/show', showWith({ profiles: [wheel], fixtures: [] }));
+  await real.order('/show', showWith({ profiles: [wheel], fixtures: [light('wheel', 'wheel', 1)] }));
   await expect.poll(() => refusal(real)).toContain('simulation-only');
+  await real.order('/command', { type: 'edit', show: showWith({ profiles: [wheel], fixtures: [] }) });
+  await real.arm();
   await simulated.order('/show', show);
   expect(await refusal(simulated)).toContain('sends nothing');
 });

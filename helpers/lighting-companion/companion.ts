@@ -1,7 +1,7 @@
 import { inTurn } from '../../app/shared/in-turn.ts';
 import type { CompanionStatus } from '../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../app/shared/lighting/dmx.ts';
-import { showHasDiscreteSlots } from '../../app/shared/lighting/fixtures.ts';
+import { lightsWithNamedChoices } from '../../app/shared/lighting/fixtures.ts';
 import { LightingEngine } from '../../app/shared/lighting/lighting-engine.ts';
 import { readLightingShow } from '../../app/shared/lighting/parse-show.ts';
 import { type LightingShow, SLOTS } from '../../app/shared/lighting/show.ts';
@@ -134,7 +134,7 @@ export class Companion {
         'Waiting for fresh engine frames',
         'frames-awaited',
       );
-      refuseUnless(!showHasDiscreteSlots(show), 'Named static-choice profiles are simulation-only');
+      refuseUnless(lightsWithNamedChoices(show).length === 0, 'Named static-choice profiles are simulation-only');
       if (!this.#armed) await this.#network.open(this.routes.list, interfaces, this.routes.sourceId);
       this.#stopDarkening();
       this.#armed = this.#isOnStage = true;

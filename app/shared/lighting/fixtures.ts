@@ -45,8 +45,11 @@ export function fixtureGroupLevel(fixture: Pick<PatchedFixture, 'group' | 'group
   return Math.min(1, ...fixtureGroups(fixture).map((group) => groupLevel(levels, group)));
 }
 
-export function showHasDiscreteSlots(show: Pick<ShowPatch, 'profiles'>): boolean {
-  return show.profiles.some(({ discreteSlots = [] }) => discreteSlots.length > 0);
+/** The patched lights with named choices. With one of them, the show is played in simulation only. */
+export function lightsWithNamedChoices(show: ShowPatch): readonly PatchedFixture[] {
+  return patchedLights(show)
+    .filter(({ profile: { discreteSlots = [] } }) => discreteSlots.length > 0)
+    .map(({ fixture }) => fixture);
 }
 
 export function findFreeDmxAddress(show: ShowPatch, profileId: string, universe: number): number {

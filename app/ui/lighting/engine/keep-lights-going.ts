@@ -1,5 +1,5 @@
 import { isCompanionArmReady, isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
-import { showHasDiscreteSlots } from '../../../shared/lighting/fixtures.ts';
+import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
 import { storeWriter } from '../../shell/engine/store-writer.ts';
 import type { Engines } from '../../shell/engines.ts';
@@ -119,7 +119,8 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
 /** The paired companion, if it can play this show. */
 function playingCompanion({ link, show }: LightingConsole): CompanionClient | undefined {
   const { client } = link.state.get();
-  return client && !showHasDiscreteSlots(show) && !manualPreviewOnly(show, link.status.get()) ? client : undefined;
+  const isPlayable = lightsWithNamedChoices(show).length === 0 && !manualPreviewOnly(show, link.status.get());
+  return isPlayable ? client : undefined;
 }
 
 function runEngine(desk: LightingConsole): void {

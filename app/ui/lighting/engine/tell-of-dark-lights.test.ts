@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
+import { wheel } from '../../../shared/lighting/testing/shows.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { light, smallRig } from '../testing/rig.ts';
@@ -47,6 +48,17 @@ test('a universe with lights that nothing carries is named until it has a way', 
   expect(told()).toEqual(['Universe 3 has no way out']);
   hear({ routes: [1, 3].map((universe) => ({ ...route, universe })) });
   expect(told()).toEqual([]);
+});
+
+test('a light with named choices is named while it keeps the others dark; its profile alone is no matter', () => {
+  const { desk, hear, told } = open();
+  const profiles = [...desk.show.profiles, wheel];
+  const carried = { routes: [1, 3].map((universe) => ({ ...route, universe })) };
+  desk.commitShow({ ...desk.show, profiles });
+  hear(carried);
+  expect(told()).toEqual([]);
+  desk.commitShow({ ...desk.show, fixtures: [...desk.show.fixtures, light('Gobo', wheel.id, 100)] });
+  expect(told()).toEqual([expect.stringContaining('Gobo has named choices')]);
 });
 
 test('output that ended unasked is told with its reason, but not while it comes back by itself, nor after Output Off', () => {

@@ -1,4 +1,5 @@
 import { isCompanionOutputReady, usbPatchesOf } from '../../../shared/lighting/companion-status.ts';
+import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Trouble } from '../../shell/model/trouble.ts';
@@ -16,6 +17,7 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
   const { state, link } = desk;
   const { tell } = engines.get(troubles);
   const openConnections = () => desk.setWorkspace({ section: 'MIDI / Connections' });
+  const openPatch = () => desk.setWorkspace({ section: 'Fixtures / Patch' });
   /** Output was on, and nobody has turned it off. */
   let isExpected = false;
   let hasEnded = false;
@@ -45,6 +47,11 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
     const status = link.status.get();
     const { show, outputWanted, engineEnabled, workspace } = state.get();
     const place = { workspace: 'lighting', open: openConnections } as const;
+    const [unplayable] = lightsWithNamedChoices(show);
+    if (unplayable && outputWanted && status && (hasEnded || isCompanionOutputReady(status))) {
+      const sentence = `No DMX output: ${unplayable.name} has named choices, which play in simulation only`;
+      return [{ sentence, tone: 'error', place: { workspace: 'lighting', open: openPatch } }];
+    }
     if (hasEnded) {
       const reason = status ? (link.armRefusal ?? status.usb?.error ?? status.error) : 'the lighting companion is gone';
       return [{ sentence: `DMX output ended${reason ? `: ${reason}` : ''}`, tone: 'error', place }];

@@ -6,6 +6,14 @@ import { setNamedChoice } from '../engine/programmer-edits.ts';
 import css from './lighting.module.css';
 import { useConsole, useDesk, useSelectedLights } from './use-desk.ts';
 
+/** Told before such a light is there: it takes the whole rig off the wire. */
+export const SimulationOnlyNotice = () => (
+  <Notice tone="warn">
+    This profile has named choices. Once a light with it is patched, the whole show plays in simulation only, and no
+    real light gets DMX.
+  </Notice>
+);
+
 /** Colour wheels, gobos and the like of the selected lights, set by name. */
 export function NamedStaticChoices() {
   const slots = useSelectedLights().flatMap(({ fixture, profile }) =>

@@ -1,5 +1,5 @@
 import { lightingDownloads } from '../../../../shared/desktop-downloads.ts';
-import { showHasDiscreteSlots } from '../../../../shared/lighting/fixtures.ts';
+import { lightsWithNamedChoices } from '../../../../shared/lighting/fixtures.ts';
 import { messageOf, refuseUnless } from '../../../../shared/refusal.ts';
 import { Badge, Button, Column, Disclosure, FileButton, LinkButton, Notice, Panel, Row } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
@@ -68,7 +68,11 @@ function OutputControls({ usbScan: { scan, scanning } }: { readonly usbScan: Usb
   const desk = useConsole();
   const { client, busy, message } = useSignal(desk.link.state);
   const wanted = useDesk(({ outputWanted }) => outputWanted);
-  const simulationOnly = useDesk(({ show }) => showHasDiscreteSlots(show));
+  const unplayable = useDesk(({ show }) =>
+    lightsWithNamedChoices(show)
+      .map(({ name }) => name)
+      .join(', '),
+  );
   const armed = useCompanionStatus((status) => status?.armed);
   const onBench = useCompanionStatus((status) => status?.usbChannelTest?.allowed);
   return (
@@ -80,7 +84,7 @@ function OutputControls({ usbScan: { scan, scanning } }: { readonly usbScan: Usb
       <div className={css.actions}>
         <Button
           tone={wanted ? 'plain' : 'primary'}
-          disabled={!wanted && (simulationOnly || onBench)}
+          disabled={!wanted && (unplayable !== '' || onBench)}
           onClick={() => desk.chooseOutput(!wanted)}
         >
           {wanted ? 'Output Off' : 'Output On'}
@@ -103,9 +107,10 @@ function OutputControls({ usbScan: { scan, scanning } }: { readonly usbScan: Usb
           {message}
         </Notice>
       )}
-      {simulationOnly && (
+      {unplayable && (
         <Notice tone="warn">
           Named static-choice profiles are simulation-only. Physical output stays locked pending hardware rehearsal.
+          Remove these lights from the patch to drive the others: {unplayable}.
         </Notice>
       )}
     </>

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { lightsWithNamedChoices } from '../../../../shared/lighting/fixtures.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
 import { Button, CheckBox, Choice, Column, Notice, NumberField, Row, Table, TextField } from '../../../kit/index.ts';
@@ -10,6 +11,7 @@ import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { setupDraftKey } from '../../model/storage-keys.ts';
 import common from '../lighting.module.css';
+import { SimulationOnlyNotice } from '../named-static-choices.tsx';
 import { useConsole, useShow } from '../use-desk.ts';
 
 /** What is entered outlasts the view, and travels in snapshots. */
@@ -68,6 +70,7 @@ export function GuidedFixtureSetup() {
       ) : (
         <Notice tone="error">{error}</Notice>
       )}
+      {plan && lightsWithNamedChoices({ ...plan.show, fixtures: plan.lights }).length > 0 && <SimulationOnlyNotice />}
       {isManual && (
         <p className={common.note}>
           Independent byte faders, initially zero. Channel functions remain unknown. Raising a channel may move, flash
