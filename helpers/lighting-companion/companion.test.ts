@@ -141,7 +141,7 @@ describe('a stage that is left lit', () => {
     await expect.poll(async () => (await asked('/status')).text).toContain('"armed":false');
     await asked('/disarm', { stayLit: true });
     await asked(path, begin);
-    await asked('/arm', { confirm: true });
+    await expect.poll(() => asked('/arm', { confirm: true })).toMatchObject({ code: 200 });
     expect((await asked('/status')).text).toContain('"armed":true');
     const { length } = stage.packets;
     await expect.poll(() => stage.packets.length).toBeGreaterThan(length + 20);
@@ -173,7 +173,7 @@ test('GO on the last cue is told for a moment, and the stage stays lit', async (
   expect((await status()).snapshot?.universes[1]?.slice(0, 10)).toEqual(lit);
 });
 
-test('refuses to arm without a show, with a light of named choices, and as a simulation', async () => {
+test('refuses to arm without a show, in the middle of an edit, with a light of named choices, and as a simulation', async () => {
   const { route } = await openReceiver('sacn');
   const refusal = async (desk: Awaited<ReturnType<typeof openCompanion>>) =>
     (await desk.ask('/arm', { confirm: true })).text;
@@ -183,6 +183,7 @@ test('refuses to arm without a show, with a light of named choices, and as a sim
   await real.order('/show', showWith({ profiles: [wheel], fixtures: [light('wheel', 'wheel', 1)] }));
   await expect.poll(() => refusal(real)).toContain('simulation-only');
   await real.order('/command', { type: 'edit', show: showWith({ profiles: [wheel], fixtures: [] }) });
+  expect(await refusal(real)).toBe('Another lighting change is pending');
   await real.arm();
   await simulated.order('/show', show);
   expect(await refusal(simulated)).toContain('sends nothing');

@@ -134,6 +134,7 @@ export class Companion {
         'Waiting for fresh engine frames',
         'frames-awaited',
       );
+      refuseUnless(!this.#engine?.isShowChanging, 'Another lighting change is pending', 'change-pending');
       refuseUnless(lightsWithNamedChoices(show).length === 0, 'Named static-choice profiles are simulation-only');
       if (!this.#armed) await this.#network.open(this.routes.list, interfaces, this.routes.sourceId);
       this.#stopDarkening();

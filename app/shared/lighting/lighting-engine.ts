@@ -1,3 +1,5 @@
+import { isOneOf } from '../check.ts';
+import { asRecord } from '../record.ts';
 import type { Universes } from './dmx.ts';
 import type { LightingEngineSnapshot } from './protocol.ts';
 import type { LightingShow } from './show.ts';
@@ -41,6 +43,11 @@ export class LightingEngine {
 
   get show(): LightingShow | undefined {
     return this.player.show;
+  }
+
+  /** Whether another show, or an edit of this one, still waits for its tick. */
+  get isShowChanging(): boolean {
+    return this.queue.map((command) => asRecord(command).type).some(isOneOf(['show', 'edit', 'global-snapshot']));
   }
 
   /** Takes anything: a command is checked when its tick comes. All commands of one tick see the same time. */

@@ -153,7 +153,7 @@ export class CompanionClient {
         await wait(GAP_MS);
       }
     } catch (problem) {
-      this.#lose(describeCompanionError(problem));
+      this.#lose(describeCompanionError(problem, 'Companion command failed'));
     } finally {
       this.#busy = false;
     }

@@ -24,11 +24,11 @@ const wordings: { readonly [code in RefusalCode]?: string } = {
     'The installed companion needs an update for automatic connection. Use Advanced recovery to download the current Lighting companion, then reopen it and choose Find interfaces.',
 };
 
-/** What the operator can do about a connection that failed. */
-export function describeCompanionError(problem: unknown): string {
+/** What the operator can do about a connection that failed. `otherwise`: of a failure without a word. */
+export function describeCompanionError(problem: unknown, otherwise?: string): string {
   if (problem instanceof CompanionTransportError) {
     return 'The lighting companion is not responding. Start the installed companion on this computer, then click Reconnect companion.';
   }
   const code = refusalCodeOf(problem);
-  return (code && wordings[code]) ?? messageOf(problem);
+  return (code && wordings[code]) ?? messageOf(problem, otherwise);
 }

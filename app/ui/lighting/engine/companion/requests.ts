@@ -68,7 +68,7 @@ export async function pollCompanionStatus(
   while (isOpen()) {
     const news = await readCompanionStatus(caller).then(
       (status) => ({ status }),
-      (problem: unknown) => ({ error: describeCompanionError(problem) }),
+      (problem: unknown) => ({ error: describeCompanionError(problem, 'Companion unavailable') }),
     );
     tell(news);
     if ('error' in news) return;
