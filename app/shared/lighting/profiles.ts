@@ -18,6 +18,8 @@ export type ProfileChannel = {
 /** Always sent, in blackout too. */
 export type FixedSlot = { readonly slot: number; readonly value: number; readonly note: string };
 
+export const MOST_FIXED_SLOTS = 64;
+
 export type FaderPresentation = { readonly label?: string; readonly color?: string };
 
 /** The channels of one mode of a fixture type. */

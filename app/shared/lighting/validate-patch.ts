@@ -20,6 +20,7 @@ import {
   type FaderPresentation,
   type FixedSlot,
   type FixtureProfile,
+  MOST_FIXED_SLOTS,
   type ProfileChannel,
   profileHasAttribute,
 } from './profiles.ts';
@@ -114,7 +115,7 @@ function* oneProfileFaults(profile: unknown, ids: Set<string>): Generator<string
     yield* take(coarse, fine);
   }
 
-  if (fixedSlots.length > 64) yield `Too many fixed slots in ${id}`;
+  if (fixedSlots.length > MOST_FIXED_SLOTS) yield `Too many fixed slots in ${id}`;
   for (const fixed of fixedSlots) {
     yield* isFixedSlot(fixed) && isSlot(fixed.slot) ? take(fixed.slot) : [`Invalid fixed slot in ${id}`];
   }
