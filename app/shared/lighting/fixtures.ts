@@ -23,6 +23,18 @@ export function fixtureHasAttribute(show: ShowPatch, fixtureId: string, attribut
   return profile !== undefined && profileHasAttribute(profile, attribute);
 }
 
+const cameWithLights = ({ id }: FixtureProfile): boolean => id.startsWith('light-');
+
+/**
+ * With these profiles too. Those that the console made along with lights go when their last light has gone, or a show
+ * would fill up with them; what came from a file or a worksheet waits for its next light.
+ */
+export function withProfiles<Show extends ShowPatch>(show: Show, added: readonly FixtureProfile[] = []): Show {
+  const used = new Set(show.fixtures.map(({ profileId }) => profileId));
+  const kept = show.profiles.filter((profile) => used.has(profile.id) || !cameWithLights(profile));
+  return { ...show, profiles: [...kept, ...added] };
+}
+
 /** A fixture without any group belongs to the one whose name is empty. */
 export function fixtureGroups(fixture: Pick<PatchedFixture, 'group' | 'groups'>): string[] {
   const names = [...new Set([fixture.group, ...(fixture.groups ?? [])])].filter(Boolean);

@@ -1,7 +1,7 @@
 // Taking a light or one of its faders out of a show, with everything that referred to it.
 import { type LightingEffect, profileCanPlay } from './collections.ts';
 import { pruneEffectGroupTargets } from './effect-groups.ts';
-import { patchedLights, profilesByFixture } from './fixtures.ts';
+import { patchedLights, profilesByFixture, withProfiles } from './fixtures.ts';
 import { type FixtureProfile, isManualProfileName, manualProfileName, profileHasAttribute } from './profiles.ts';
 import type { LightingLook, LightingShow, PatchedFixture } from './show.ts';
 import { checkedShow } from './validate-show.ts';
@@ -18,7 +18,7 @@ function withoutLooseEnds(show: LightingShow, clean: (look: LightingLook) => Lig
     .map((effect) => ({ ...effect, fixtureIds: effect.fixtureIds.filter((id) => canPlay(effect, id)) }))
     .filter(({ fixtureIds }) => fixtureIds.length > 0);
   return {
-    ...show,
+    ...withProfiles(show),
     ...(show.effectGroups && { effectGroups: pruneEffectGroupTargets(show) }),
     scenes: show.scenes.map((scene) => ({ ...scene, look: clean(scene.look) })),
     palettes: show.palettes.map((palette) => ({ ...palette, look: clean(palette.look) })),
@@ -67,22 +67,23 @@ function profileWithout(profile: FixtureProfile, attribute: string, newId: () =>
   };
 }
 
-/** Each light that loses the attribute gets a profile of its own. No address changes. */
+/** The lights that lose the attribute get a new profile, one for all that shared theirs. No address changes. */
 export function removeChannelFromFixtures(
   show: LightingShow,
   fixtureIds: readonly string[],
   attribute: string,
   newId: () => string,
 ): LightingShow {
-  const profiles = [...show.profiles];
+  const cut = new Map<FixtureProfile, FixtureProfile | undefined>();
   const fixtures = patchedLights(show).flatMap(({ fixture, profile }): PatchedFixture[] => {
     if (!fixtureIds.includes(fixture.id) || !profileHasAttribute(profile, attribute)) return [fixture];
-    const own = profileWithout(profile, attribute, newId);
-    if (!own) return [];
-    profiles.push(own);
+    if (!cut.has(profile)) cut.set(profile, profileWithout(profile, attribute, newId));
+    const rest = cut.get(profile);
+    if (!rest) return [];
     const { groupIntensityAttribute, ...undimmed } = fixture;
-    return [{ ...(groupIntensityAttribute === attribute ? undimmed : fixture), profileId: own.id }];
+    return [{ ...(groupIntensityAttribute === attribute ? undimmed : fixture), profileId: rest.id }];
   });
+  const profiles = [...show.profiles, ...[...cut.values()].filter((profile) => profile !== undefined)];
   const existing = new Set(fixtures.map(({ id }) => id));
   return checkedShow(
     withoutLooseEnds({ ...show, profiles, fixtures }, (look) =>

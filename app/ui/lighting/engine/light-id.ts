@@ -1,2 +1,2 @@
-/** For every new record of a show, whatever its kind. */
+/** For every new record of a show, whatever its kind. By it, `withProfiles` knows a profile that came with a light. */
 export const newLightId = (): string => `light-${crypto.randomUUID()}`;

@@ -1,3 +1,4 @@
+import { withProfiles } from '../../../shared/lighting/fixtures.ts';
 import { LARGEST_SHOW, parseLightingShow } from '../../../shared/lighting/parse-show.ts';
 import type { FixtureProfile } from '../../../shared/lighting/profiles.ts';
 import type { PatchedFixture } from '../../../shared/lighting/show.ts';
@@ -41,8 +42,7 @@ export function addTypedProfile(desk: LightingConsole): void {
     const { profileJson } = desk.workspace;
     refuseUnless(profileJson.length <= LONGEST_PROFILE_TEXT, 'Profile exceeds 64 KB');
     const profile: FixtureProfile = JSON.parse(profileJson);
-    if (desk.commitShow({ ...desk.show, profiles: [...desk.show.profiles, profile] }))
-      desk.report('Fixture profile added');
+    if (desk.commitShow(withProfiles(desk.show, [profile]))) desk.report('Fixture profile added');
   });
 }
 

@@ -3,7 +3,8 @@ import { findFreeDmxAddress } from '../../../shared/lighting/fixtures.ts';
 import type { LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { plotPlace, withFixtures } from './show-edits.ts';
+import { nextPlace } from './light-places.ts';
+import { withFixtures } from './show-edits.ts';
 
 export type FixtureBatchRequest = Pick<PatchedFixture, 'profileId' | 'name' | 'group' | 'universe'> & {
   readonly count: number;
@@ -39,7 +40,7 @@ export function planFixtureBatch(show: LightingShow, request: FixtureBatchReques
       profileId,
       address:
         address === undefined ? findFreeDmxAddress(patched, profileId, universe) : address + index * profile.footprint,
-      ...plotPlace(index, 8, 4),
+      ...nextPlace(patched.fixtures),
     };
     patched = withFixtures(patched, [light]);
   }

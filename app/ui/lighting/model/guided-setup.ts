@@ -1,8 +1,10 @@
 import { type Check, isFlag, isOneOf, isText, isTextUpTo, isWholeWithin } from '../../../shared/check.ts';
-import { genericManualProfile } from '../../../shared/lighting/profiles.ts';
+import { withProfiles } from '../../../shared/lighting/fixtures.ts';
+import { type FixtureProfile, genericManualProfile } from '../../../shared/lighting/profiles.ts';
 import { type LightingShow, type PatchedFixture, UNIVERSES } from '../../../shared/lighting/show.ts';
 import { asRecord, type Loose } from '../../../shared/record.ts';
 import { isAddress, LONGEST_BASE_NAME, planFixtureBatch } from './batch-patch.ts';
+import { freeProfileId, isSameProfile } from './profile-list.ts';
 import { LONGEST_NAME, withFixtures } from './show-edits.ts';
 
 /** In place of a profile: as many plain faders as `manualCount` says. */
@@ -58,12 +60,18 @@ export type SetupPlan = {
   readonly footprint: number;
 };
 
+/** Earlier lights keep the names that their faders have got: one of which nothing is known gets a profile without. */
+function unnamedFaders({ profiles }: LightingShow, count: number): FixtureProfile {
+  const fresh = genericManualProfile(count);
+  const [known] = profiles.filter((profile) => isSameProfile(profile, fresh));
+  return known ?? { ...fresh, id: freeProfileId(profiles, fresh.id) };
+}
+
 export function planGuidedSetup(before: LightingShow, draft: GuidedSetupDraft): SetupPlan {
-  const manual = draft.profileId === MANUAL_CHANNELS ? genericManualProfile(draft.manualCount) : undefined;
-  const profileId = manual?.id ?? draft.profileId;
-  const profiles = manual ? [...before.profiles.filter(({ id }) => id !== manual.id), manual] : before.profiles;
-  const show = { ...before, profiles };
+  const profile = draft.profileId === MANUAL_CHANNELS ? unnamedFaders(before, draft.manualCount) : undefined;
+  const profileId = profile?.id ?? draft.profileId;
+  const show = profile && !before.profiles.includes(profile) ? withProfiles(before, [profile]) : before;
   const lights = planFixtureBatch(show, { ...draft, profileId, address: draft.automatic ? undefined : draft.address });
-  const footprint = profiles.find(({ id }) => id === profileId)?.footprint ?? 0;
+  const footprint = show.profiles.find(({ id }) => id === profileId)?.footprint ?? 0;
   return { show: withFixtures(show, lights), lights, footprint };
 }

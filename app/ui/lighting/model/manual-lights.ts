@@ -1,13 +1,13 @@
 import { isWholeWithin } from '../../../shared/check.ts';
 import { isManualChannelAttribute } from '../../../shared/lighting/attributes.ts';
-import type { PatchedLight } from '../../../shared/lighting/fixtures.ts';
+import { type PatchedLight, withProfiles } from '../../../shared/lighting/fixtures.ts';
 import { type FixtureProfile, genericManualProfile, isManualProfileName } from '../../../shared/lighting/profiles.ts';
 import type { LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { findFreeAddressRange, hasLengthUpTo, isAddress, LONGEST_BASE_NAME, NO_ADDRESS } from './batch-patch.ts';
 import { lightsOf } from './programmer.ts';
-import { changeFixture, LONGEST_NAME, withFixtures } from './show-edits.ts';
+import { changeFixture, LONGEST_NAME, withHungFixtures } from './show-edits.ts';
 
 // A manual light has no known functions: one fader a channel, and the operator finds out what each does.
 
@@ -62,9 +62,9 @@ function manualLight(show: LightingShow, fixtureId: string | undefined, refusal:
   return light;
 }
 
-/** The old profile stays: other lights may share it. */
+/** The old profile stays while other lights share it. */
 const withOwnProfile = (show: LightingShow, fixtureId: string, profile: FixtureProfile): LightingShow =>
-  checkedShow(changeFixture({ ...show, profiles: [...show.profiles, profile] }, fixtureId, { profileId: profile.id }));
+  checkedShow(withProfiles(changeFixture(show, fixtureId, { profileId: profile.id }), [profile]));
 
 export function appendManualChannels(
   show: LightingShow,
@@ -105,8 +105,8 @@ export function addManualLight(show: LightingShow, request: ManualLightRequest, 
   }
   refuseUnless(hasLengthUpTo(name, LONGEST_BASE_NAME), 'Give the new light a name (1–150 characters)');
   const light = { id: ids.fixture, name, group, profileId: ids.profile, universe, address, x: 0.5, y: 0.5 };
-  const profiles = [...show.profiles, { ...genericManualProfile(count), id: ids.profile }];
-  return { show: checkedShow(withFixtures({ ...show, profiles }, [light])), fixtureId: light.id };
+  const profile = { ...genericManualProfile(count), id: ids.profile };
+  return { show: checkedShow(withHungFixtures(withProfiles(show, [profile]), [light])), fixtureId: light.id };
 }
 
 /** Brings back the faders that were deleted inside its footprint. */

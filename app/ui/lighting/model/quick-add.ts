@@ -1,4 +1,5 @@
 import { isWholeWithin } from '../../../shared/check.ts';
+import { withProfiles } from '../../../shared/lighting/fixtures.ts';
 import { genericManualProfile } from '../../../shared/lighting/profiles.ts';
 import { type LightingShow, SLOTS } from '../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
@@ -14,7 +15,7 @@ import {
   type NewLightIds,
   type QuickAddRequest,
 } from './manual-lights.ts';
-import { LONGEST_NAME, withFixtures } from './show-edits.ts';
+import { LONGEST_NAME, withHungFixtures } from './show-edits.ts';
 
 export function addLightFromTemplate(
   show: LightingShow,
@@ -28,8 +29,8 @@ export function addLightFromTemplate(
   refuseUnless(hasLengthUpTo(group, LONGEST_NAME), 'Choose or create a group (1–160 characters)');
   refuseUnless(hasLengthUpTo(name, LONGEST_NAME), 'Give the new light a name (1–160 characters)');
   const light = { ...fixture, id: ids.fixture, name, group, profileId: ids.profile, universe, address };
-  const profiles = [...show.profiles, { ...profile, id: ids.profile }];
-  return { show: checkedShow(withFixtures({ ...show, profiles }, [light])), fixtureId: light.id };
+  const own = { ...profile, id: ids.profile };
+  return { show: checkedShow(withHungFixtures(withProfiles(show, [own]), [light])), fixtureId: light.id };
 }
 
 /** A manual light gets a fader for each further slot. Any other only leaves them free. */
@@ -80,7 +81,7 @@ export function planQuickAddBatch(
       otherNames.map((name, index) => ({ ...light, id: createId(), name, address: address + (index + 1) * count })),
     );
   return {
-    show: checkedShow(withFixtures(first.show, others)),
+    show: checkedShow(withHungFixtures(first.show, others)),
     fixtureId: first.fixtureId,
     fixtureIds: [first.fixtureId, ...others.map(({ id }) => id)],
   };

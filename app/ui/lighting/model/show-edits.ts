@@ -1,6 +1,7 @@
 import type { LightingMidiBinding } from '../../../shared/lighting/collections.ts';
 import { findFreeDmxAddress } from '../../../shared/lighting/fixtures.ts';
 import type { LightingScene, LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
+import { besideOthers, nextPlace } from './light-places.ts';
 
 export const LONGEST_NAME = 160;
 
@@ -19,6 +20,10 @@ export const withFixtures = (show: LightingShow, fixtures: readonly PatchedFixtu
   fixtures: [...show.fixtures, ...fixtures],
 });
 
+/** Each where no other hangs. */
+export const withHungFixtures = (show: LightingShow, fixtures: readonly PatchedFixture[]): LightingShow =>
+  fixtures.reduce((before, light) => withFixtures(before, [besideOthers(light, before.fixtures)]), show);
+
 export const withScenes = (show: LightingShow, scenes: readonly LightingScene[]): LightingShow => ({
   ...show,
   scenes: [...show.scenes, ...scenes],
@@ -26,17 +31,12 @@ export const withScenes = (show: LightingShow, scenes: readonly LightingScene[])
 
 export const copyName = (name: string): string => `${name} copy`.slice(0, LONGEST_NAME);
 
-/** At the first free address of its universe. */
+/** At the first free address of its universe, and beside the other. */
 export function duplicateFixture(show: LightingShow, fixture: PatchedFixture, id: string): LightingShow {
   const address = findFreeDmxAddress(show, fixture.profileId, fixture.universe);
-  return withFixtures(show, [{ ...fixture, id, name: copyName(fixture.name), address }]);
+  const copy = { ...fixture, id, name: copyName(fixture.name), address };
+  return withHungFixtures(show, [copy]);
 }
-
-/** The middle of a light's cell in a grid over the plot, which begins again when it is full. */
-export const plotPlace = (index: number, columns: number, rows: number) => ({
-  x: ((index % columns) + 0.5) / columns,
-  y: ((Math.floor(index / columns) % rows) + 0.5) / rows,
-});
 
 /** One more light, at the first free address. */
 export function autoPatchFixture(
@@ -44,7 +44,7 @@ export function autoPatchFixture(
   light: Pick<PatchedFixture, 'id' | 'name' | 'group' | 'profileId' | 'universe'>,
 ): LightingShow {
   const address = findFreeDmxAddress(show, light.profileId, light.universe);
-  return withFixtures(show, [{ ...light, name: light.name.trim(), address, ...plotPlace(show.fixtures.length, 5, 3) }]);
+  return withFixtures(show, [{ ...light, name: light.name.trim(), address, ...nextPlace(show.fixtures) }]);
 }
 
 /** The first name becomes the light's own group. */

@@ -8,6 +8,7 @@ import { useShell } from '../../../shell/views/use-shell.ts';
 import { addGuidedLights } from '../../engine/patch-edits.ts';
 import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
 import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from '../../model/guided-setup.ts';
+import { listedName } from '../../model/profile-list.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { setupDraftKey } from '../../model/storage-keys.ts';
 import common from '../lighting.module.css';
@@ -124,7 +125,9 @@ function SetupFields({ draft, onChange }: SetupFieldsProps) {
         aria-label="Setup fixture profile"
         of={[
           [MANUAL_CHANNELS, 'Generic manual channels / unknown functions'],
-          ...profiles.map(({ id, name, footprint }) => [id, `${name} / ${footprint} channels`] as const),
+          ...profiles.map(
+            (profile) => [profile.id, `${listedName(profile, profiles)} / ${profile.footprint} channels`] as const,
+          ),
         ]}
         value={draft.profileId}
         missing="Missing profile"

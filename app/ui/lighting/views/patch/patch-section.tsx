@@ -13,6 +13,7 @@ import {
   TextField,
 } from '../../../kit/index.ts';
 import { patchSingleFixture } from '../../engine/patch-edits.ts';
+import { listedName } from '../../model/profile-list.ts';
 import { changeFixture, LONGEST_NAME } from '../../model/show-edits.ts';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
 import { GuidedFixtureSetup } from './guided-fixture-setup.tsx';
@@ -56,7 +57,7 @@ function SingleFixturePatch() {
           <Choice
             grow
             label="Profile"
-            of={profiles.map(({ id, name }) => [id, name] as const)}
+            of={profiles.map((profile) => [profile.id, listedName(profile, profiles)] as const)}
             value={useWorkspace('profileId')}
             missing="Missing profile"
             onValue={(profileId) => desk.setWorkspace({ profileId })}
