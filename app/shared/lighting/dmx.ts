@@ -16,11 +16,12 @@ const NO_CELL = -1;
 function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
   const offset = (slot: number): number => fixture.address + slot - 2;
   const cellOf = (attribute: string): number => cells.get(attribute) ?? NO_CELL;
+  const named = fixture.groupIntensityAttribute;
   for (const { slot, value } of profile.fixedSlots ?? []) bytes[offset(slot)] = value;
   return {
     fixture,
     bytes,
-    groupCell: cellOf(fixture.groupIntensityAttribute ?? 'intensity'),
+    groupCell: cellOf(named ?? 'intensity'),
     virtualCell: profile.virtualIntensity ? cellOf('intensity') : NO_CELL,
     channels: profile.channels.map(({ attribute, coarse, fine, min = 0, max = 1 }) => ({
       cell: cellOf(attribute),
@@ -29,7 +30,9 @@ function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
       min,
       max,
       inverted: Boolean((attribute === 'pan' && fixture.invertPan) || (attribute === 'tilt' && fixture.invertTilt)),
-      dimmer: attribute === 'intensity' || isManualChannelAttribute(attribute),
+      // Of manual channels each may be the dimmer, until one is named: then the others may be its pan or its colours.
+      dimmer: attribute === 'intensity' || (isManualChannelAttribute(attribute) && attribute === (named ?? attribute)),
+      manual: isManualChannelAttribute(attribute),
       color: isColorAttribute(attribute),
     })),
     choices: (profile.discreteSlots ?? []).map(({ slot, blackout }) => ({
@@ -65,9 +68,10 @@ export class DmxWriter {
       const groupScale = this.groupScales[index] ?? 1;
       const levelAt = (cell: number): number => (levels[cell] ?? 0) * (cell === groupCell ? groupScale : 1);
       const colorScale = virtualCell === NO_CELL ? Number(darkness !== 'dark') : scale * levelAt(virtualCell);
-      for (const { cell, coarse, fine, min, max, inverted, dimmer, color } of channels) {
+      for (const { cell, coarse, fine, min, max, inverted, dimmer, manual, color } of channels) {
         let level = clamp(inverted ? 1 - levelAt(cell) : levelAt(cell), min, max);
         if (dimmer) level *= scale;
+        else if (manual && darkness !== 'none') level = 0;
         else if (color) level *= colorScale;
         if (fine === NO_CELL) bytes[coarse] = Math.round(level * 255);
         else {

@@ -63,7 +63,7 @@ describe('the bytes', () => {
     expect(slots(1, 10)).toEqual(bytes);
   });
 
-  test('a pan is inverted before it is limited; a group may dim a manual channel', () => {
+  test('a pan is inverted before it is limited; of manual channels the masters move the named dimmer alone', () => {
     const manual = light('m', 'generic-manual-4', 7, { group: 'constructor', groupIntensityAttribute: 'channel2' });
     const { send, slots } = play(showWith({ fixtures: [light('h', 'head', 1, { invertPan: true }), manual] }));
     send(program({ h: { pan: 0.9 }, m: { channel1: 1, channel2: 1 } }));
@@ -72,7 +72,9 @@ describe('the bytes', () => {
       [255, 255],
     ]);
     send({ type: 'group-master', group: 'constructor', value: 0.4 }, { type: 'master', value: 0.5 });
-    expect(slots(7, 8)).toEqual([128, 51]);
+    expect(slots(7, 8)).toEqual([255, 51]);
+    send({ type: 'blackout', value: true });
+    expect(slots(7, 8)).toEqual([0, 0]);
   });
 
   test('out of a blackout the lights rise for half a second', () => {

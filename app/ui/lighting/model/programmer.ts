@@ -115,6 +115,13 @@ export function faderLevel(look: LightingLook, lights: readonly PatchedLight[], 
   return { level, mixed: levels.some((one = 0) => Math.abs(one - level) > SAME_LEVEL) };
 }
 
+/** A whole percent of a head's way is two metres at the far end of a church. Two bytes can do better. */
+export const aimsFinely = (lights: readonly PatchedLight[], attribute: FixtureAttribute): boolean =>
+  (attribute === 'pan' || attribute === 'tilt') &&
+  lights.some(({ profile: { channels } }) =>
+    channels.some((channel) => channel.attribute === attribute && channel.fine !== undefined),
+  );
+
 /** The label and the colour on which the lights' profiles agree. */
 export function commonPresentation(lights: readonly PatchedLight[], attribute: FixtureAttribute): FaderPresentation {
   const common = (part: keyof FaderPresentation) => {

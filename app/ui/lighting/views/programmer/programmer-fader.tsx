@@ -6,7 +6,13 @@ import { ColorField, Fader, Row, TextField } from '../../../kit/index.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import { deleteFader, setProgrammerAttribute } from '../../engine/programmer-edits.ts';
 import { emitterColor } from '../../model/look-colors.ts';
-import { commonPresentation, faderLevel, lightsWith, setFaderPresentation } from '../../model/programmer.ts';
+import {
+  aimsFinely,
+  commonPresentation,
+  faderLevel,
+  lightsWith,
+  setFaderPresentation,
+} from '../../model/programmer.ts';
 import { FormDialog } from '../dialogs/form-dialog.tsx';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import common from '../lighting.module.css';
@@ -23,7 +29,8 @@ export function ProgrammerFader({ attribute, selectedLights }: Props) {
   const presentation = useMemo(() => commonPresentation(lights, attribute), [lights, attribute]);
   const channel = isManualChannelAttribute(attribute) ? Number(attribute.slice('channel'.length)) : undefined;
   const full = channel ? 255 : 100;
-  const value = useStageLook((look) => Math.round(faderLevel(look, lights, attribute).level * full));
+  const decimals = aimsFinely(lights, attribute) ? 2 : 0;
+  const value = useStageLook((look) => Number((faderLevel(look, lights, attribute).level * full).toFixed(decimals)));
   const mixed = useStageLook((look) => faderLevel(look, lights, attribute).mixed);
   const label = presentation.label ?? (channel ? `CH ${String(channel).padStart(2, '0')}` : attribute);
   const tint = presentation.color ?? (channel ? `hsl(${(channel * 37 + 170) % 360} 70% 60%)` : emitterColor(attribute));
@@ -69,9 +76,9 @@ export function ProgrammerFader({ attribute, selectedLights }: Props) {
         aria-label={channel ? `Manual channel ${channel}` : `Lighting ${attribute}`}
         data-default-value={0}
         max={full}
-        step={1}
+        step={10 ** -decimals}
         value={value}
-        reading={mixed ? 'Mixed' : `${value}${channel ? '' : '%'}`}
+        reading={mixed ? 'Mixed' : `${value.toFixed(decimals)}${channel ? '' : '%'}`}
         scale={[0, 0.25, 0.5, 0.75, 1].map((part) => [String(Math.round(part * full)), part * full])}
         onValue={(moved) => setProgrammerAttribute(desk, attribute, moved / full)}
       />
