@@ -166,7 +166,7 @@ export function fittedLook(show: ShowPatch, look: LightingLook): LightingLook {
 }
 
 export function refuseMessages(messages: readonly string[]): void {
-  refuseUnless(messages.length === 0, messages.join('; '));
+  refuseUnless(messages.length === 0, [...new Set(messages)].join('; '));
 }
 
 /** Fails with all that is wrong. */

@@ -16,6 +16,7 @@ export type FixtureBatchRequest = Pick<PatchedFixture, 'profileId' | 'name' | 'g
 export const LONGEST_BASE_NAME = 150;
 
 export const isAddress = isWholeWithin(1, 512);
+export const BATCH_TOO_LONG = 'The whole batch must fit DMX addresses 1–512 in this universe';
 export const NO_ADDRESS = 'Starting address must be between 1 and 512';
 
 export const hasLengthUpTo = (text: string, longest: number): boolean => text.length >= 1 && text.length <= longest;
@@ -29,6 +30,7 @@ export function planFixtureBatch(show: LightingShow, request: FixtureBatchReques
   refuseUnless(profile !== undefined, 'Choose a fixture profile');
   refuseUnless(hasLengthUpTo(name, LONGEST_BASE_NAME), 'Light name must contain 1 to 150 characters');
   refuseUnless(address === undefined || isAddress(address), NO_ADDRESS);
+  refuseUnless(address === undefined || isAddress(address + count * profile.footprint - 1), BATCH_TOO_LONG);
 
   let patched = show;
   for (let index = 0; index < count; index += 1) {

@@ -41,6 +41,7 @@ describe('a batch', () => {
     [{ name: ' ' }, 'Light name must contain 1 to 150 characters'],
     [{ address: 1.5 }, 'Starting address must be between 1 and 512'],
     [{ address: 4 }, 'Wash 1 overlaps Wash at 1:4'],
+    [{ address: 500 }, 'The whole batch must fit DMX addresses 1–512 in this universe'],
   ])('%o is refused', (change, message) => {
     expect(() => planFixtureBatch(smallRig(), { ...request, ...change })).toThrow(message);
   });

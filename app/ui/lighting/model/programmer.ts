@@ -105,6 +105,10 @@ export function withLevel(
   return { ...look, ...Object.fromEntries(changed) };
 }
 
+/** A light whose last level was taken back keeps an empty entry. */
+export const heldLights = (programmer: LightingLook): number =>
+  Object.values(programmer).filter((levels) => Object.keys(levels).length > 0).length;
+
 /** Levels closer than this are one level to the hand. */
 const SAME_LEVEL = 0.001;
 

@@ -5,7 +5,7 @@ import { type LightingShow, SLOTS } from '../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type FixtureTemplate, normalizeFixtureTemplate } from '../../fixtures/model/profiles/templates.ts';
-import { hasLengthUpTo, isAddress } from './batch-patch.ts';
+import { BATCH_TOO_LONG, hasLengthUpTo, isAddress } from './batch-patch.ts';
 import {
   type AddedLight,
   addManualLight,
@@ -63,10 +63,7 @@ export function planQuickAddBatch(
     isWholeWithin(1, template ? SLOTS : MOST_MANUAL_CHANNELS)(count),
     'Choose a valid whole number of channels per light',
   );
-  refuseUnless(
-    isAddress(address) && isAddress(address + count * lightCount - 1),
-    'The whole batch must fit DMX addresses 1–512 in this universe',
-  );
+  refuseUnless(isAddress(address) && isAddress(address + count * lightCount - 1), BATCH_TOO_LONG);
   const fitted = template && widened(template, count);
   refuseUnless(request.name.trim() !== '', 'Give the lights a name');
 

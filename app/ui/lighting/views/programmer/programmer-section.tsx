@@ -9,7 +9,7 @@ import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
 import { profileHasAttribute } from '../../../../shared/lighting/profiles.ts';
 import { Button, CheckBox, ColorField, Disclosure, EmptyState, Grid, Group, Icon, Panel } from '../../../kit/index.ts';
 import { setProgrammerAttributes } from '../../engine/programmer-edits.ts';
-import { selectedAttributes } from '../../model/programmer.ts';
+import { heldLights, selectedAttributes } from '../../model/programmer.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { GroupMasters } from '../group-masters.tsx';
 import { NamedStaticChoices } from '../named-static-choices.tsx';
@@ -36,7 +36,7 @@ function FadersPanel() {
   const desk = useConsole();
   const lights = useSelectedLights();
   const attributes = useMemo(() => selectedAttributes(lights), [lights]);
-  const held = useDesk(({ workspace }) => Object.keys(workspace.programmer).length);
+  const held = useDesk(({ workspace }) => heldLights(workspace.programmer));
   const tools = (
     <>
       {lights.some(hasRgb) && <ColorPicker />}

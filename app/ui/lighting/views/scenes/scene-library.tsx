@@ -70,10 +70,8 @@ export function SceneLibrary() {
     ];
   };
   const press = (event: KeyboardEvent) => {
-    const selectsAll =
-      (event.ctrlKey || event.metaKey) &&
-      event.key.toLowerCase() === 'a' &&
-      !(event.target instanceof HTMLInputElement);
+    const isWriting = event.target instanceof HTMLInputElement && event.target.type !== 'checkbox';
+    const selectsAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a' && !isWriting;
     if (!selectsAll && !(event.key === 'Escape' && selection.length > 0)) return;
     event.preventDefault();
     setChosen(selectsAll ? shownIds : []);
