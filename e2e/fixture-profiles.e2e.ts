@@ -24,7 +24,11 @@ test('a moving head from its GDTF package pans on both bytes, also while a light
   onTestFinished(() => olad.close());
   await olad.listen('sacn', 1);
   const pan = () => olad.frames(1).at(-1)?.slice(0, 2);
-  const head = gdtfChannel('1,2', 'Pan', 'DMXFrom="0/2" Default="32768/2"') + gdtfChannel('3', 'Dimmer');
+  const shutter = () => olad.frames(1).at(-1)?.[3];
+  const head =
+    gdtfChannel('1,2', 'Pan', 'DMXFrom="0/2" Default="32768/2"') +
+    gdtfChannel('3', 'Dimmer') +
+    gdtfChannel('4', 'Shutter1', 'Default="255/1"');
 
   desktop.startInside((start) => network.booth.enter(start));
   await startWithAccount(desktop);
@@ -47,6 +51,7 @@ test('a moving head from its GDTF package pans on both bytes, also while a light
   await desk.reads('U1 / sacn 1');
   await desk.press('Output On');
   await expect.poll(pan).toEqual([128, 0]);
+  expect(shutter()).toBe(255);
   await desk.open('Programmer');
   await desk.press('Select all');
   await desk.slide('Lighting pan', 30);
