@@ -68,7 +68,7 @@ export const replaceVerse: Operation<[target: VerseStepTarget, from: Cue, verse:
   }
   if (!isUnmoved(cueAt(state, target))) return {};
   if (target === 'result') return { state: withPassage(state, verse), say };
-  return { state: { ...state, program: { ...state.program, liveCue: verse } }, say };
+  return { state: { ...state, program: { ...state.program, liveCue: verse, lastTake: null } }, say };
 };
 
 export const addBibleVersion: Operation = (state) => {

@@ -3,14 +3,8 @@ import { jumpToSongSection } from '../../queue/operations/lyrics.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 
-/**
- * Who asks for words wants to see them: cleared graphics come back, and the next TAKE goes through even if it is the last
- * one again, since Program may have been stepped on meanwhile.
- */
-const wantingWords = (state: State): State => ({
-  ...state,
-  program: { ...state.program, graphicsCleared: false, lastTake: null },
-});
+/** Who asks for words wants to see them: the next TAKE brings them back, also when the same were cleared from Program. */
+const wantingWords = (state: State): State => ({ ...state, program: { ...state.program, lastTake: null } });
 
 /** Begins the Preview page at a section. */
 export const goToSection: Operation<[label: SectionLabel, occurrence: number]> = (state, moment, label, occurrence) => {

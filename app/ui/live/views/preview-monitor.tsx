@@ -32,7 +32,7 @@ export function PreviewMonitor() {
   return (
     <OutputPreview
       title="Preview"
-      program={{ ...program, cue, masterEffects }}
+      program={{ ...program, cue, masterEffects, graphicsCleared: false }}
       editing={{
         selectedLayerId,
         onSelectLayer: (id) => shell.run(quickEditPreviewLayer, id),

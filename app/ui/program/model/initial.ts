@@ -28,5 +28,6 @@ export function initialProgram(now: number): ProgramSlice {
     liveLayerTransport: { playing: true, position: 0, startedAt: now },
     liveLayerPickerOpen: false,
     lastTake: null,
+    isChosenAnew: false,
   };
 }

@@ -45,7 +45,7 @@ export const defaultProgramState: ProgramState = {
 /** `playlist`: one cue at a time. `layer`: a stack of layers that loops. */
 export type LiveMode = 'playlist' | 'layer';
 
-/** All that decides what a TAKE puts on Program: the same again does nothing. */
+/** All that decides what a TAKE puts on Program, as Preview would bring it now: the same again does nothing. */
 export type Take = {
   readonly mode: LiveMode;
   readonly cue: Cue;
@@ -84,4 +84,6 @@ export type ProgramSlice = {
   readonly liveLayerPickerOpen: boolean;
   /** `null`: the next TAKE goes through in any case. */
   readonly lastTake: Take | null;
+  /** The cue in Preview was chosen since the last TAKE: the next one begins it anew, though it may be on air already. */
+  readonly isChosenAnew: boolean;
 };

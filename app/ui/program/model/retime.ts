@@ -2,8 +2,8 @@ import { sameContent } from '../../../shared/keep.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import type { CompositeLayer } from './layer.ts';
 import { hasClock, layerTimer } from './layer-kinds.ts';
-import { normalizeQuiz, startQuiz } from './quiz.ts';
-import { startTimer } from './timer.ts';
+import { normalizeQuiz, type QuizState, startQuiz } from './quiz.ts';
+import { startTimer, type TimerState } from './timer.ts';
 
 /** Starts a quiz or a clock that waits for its TAKE. Every other layer stays as it is. */
 export function startLayerOnTake(layer: CompositeLayer, now: number): CompositeLayer {
@@ -17,35 +17,37 @@ export function startLayerOnTake(layer: CompositeLayer, now: number): CompositeL
   return timer.startOnTake && counts && timer.startedAt === null ? { ...layer, timer: startTimer(timer, now) } : layer;
 }
 
-const startOf = ({ kind, quiz, timer }: CompositeLayer): number | null =>
-  (kind === 'quiz' ? quiz?.startedAt : timer?.startedAt) ?? null;
+const questionOf = ({ items, index }: QuizState): unknown => [index, items[index]];
+const timeOf = ({ mode, durationMs, targetAt, setAt }: TimerState): unknown => [mode, durationMs, targetAt, setAt];
 
-/** As it runs on Program, when Preview changed nothing of its clock; else started now. */
-function retimed(layer: CompositeLayer, onAir: CompositeLayer | undefined, now: number): CompositeLayer {
-  const startedAt = onAir ? startOf(onAir) : null;
-  if (onAir && startedAt !== null) {
-    const running = startLayerOnTake(layer, startedAt);
-    if (sameContent(running.timer, onAir.timer) && sameContent(running.quiz, onAir.quiz)) return running;
+/** With its clock as it stands on Program, running or paused, unless Preview has given it another time. */
+function goingOn(layer: CompositeLayer, onAir: CompositeLayer): CompositeLayer {
+  if (layer.kind === 'quiz') {
+    const [quiz, shown] = [normalizeQuiz(layer.quiz), normalizeQuiz(onAir.quiz)];
+    if (!sameContent(questionOf(quiz), questionOf(shown))) return layer;
+    const { elapsedMs, startedAt, reveal } = shown;
+    return { ...layer, quiz: { ...quiz, elapsedMs, startedAt, reveal } };
   }
-  return startLayerOnTake(layer, now);
+  if (!hasClock(layer) || !onAir.timer || (layer.kind === 'scoreboard' && !layer.timer)) return layer;
+  const [timer, shown] = [layerTimer(layer), layerTimer(onAir)];
+  if (!sameContent(timeOf(timer), timeOf(shown))) return layer;
+  return { ...layer, timer: { ...timer, elapsedMs: shown.elapsedMs, startedAt: shown.startedAt } };
 }
 
 /**
  * The cue with its clocks started, and its composition with a time of its own, so that every window shows the same
- * moment. What runs already goes on: a second TAKE restarts neither a countdown nor a title.
+ * moment. What runs already goes on: a second TAKE restarts neither a countdown nor a title. `anew`: the countdown alone
+ * goes on.
  */
-export function retimeLayersOnTake(cue: Cue, onAir: Cue | undefined, now: number): Cue {
+export function retimeLayersOnTake(cue: Cue, onAir: Cue | undefined, now: number, anew = false): Cue {
   if (!cue.composition) return cue;
   const before = onAir?.id === cue.id ? onAir.composition : undefined;
-  const layers = cue.composition.layers.map((layer) =>
-    retimed(
-      layer,
-      before?.layers.find(({ id, kind }) => id === layer.id && kind === layer.kind),
-      now,
-    ),
-  );
+  const layers = cue.composition.layers.map((layer) => {
+    const shown = before?.layers.find(({ id, kind }) => id === layer.id && kind === layer.kind);
+    return startLayerOnTake(shown ? goingOn(layer, shown) : layer, now);
+  });
   const composition = { ...cue.composition, layers };
-  const goesOn = before?.transport && sameContent({ ...composition, transport: before.transport }, before);
+  const goesOn = !anew && before?.transport && sameContent({ ...composition, transport: before.transport }, before);
   const fresh = { playing: true, position: 0, startedAt: now };
   return {
     ...cue,

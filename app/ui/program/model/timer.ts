@@ -12,6 +12,8 @@ export type TimerState = {
   readonly startedAt: number | null;
   readonly targetAt: number;
   readonly startOnTake: boolean;
+  /** When the operator last gave it a time: a clock on air goes on until it gets another, though it be as long. */
+  readonly setAt?: number;
   /** `hours`: always with hours. */
   readonly format: 'compact' | 'hours';
   /** What a countdown shows at zero. */
@@ -39,6 +41,7 @@ export const isTimer = isRecordOf<TimerState>({
   startedAt: isNullOr(isWithin(0, Number.MAX_VALUE)),
   targetAt: isWithin(0, LATEST_DATE),
   startOnTake: isFlag,
+  setAt: isOptional(isWithin(0, LATEST_DATE)),
   format: isOneOf(['compact', 'hours']),
   finish: isOneOf(['zero', 'message', 'overtime', 'hide']),
   message: isTextUpTo(160),

@@ -27,7 +27,10 @@ export function withPreparedLayers(state: State, change: LayerChange): State {
   };
 }
 
-/** The layers on Program, the cue on Program, and what outputs keep for themselves. */
+/**
+ * The layers on Program, the cue on Program, and what outputs keep for themselves. The last TAKE knows of it: what has
+ * changed on both sides is no reason for another.
+ */
 export function withLayersOnAir(state: State, change: LayerChange): State {
   const { outputs, program } = state;
   const channels = outputs.channels.map((channel) => {
@@ -40,6 +43,7 @@ export function withLayersOnAir(state: State, change: LayerChange): State {
       ...program,
       liveLayerProgramLayers: program.liveLayerProgramLayers.map(change),
       liveCue: withCueLayers(program.liveCue, change),
+      lastTake: program.lastTake && { ...program.lastTake, cue: withCueLayers(program.lastTake.cue, change) },
     },
     outputs: { ...outputs, channels },
   };

@@ -35,8 +35,8 @@ export const updateScoreboardEverywhere: Update<ScoreboardState> = (state, _, id
 };
 
 /** Program keeps its clock until TAKE. */
-export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = (state, _, id, seconds) => {
-  const stopped = { mode: 'countdown', elapsedMs: 0, startedAt: null, startOnTake: false } as const;
+export const setScoreboardCountdown: Operation<[id: string, seconds: number]> = (state, { now }, id, seconds) => {
+  const stopped = { mode: 'countdown', elapsedMs: 0, startedAt: null, startOnTake: false, setAt: now } as const;
   const patch: Patch = ({ timer }) => ({ timer: { ...timerOrDefault(timer), ...stopped, durationMs: seconds * 1000 } });
   return everywhere(state, copiesOf(id, 'scoreboard', patch), false);
 };

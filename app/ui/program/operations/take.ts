@@ -15,40 +15,48 @@ import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
 import { retimeLayersOnTake } from '../model/retime.ts';
 
 /**
- * Puts what Preview shows on Program. The same Preview again does nothing at all, whatever happened to Program
- * meanwhile: a double press or a repeating note must not undo a fade to black. The outcome holds a state when Program
- * changed. A song comes whole; its offset tells the page.
+ * Puts what Preview shows on Program. What is on air already does nothing at all: a double press or a repeating note must
+ * not undo a fade to black. `anew`: the operator wants it from its beginning, also when it is on air. The outcome holds a
+ * state when Program changed. A song comes whole; its offset tells the page.
  */
-export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: number]> = (
+export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: number, anew?: boolean]> = (
   state,
   { now },
   cue,
   mode,
   lineOffset,
+  anew = false,
 ) => {
   const { program } = state;
   const { previewMasterEffects, textFormat } = program;
   const programBackground = programBackgroundLayer(program);
   const take: Take = { mode, cue, lineOffset, masterEffects: previewMasterEffects, programBackground, textFormat };
-  if (sameContent(program.lastTake, take)) return {};
+  if (!anew && sameContent(program.lastTake, take)) return {};
   return {
     state: {
       ...state,
       program: {
         ...program,
-        ...(mode === 'layer' ? takenLayers(state, cue, now) : takenCue(program, cue, lineOffset, now)),
+        ...(mode === 'layer' ? takenLayers(state, cue, now) : takenCue(program, cue, lineOffset, now, anew)),
         programMasterEffects: previewMasterEffects,
         blackout: false,
         graphicsCleared: false,
         lastTake: take,
+        isChosenAnew: false,
       },
     },
     say: mode === 'layer' ? 'Layer preview is now on Program' : `${cue.title} is now live`,
   };
 };
 
-function takenCue({ liveCue }: ProgramSlice, cue: Cue, lineOffset: number, now: number): Partial<ProgramSlice> {
-  return { liveCue: retimeLayersOnTake(cue, liveCue, now), liveSongLineOffset: lineOffset };
+function takenCue(
+  { liveCue }: ProgramSlice,
+  cue: Cue,
+  lineOffset: number,
+  now: number,
+  anew: boolean,
+): Partial<ProgramSlice> {
+  return { liveCue: retimeLayersOnTake(cue, liveCue, now, anew), liveSongLineOffset: lineOffset };
 }
 
 function takenLayers(production: Production, cue: Cue, now: number): Partial<ProgramSlice> {
@@ -67,7 +75,8 @@ function takenLayers(production: Production, cue: Cue, now: number): Partial<Pro
 const takePreviewCue: Operation = (state, moment) => {
   const cue = preparedCue(state);
   if (activeCues(state.queue).length === 0) return { say: cue.title };
-  return takeToProgram(state, moment, cue, 'playlist', cue.type === 'song' ? state.queue.selectedSongLineOffset : 0);
+  const line = cue.type === 'song' ? state.queue.selectedSongLineOffset : 0;
+  return takeToProgram(state, moment, cue, 'playlist', line, state.program.isChosenAnew);
 };
 
 /** TAKE. */

@@ -17,6 +17,8 @@ const finishes = {
 } as const;
 const appearances = { clean: 'Transparent', panel: 'Dark panel', pill: 'Rounded badge' } as const;
 
+const fromNow = () => ({ elapsedMs: 0, startedAt: null, setAt: Date.now() });
+
 type TimerControlsProps = {
   /** As it is stored; whatever can't be read counts as the default. */
   readonly timer: unknown;
@@ -38,7 +40,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
 
   const chooseMode = (next: TimerState['mode']): void => {
     const target = next === 'target' && timer.targetAt === 0 ? { targetAt: Date.now() + timer.durationMs } : {};
-    change({ mode: next, elapsedMs: 0, startedAt: null, ...target });
+    change({ mode: next, ...fromNow(), ...target });
   };
 
   return (
@@ -53,7 +55,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
             max={3_599_999}
             step={1}
             value={timer.durationMs / 1000}
-            onValue={(seconds) => change({ durationMs: seconds * 1000, elapsedMs: 0, startedAt: null })}
+            onValue={(seconds) => change({ durationMs: seconds * 1000, ...fromNow() })}
           />
         )}
         {mode === 'target' && (

@@ -18,9 +18,12 @@ function withPreviewLine(state: State, cue: Cue, line: number): State {
   return { ...state, queue: { ...queue, selectedSongLineOffset } };
 }
 
+/** The last TAKE turns its page too: the one in Preview can be taken as soon as it is another. */
 function withProgramLine(state: State, cue: Cue, line: number): State {
-  const liveSongLineOffset = pageStart(line, cueDisplayLines(cue).length, state.queue.linesPerScroll);
-  return { ...state, program: { ...state.program, liveSongLineOffset } };
+  const { program, queue } = state;
+  const liveSongLineOffset = pageStart(line, cueDisplayLines(cue).length, queue.linesPerScroll);
+  const lastTake = program.lastTake && { ...program.lastTake, lineOffset: liveSongLineOffset };
+  return { ...state, program: { ...program, liveSongLineOffset, lastTake } };
 }
 
 /** Begins Program's page at any line. */

@@ -37,16 +37,14 @@ test('stepping goes round the running order and never takes', () => {
   expect(programCue(shell.state)).toEqual(psalm);
 });
 
-test('choosing a cue begins at its first line, brings graphics back and puts Quick Edit away', () => {
+test('choosing a cue begins at its first line and puts Quick Edit away', () => {
   const { shell } = openTestShell((state) => ({
     ...state,
     queue: { ...state.queue, selectedSongLineOffset: 4 },
-    program: { ...state.program, graphicsCleared: true },
     workspace: { ...state.workspace, hiddenWindows: [], minimizedWindows: ['live-text', 'live-midi'] },
   }));
   shell.run(selectCue, loop);
   expect(shell.state.queue.selectedSongLineOffset).toBe(0);
-  expect(shell.state.program.graphicsCleared).toBe(false);
   expect(shell.state.workspace).toMatchObject({ hiddenWindows: ['live-text'], minimizedWindows: ['live-midi'] });
 });
 

@@ -2,7 +2,7 @@ import type { Operation } from '../../shell/operation.ts';
 import type { Cue } from '../model/cue.ts';
 import { activeCues, selectedCue } from '../model/playlists.ts';
 
-/** Puts a cue into Preview. What the operator wants to see next is never hidden: cleared graphics come back. */
+/** Puts a cue into Preview, and changes nothing on Program. */
 export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ...others }, _, cue) => ({
   state: {
     ...others,
@@ -12,7 +12,7 @@ export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ..
       lastSelectedCue: selectedCue(queue),
       selectedSongLineOffset: 0,
     },
-    program: { ...program, graphicsCleared: false },
+    program: { ...program, isChosenAnew: true },
     workspace: {
       ...workspace,
       hiddenWindows: [...workspace.hiddenWindows.filter((id) => id !== 'live-text'), 'live-text'],
@@ -37,11 +37,15 @@ export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction
 
 /** Back to the cue that was in Preview before; a second time returns. */
 export const undoCueSelection: Operation = (state) => {
-  const { queue } = state;
+  const { program, queue } = state;
   const cue = activeCues(queue).find(({ id }) => id === queue.lastSelectedCue?.id);
   if (!cue) return { say: 'Nothing to undo yet' };
   return {
-    state: { ...state, queue: { ...queue, selectedCueId: cue.id, lastSelectedCue: selectedCue(queue) } },
+    state: {
+      ...state,
+      queue: { ...queue, selectedCueId: cue.id, lastSelectedCue: selectedCue(queue) },
+      program: { ...program, isChosenAnew: true },
+    },
     say: `${cue.title} restored to Preview`,
   };
 };
