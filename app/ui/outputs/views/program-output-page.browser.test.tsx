@@ -110,7 +110,7 @@ test.each<[string, object]>([
   const say = openOutput({ ...program('Odd'), ...odd });
   await new Promise(requestAnimationFrame);
   expect(picture.element().textContent).not.toContain('Odd');
-  expect(picture.element().querySelector('p, [role=img]')).not.toBeNull();
+  await expect.poll(() => picture.element().querySelector('p, [role=img]')).not.toBeNull();
   say(program('It is well'));
   await expect.element(picture).toHaveTextContent('It is well');
   expect(picture.element().querySelectorAll('canvas')).toHaveLength(1);

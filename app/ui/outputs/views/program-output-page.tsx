@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { defaultProgramState } from '../../program/model/program-state.ts';
-import { Stage } from '../../program/stage/stage.tsx';
+import { OutputStage } from '../../program/stage/stage.tsx';
 import { useServices } from '../../shell/views/use-services.ts';
 import { attendConsole } from '../engine/attend-console.ts';
 import { followProgram, isRemote, readOutputPageAddress, storedProgram } from '../engine/follow-program.ts';
@@ -37,7 +37,7 @@ export function ProgramOutputPage() {
 
   return (
     <main aria-label="Program output" className={css.page}>
-      <Stage program={state} />
+      <OutputStage program={state} />
     </main>
   );
 }

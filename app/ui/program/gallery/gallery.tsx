@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { framesOf } from '../media/frames.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { ProgramPainter } from '../paint/program-painter.ts';
-import { Stage } from '../stage/stage.tsx';
+import { OutputStage, Stage } from '../stage/stage.tsx';
 import { colorGroups } from './color-scenes.ts';
 import css from './gallery.module.css';
 import { groups as plainGroups } from './scenes.ts';
@@ -31,7 +31,7 @@ export function Gallery() {
                 <figure key={name} className={css.scene}>
                   <div className={css.pair}>
                     <div className={css.picture}>
-                      <Stage program={program} surface={`${title} ${name}`} />
+                      <OutputStage program={program} surface={`${title} ${name}`} />
                     </div>
                     <PaintedPicture program={program} surface={`${title} ${name}`} />
                   </div>

@@ -4,7 +4,7 @@ import { draw } from '../../testing/draw.ts';
 import { colorScenes } from '../gallery/color-scenes.ts';
 import { composed, glassScenes, ground, groups, kinds, type Shown, sample } from '../gallery/scenes.ts';
 import { pictureOf } from '../scene/picture.ts';
-import { Stage } from '../stage/stage.tsx';
+import { OutputStage } from '../stage/stage.tsx';
 import { PicturePainter } from './picture-painter.ts';
 import { ProgramPainter } from './program-painter.ts';
 
@@ -47,14 +47,14 @@ const golden: readonly Shown[] = [
   ...colorScenes,
 ];
 
-test.each(golden)('monitors and stream show the same $name', async ({ name, program }) => {
+test.each(golden)('screens and stream show the same $name', async ({ name, program }) => {
   await page.viewport(width, height);
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d');
   if (!context) throw new Error('This browser has no canvas');
   draw(
     <div className="screen" style={{ position: 'fixed', inset: 0 }}>
-      <Stage program={program} surface={name} />
+      <OutputStage program={program} surface={name} />
     </div>,
   );
   await document.fonts.ready;

@@ -1,13 +1,12 @@
 import { needsMasterPass } from '../../video/model/master-effects.ts';
 import { loadFaces } from '../looks/faces.ts';
+import { Changeover } from '../media/changeover.ts';
 import { HeldPictures } from '../media/held-pictures.ts';
 import { livePictures } from '../media/live-pictures.ts';
 import { quickToDraw } from '../media/quick-frames.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
-import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
-import { lastGood } from './last-good.ts';
 import { MasterPainter } from './master-painter.ts';
 import { type FindPicture, type Overlay, PicturePainter } from './picture-painter.ts';
 
@@ -22,31 +21,28 @@ type Master = { readonly painter: MasterPainter; readonly canvas: HTMLCanvasElem
 export class ProgramPainter {
   readonly #held: HeldPictures;
   readonly #painter: PicturePainter;
-  readonly #kept = lastGood<Picture[number]>();
+  readonly #changeover: Changeover;
   readonly #findPicture: FindPicture;
-  #showing: Showing | undefined;
   #master: Master | undefined;
   /** The last frame was a picture without master effects. */
   #wasPlain = false;
 
   constructor(surface: string) {
     this.#held = new HeldPictures(surface);
+    this.#changeover = new Changeover(surface);
     this.#findPicture = (layerId) => quickToDraw(livePictures.find(surface, layerId));
     this.#painter = new PicturePainter(this.#findPicture);
     void loadFaces();
   }
 
-  /** Never waits: what isn't there yet comes with a later frame. */
+  /** Never waits: until the next picture is whole, the last one stays. */
   drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number, overlay?: Overlay): void {
-    const picture = this.#kept(() => {
-      this.#showing = showing(this.#showing, output.cue, now);
-      return pictureOf(output, { now, shownSince: this.#showing.since });
-    });
-    this.#held.hold(picture, context.canvas.width / whole.width);
+    const { program, picture, coming } = this.#changeover.at(output, now);
+    this.#held.hold([...picture, ...coming], context.canvas.width / whole.width);
     const { width, height } = context.canvas;
-    if (needsMasterPass(output.masterEffects)) this.#master ??= this.#openMaster();
+    if (needsMasterPass(program.masterEffects)) this.#master ??= this.#openMaster();
     else this.#closeMaster();
-    this.#master?.painter.paint(picture, output.masterEffects, { width, height }, now, overlay);
+    this.#master?.painter.paint(picture, program.masterEffects, { width, height }, now, overlay);
     // A plain picture stays until the first with the master effects is there. Out of the black, none comes before it.
     this.#wasPlain = picture.length > 0 && (!this.#master || this.#wasPlain);
     if (this.#master && !this.#wasPlain) {

@@ -85,6 +85,12 @@ export type ImageLook = {
   readonly cutOut: boolean;
 };
 
+/** The addresses of the images that a look is painted with. */
+export function imagesOf(look: Look): readonly string[] {
+  if (look.kind === 'image') return [look.source];
+  return look.kind === 'scoreboard' ? [look.board.home.logo, look.board.away.logo].filter(Boolean) : [];
+}
+
 /** Stands where a picture is missing. */
 export type PlaceholderLook = { readonly kind: 'placeholder'; readonly text: string; readonly color: string };
 

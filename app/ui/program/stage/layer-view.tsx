@@ -7,13 +7,20 @@ import { LiveView } from './live-view.tsx';
 import { PictureContext } from './picture-context.ts';
 import { Tile } from './tile.tsx';
 
+type LayerProps = {
+  readonly layer: SceneLayer;
+  /** It plays, and nobody sees it yet. */
+  readonly isComing?: boolean;
+};
+
 /** Places a layer and what is in its box. */
-export const LayerView = memo(function LayerView({ layer }: { readonly layer: SceneLayer }) {
+export const LayerView = memo(function LayerView({ layer, isComing = false }: LayerProps) {
   const { pixels } = useContext(PictureContext);
   const resolution = tileResolution(layer.matrix, layer.box, pixels);
   const style: CSSProperties = {
     ...layer.box,
     transform: `matrix(${layer.matrix.join()})`,
+    ...(isComing && { visibility: 'hidden' }),
   };
   return (
     <>

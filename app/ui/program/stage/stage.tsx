@@ -1,10 +1,12 @@
-import { Component, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { Component, type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { loadFaces } from '../looks/faces.ts';
+import { Changeover } from '../media/changeover.ts';
 import { LAYER_BACKGROUND_ID } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { compositionTime, type Editing } from '../scene/composition-scene.ts';
 import { shareOut } from '../scene/crowd.ts';
 import { isMoving, type Picture, pictureOf } from '../scene/picture.ts';
+import type { SceneLayer } from '../scene/scene-layer.ts';
 import { BackdropCanvas } from './backdrop-canvas.tsx';
 import { CrowdCanvas } from './crowd-canvas.tsx';
 import { type CompositionEditing, LayerHandles } from './layer-handles.tsx';
@@ -26,47 +28,83 @@ type StageProps = {
   readonly editing?: CompositionEditing;
 };
 
-/** What the audience sees, live and as large as there is room. Monitors and output windows all show this. */
+/** What the audience sees, live and as large as there is room, for the operator: what is missing has a card with its name. */
 export function Stage({ program, surface = 'program', isStill = false, editing }: StageProps) {
-  const picture = useRef<HTMLDivElement>(null);
-  const { pixels, isSeen } = useRoom(picture);
+  const place = useRef<HTMLDivElement>(null);
+  const { pixels, isSeen } = useRoom(place);
   const now = useMoment(isSeen && isMoving(program), { isEdited: editing !== undefined });
   const shownSince = useShownSince(program.cue, now);
   const [pinned, setPinned] = useState<Editing['pinned']>();
   const held = editing && { selectedLayerId: editing.selectedLayerId, pinned };
   const parts = useKept(() => pictureOf(program, { now, shownSince, isStill, editing: held }));
   const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
+  const { composition } = program.cue;
+  return (
+    <Screen {...{ place, surface, pixels, isSeen, program }} picture={parts}>
+      {editing && composition && (
+        <LayerHandles
+          {...editing}
+          layers={composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID)}
+          scene={scene}
+          time={compositionTime(composition, now, shownSince)}
+          pixels={pixels}
+          onPin={setPinned}
+        />
+      )}
+    </Screen>
+  );
+}
+
+/** The same for an audience, which sees no picture before it is whole. */
+export function OutputStage({ program: wanted, surface = 'program' }: Pick<StageProps, 'program' | 'surface'>) {
+  const place = useRef<HTMLDivElement>(null);
+  const { pixels, isSeen } = useRoom(place);
+  const [changeover] = useState(() => new Changeover(surface));
+  const now = useMoment(isSeen && isMoving(wanted), {});
+  const { isWaiting, ...shown } = changeover.at(wanted, now);
+  useMoment(isWaiting, {});
+  return <Screen {...{ place, surface, pixels, isSeen }} {...shown} />;
+}
+
+type ScreenProps = {
+  readonly place: RefObject<HTMLDivElement | null>;
+  readonly surface: string;
+  readonly pixels: number;
+  readonly isSeen: boolean;
+  readonly program: ProgramState;
+  readonly picture: Picture;
+  readonly coming?: readonly SceneLayer[];
+  readonly children?: ReactNode;
+};
+
+function Screen({ place, surface, pixels, isSeen, program, picture, coming = [], children }: ScreenProps) {
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   useEffect(() => void loadFaces(), []);
-  const { composition } = program.cue;
-  const { placed, painted } = useMemo(() => shareOut(parts, composition?.layers ?? []), [parts, composition?.layers]);
+  const layers = program.cue.composition?.layers;
+  const { placed, painted } = useMemo(() => shareOut(picture, layers ?? []), [picture, layers]);
   return (
     <div className={css.stage}>
-      <div ref={picture} className={css.picture}>
+      <div ref={place} className={css.picture}>
         <PictureContext value={context}>
-          {placed.map((part) => (
-            <GuardedPart key={part.kind === 'layer' ? `layer ${part.id}` : part.kind} part={part} />
+          {/* In one list: what was coming keeps its elements, and the frames that they have, when it is shown. */}
+          {[...placed, ...coming].map((part, index) => (
+            <GuardedPart
+              key={part.kind === 'layer' ? `layer ${part.id}` : part.kind}
+              part={part}
+              isComing={index >= placed.length}
+            />
           ))}
           {painted && <CrowdCanvas picture={painted} placed={placed} />}
-          <MasterSurface picture={parts} effects={program.masterEffects} />
+          <MasterSurface picture={picture} effects={program.masterEffects} />
         </PictureContext>
-        {editing && composition && (
-          <LayerHandles
-            {...editing}
-            layers={composition.layers.filter(({ id }) => id !== LAYER_BACKGROUND_ID)}
-            scene={scene}
-            time={compositionTime(composition, now, shownSince)}
-            pixels={pixels}
-            onPin={setPinned}
-          />
-        )}
+        {children}
       </div>
     </div>
   );
 }
 
-type PartProps = { readonly part: Picture[number] };
-type Guard = PartProps & { readonly hasFailed: boolean };
+type PartProps = { readonly part: Picture[number]; readonly isComing: boolean };
+type Guard = Pick<PartProps, 'part'> & { readonly hasFailed: boolean };
 
 /** A part that can't be shown is left out until it changes. The others go on, and no video begins anew. */
 class GuardedPart extends Component<PartProps, Guard> {
@@ -81,18 +119,18 @@ class GuardedPart extends Component<PartProps, Guard> {
   }
 
   override render(): ReactNode {
-    return this.state.hasFailed ? null : <Part part={this.props.part} />;
+    return this.state.hasFailed ? null : <Part {...this.props} />;
   }
 }
 
-function Part({ part }: PartProps) {
+function Part({ part, isComing }: PartProps) {
   switch (part.kind) {
     case 'dark':
       return <div className={css.dark} />;
     case 'backdrop':
       return <BackdropCanvas backdrop={part} />;
     case 'layer':
-      return <LayerView layer={part} />;
+      return <LayerView layer={part} isComing={isComing} />;
     case 'text':
       return <TextSlideView slide={part} />;
   }

@@ -24,6 +24,10 @@ export function notePainted(canvas: HTMLCanvasElement): void {
   paintings.set(canvas, (paintings.get(canvas) ?? 0) + 1);
 }
 
+/** Whether there is anything to see: a canvas that nobody has painted yet has a size too. */
+export const hasPicture = (picture: LivePicture): boolean =>
+  picture instanceof HTMLCanvasElement ? paintings.has(picture) : hasFrame(picture);
+
 /** The same as long as the picture shows the same frame. */
 export function frameMark(picture: LivePicture): number {
   if (picture instanceof HTMLCanvasElement) return paintings.get(picture) ?? performance.now();

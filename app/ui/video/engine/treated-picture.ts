@@ -8,6 +8,8 @@ import { treatmentShop } from './treatment-shop.ts';
 
 /** A timer: a minimised window gets no frames, and its stream goes on. */
 const TICK_MS = 16;
+/** An audience waits a second for a new picture: by then it has to be there, with a mask or without. */
+const FIRST_MASK_MS = 900;
 /** A mask is too coarse to be worth more. */
 const WIDEST_CUT_OUT = 1280;
 
@@ -28,6 +30,8 @@ export class TreatedPicture {
   /** Isn't tried again. */
   #failed: readonly [LivePicture, Treatment] | undefined;
   #isBusy = false;
+  /** Before that nothing is shown without a mask: the room would be seen, and then vanish. */
+  #masklessFrom = performance.now() + FIRST_MASK_MS;
 
   /** The canvas covers the source from now on. `onCovering` hears when a failure uncovers it, and when that is over. */
   constructor(
@@ -40,7 +44,9 @@ export class TreatedPicture {
     this.#onCovering = onCovering;
     // What the audience sees already must not blink. A camera that is only opening isn't seen before its key.
     const source = findSource();
-    if (source && hasFrame(source)) showFrame(canvas, source, sizeOf(source));
+    if (!source || !hasFrame(source)) return;
+    showFrame(canvas, source, sizeOf(source));
+    this.#masklessFrom = 0;
   }
 
   /** `room`: the pixels in which it is shown. With none it rests. */
@@ -68,6 +74,8 @@ export class TreatedPicture {
 
   async #treat(source: LivePicture, treatment: Treatment): Promise<void> {
     const mask = this.#masks?.get(source);
+    const mayCome = this.#masks && !personAnalysis.status.get().error;
+    if (mayCome && !mask && performance.now() < this.#masklessFrom) return;
     const size = this.#sizeFor(sizeOf(source));
     const made = [source, frameMark(source), treatment, size, mask?.at];
     if (sameContent(made, this.#made)) return;

@@ -1,0 +1,16 @@
+import type { Picture } from './picture.ts';
+import type { LayerPart } from './scene-layer.ts';
+
+const isCard = ({ content }: LayerPart): boolean => content.kind === 'painted' && content.look.kind === 'placeholder';
+
+function withoutOwnCard(part: LayerPart): LayerPart {
+  const { content } = part;
+  if (content.kind !== 'live' || content.placeholder?.look.kind !== 'placeholder') return part;
+  return { ...part, content: { ...content, placeholder: null } };
+}
+
+/** Without the cards that name what is missing: they are written for the operator. */
+export const forAudience = (picture: Picture): Picture =>
+  picture.map((part) =>
+    part.kind === 'layer' ? { ...part, parts: part.parts.filter((one) => !isCard(one)).map(withoutOwnCard) } : part,
+  );
