@@ -8,6 +8,7 @@ import { troublesIn } from '../shell/engine/troubles.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
 import { dockSection } from './engine/dock-section.ts';
+import { watchClock } from './engine/watch-clock.ts';
 import { darkProgram } from './model/dark-program.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
@@ -77,7 +78,7 @@ export const program: Area = {
   start(shell, services, engines) {
     const registry = engines.get(snapshotRegistry);
     const endings = dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock)));
-    endings.push(troublesIn('program', darkProgram)(shell, services, engines));
+    endings.push(troublesIn('program', darkProgram)(shell, services, engines), watchClock(shell));
     return () => {
       for (const end of endings) end();
     };

@@ -81,10 +81,10 @@ function runningFree(layer: SceneLayer): SceneLayer {
 /** When a cue began to show. */
 export type Showing = { readonly what: string; readonly since: number };
 
-/** Another cue, another length or another loop begins anew; other words don't. */
+/** Another cue, another length or another loop begins anew; other words don't. After a clock was set back, all does. */
 export function showing(before: Showing | undefined, { id, composition }: Cue, now: number): Showing {
   const what = `${id} ${composition?.duration} ${composition?.loop}`;
-  return before?.what === what ? before : { what, since: now };
+  return before?.what === what && before.since <= now ? before : { what, since: now };
 }
 
 /** Whether the picture changes with time alone. What moves by itself, like a video, isn't meant. */
