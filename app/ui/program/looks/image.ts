@@ -7,7 +7,7 @@ import { fittedBlock, paintBlock } from './words.ts';
 /** An image that hasn't come yet leaves its place empty. */
 export function paintImage(brush: Brush, look: ImageLook, box: Size, findImage: FindImage): void {
   const image = findImage(look.source);
-  if (image) paintFitted(brush, look, box, image, { width: image.naturalWidth, height: image.naturalHeight });
+  if (image) paintFitted(brush, look, box, image.source, image);
 }
 
 export function paintFitted(

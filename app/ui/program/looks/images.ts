@@ -1,20 +1,42 @@
+import type { Size } from '../model/layer-media.ts';
+import { pictureHeight, pictureWidth } from '../scene/scene.ts';
+import type { ImageOrder, ImageReply } from './image-worker.ts';
+
+export type LoadedImage = Size & { readonly source: HTMLImageElement | ImageBitmap };
+
 /** Gives a picture once it has come. */
-export type FindImage = (address: string) => HTMLImageElement | undefined;
+export type FindImage = (address: string) => LoadedImage | undefined;
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 60_000;
+/** Of the sharpest outputs. */
+const LARGEST: Size = { width: 2 * pictureWidth, height: 2 * pictureHeight };
+/** Pixels: eight of the largest. What was painted with an image no longer needs it. */
+const MOST_KEPT = 8 * LARGEST.width * LARGEST.height;
+/** An image that was just asked for is needed, however many there are. */
+const LEAST_KEPT_MS = 10_000;
 
-type Entry = { image: HTMLImageElement | null; pause: number };
+type Entry = { image: LoadedImage | null; pause: number; askedAt: number };
 
-/** Every image of this window, by address: loaded once, tried again with growing pauses while it fails. */
+/** A drawing has no pixels of its own, and only the page can read it. */
+const isDrawing = (address: string): boolean => /^data:image\/svg|\.svg($|[?#])/i.test(address);
+
+/**
+ * The images of this window, by address: decoded in a worker, since a phone's photo would hold the page for seconds, and
+ * tried again with growing pauses while they fail.
+ */
 export class ImageCache {
   readonly #entries = new Map<string, Entry>();
   readonly #listeners = new Set<() => void>();
+  #worker: Worker | undefined;
   #arrived = 0;
 
   readonly find: FindImage = (address) => {
     const entry = this.#entries.get(address);
-    if (entry) return entry.image ?? undefined;
+    if (entry) {
+      entry.askedAt = performance.now();
+      return entry.image ?? undefined;
+    }
     if (address) this.#load(address, FIRST_PAUSE_MS);
     return undefined;
   };
@@ -28,17 +50,59 @@ export class ImageCache {
   };
 
   #load(address: string, pause: number): void {
-    const entry: Entry = { image: null, pause };
-    this.#entries.set(address, entry);
+    this.#entries.set(address, { image: null, pause, askedAt: performance.now() });
+    if (isDrawing(address)) this.#loadOnPage(address);
+    else this.#ask({ address, largest: LARGEST });
+  }
+
+  #ask(order: ImageOrder): void {
+    this.#worker ??= this.#start();
+    this.#worker.postMessage(order);
+  }
+
+  #start(): Worker {
+    const worker = new Worker(new URL('./image-worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data: { address, image } }: MessageEvent<ImageReply>) => {
+      if (image) this.#receive(address, { source: image, width: image.width, height: image.height });
+      else this.#loadOnPage(address);
+    };
+    // Its script can be lost on the way, as any file.
+    worker.onerror = () => {
+      this.#worker = undefined;
+      for (const [address, { image }] of this.#entries) if (!image) this.#loadOnPage(address);
+    };
+    return worker;
+  }
+
+  #loadOnPage(address: string): void {
     const image = new Image();
     image.crossOrigin = 'anonymous';
-    image.onload = () => {
-      entry.image = image;
-      this.#arrived += 1;
-      for (const listener of this.#listeners) listener();
+    image.onload = () =>
+      this.#receive(address, { source: image, width: image.naturalWidth, height: image.naturalHeight });
+    image.onerror = () => {
+      const pause = this.#entries.get(address)?.pause ?? FIRST_PAUSE_MS;
+      setTimeout(() => this.#load(address, Math.min(LONGEST_PAUSE_MS, 2 * pause)), pause);
     };
-    image.onerror = () => setTimeout(() => this.#load(address, Math.min(LONGEST_PAUSE_MS, 2 * pause)), pause);
     image.src = address;
+  }
+
+  #receive(address: string, image: LoadedImage): void {
+    const entry = this.#entries.get(address);
+    if (entry) Object.assign(entry, { image, askedAt: performance.now() });
+    this.#forgetOldest();
+    this.#arrived += 1;
+    for (const listener of this.#listeners) listener();
+  }
+
+  #forgetOldest(): void {
+    let kept = 0;
+    for (const [address, { image, askedAt }] of [...this.#entries].sort(([, a], [, b]) => b.askedAt - a.askedAt)) {
+      if (!(image?.source instanceof ImageBitmap)) continue;
+      kept += image.width * image.height;
+      if (kept <= MOST_KEPT || performance.now() - askedAt < LEAST_KEPT_MS) continue;
+      image.source.close();
+      this.#entries.delete(address);
+    }
   }
 }
 

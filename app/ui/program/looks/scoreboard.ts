@@ -51,9 +51,9 @@ function paintTeam(
   write(brush, String(score), scoreX, 132, 82, 150, '#ffffff');
   const image = logo ? findImage(logo) : undefined;
   if (!image) return;
-  const [width, height] = [image.naturalWidth || 96, image.naturalHeight || 96];
+  const [width, height] = [image.width || 96, image.height || 96];
   const fit = 92 / Math.max(width, height);
-  brush.drawImage(image, logoX - (width * fit) / 2, 130 - (height * fit) / 2, width * fit, height * fit);
+  brush.drawImage(image.source, logoX - (width * fit) / 2, 130 - (height * fit) / 2, width * fit, height * fit);
 }
 
 function write(brush: Brush, text: string, x: number, y: number, wanted: number, room: number, color: string): void {

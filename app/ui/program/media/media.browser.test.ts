@@ -74,6 +74,49 @@ test('moving backgrounds come back after the worker that draws them has failed',
   await expect.poll(() => canvas.width).toBe(64);
 });
 
+/** A black picture of any size, in a few kilobytes. */
+async function blackPicture(width: number, height: number): Promise<string> {
+  const rows = new Blob([new Uint8Array((Math.ceil(width / 8) + 1) * height)]).stream();
+  const packed = new Uint8Array(await new Response(rows.pipeThrough(new CompressionStream('deflate'))).arrayBuffer());
+  const chunk = (type: string, data: Uint8Array): Uint8Array<ArrayBuffer> => {
+    const bytes = new Uint8Array(data.length + 12);
+    const view = new DataView(bytes.buffer);
+    view.setUint32(0, data.length);
+    bytes.set(new TextEncoder().encode(type), 4);
+    bytes.set(data, 8);
+    view.setUint32(data.length + 8, checksum(bytes.subarray(4, data.length + 8)));
+    return bytes;
+  };
+  const header = new DataView(new ArrayBuffer(13));
+  header.setUint32(0, width);
+  header.setUint32(4, height);
+  header.setUint8(8, 1);
+  const sign = new Uint8Array([137, 80, 78, 71, 13, 10, 26, 10]);
+  const parts = [
+    sign,
+    chunk('IHDR', new Uint8Array(header.buffer)),
+    chunk('IDAT', packed),
+    chunk('IEND', new Uint8Array()),
+  ];
+  return URL.createObjectURL(new Blob(parts, { type: 'image/png' }));
+}
+
+/** CRC-32, as PNG wants it. */
+function checksum(bytes: Uint8Array): number {
+  let rest = -1;
+  for (const byte of bytes) {
+    rest ^= byte;
+    for (let bit = 0; bit < 8; bit += 1) rest = (rest >>> 1) ^ (rest & 1 ? 0xedb88320 : 0);
+  }
+  return ~rest >>> 0;
+}
+
+test('a huge image is decoded beside the page, and kept no larger than an output', async () => {
+  const address = await blackPicture(16_000, 9000);
+  const images = new ImageCache();
+  await expect.poll(() => images.find(address)).toMatchObject({ width: 3840, height: 2160 });
+});
+
 test('an image that fails is asked for again, after longer and longer pauses', async () => {
   const asked: HTMLImageElement[] = [];
   const setSource = vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation(function (
@@ -93,5 +136,5 @@ test('an image that fails is asked for again, after longer and longer pauses', a
     vi.advanceTimersByTime(1);
   }
   vi.useRealTimers();
-  await expect.poll(() => images.find(sampleImage)?.naturalWidth).toBe(1200);
+  await expect.poll(() => images.find(sampleImage)?.width).toBe(1200);
 });

@@ -65,6 +65,20 @@ test('a camera runs on under a paused composition, and is let go afterwards', as
   await expect.poll(() => camera.active).toBe(false);
 });
 
+test('the last picture stays while a camera opens, for a second at most, and no card takes its place', async () => {
+  const colorOf = stream();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
+  const before = colorOf(defaultProgramState);
+  const output = composed([sample('video-feed', { deviceId: 'pulpit' })]);
+  const seen: string[] = [];
+  const began = performance.now();
+  await expect.poll(() => seen.push(colorOf(output)) && seen.at(-1), { interval: 16 }).not.toBe(before);
+  expect(performance.now() - began).toBeGreaterThan(900);
+  expect(seen.at(-1)).toBe('5,7,11,255');
+  // The words of the next song need no camera, and wait for none.
+  expect(colorOf(defaultProgramState)).toBe(before);
+});
+
 test('an image stands behind the words of a song', async () => {
   const colorOf = stream();
   const output = over({ importedSource: sampleImage, importedMediaType: 'image' });
