@@ -11,6 +11,7 @@ import { starterSong } from '../app/ui/queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { desktopForTests } from './fixture.ts';
 import { RtmpServer } from './peers/rtmp-server.ts';
+import { signalAll } from './processes.ts';
 import { STREAM_KEY, storedDestinations } from './stream-booth.ts';
 
 const platform = await RtmpServer.open();
@@ -81,6 +82,14 @@ function read(frame: Buffer): string {
   return `${at(0.15, 0.5)} ${marks.join()}`;
 }
 
+async function shown(): Promise<string> {
+  const file = join(desktop.folder, 'projector.png');
+  await desktop.screens.photograph(1, file);
+  return read(
+    ffmpeg('-i', file, '-vf', `scale=${COLUMNS}:${ROWS}:flags=area`, '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'),
+  );
+}
+
 const whole = { Song: '101 ', Camera: '001 0', Film: '010 1', Pattern: '100 2' };
 
 test('twenty TAKEs between songs, cameras, films and patterns show no frame that belongs to neither cue', async () => {
@@ -108,13 +117,17 @@ test('twenty TAKEs between songs, cameras, films and patterns show no frame that
     ...size,
     grabbed,
   ]);
-  const titles = Object.keys(whole);
-  for (let take = 1; take <= 20; take += 1) {
-    // Each cue follows each other one.
-    await desktop.choose(titles[(take + Math.floor(take / 4)) % 4] ?? '');
-    await desktop.take();
-    await wait(400);
-  }
+  // Each cue follows each other one. By a hand in the page: a busy computer's mouse would take minutes.
+  await desk.evaluate(`(async () => {
+    const buttons = () => [...document.querySelectorAll('button')];
+    const titles = ${JSON.stringify(Object.keys(whole))};
+    for (let take = 1; take <= 20; take += 1) {
+      const title = titles[(take + Math.floor(take / 4)) % 4];
+      buttons().find((it) => it.ariaLabel === 'Select ' + title).click();
+      buttons().find((it) => it.textContent === 'TAKE').click();
+      await new Promise((resolve) => setTimeout(resolve, 700));
+    }
+  })()`);
   camera.kill('SIGINT');
   await once(camera, 'exit');
   const all = readFileSync(grabbed);
@@ -127,4 +140,20 @@ test('twenty TAKEs between songs, cameras, films and patterns show no frame that
   console.log(projected.length, runs(projected).join(' | '));
   console.log(streamed.length, runs(streamed).join(' | '));
   expect(runs(projected).length).toBeGreaterThan(15);
+});
+
+test('painted pictures come back after the browser’s graphics process has ended', async () => {
+  const { projector } = desktop;
+  await projector.evaluate(`window.lost = []; for (const name of ['contextlost', 'contextrestored'])
+    window.addEventListener(name, ({ target }) => lost.push(name + ' ' + target.width), true)`);
+  const before = await shown();
+  signalAll(
+    desktop.processes().filter(({ command }) => command.includes('--type=gpu-process')),
+    'SIGKILL',
+  );
+  for (let look = 0; look < 8; look += 1) {
+    await wait(700);
+    console.log(before, '->', await shown(), await projector.evaluate('lost.join()'));
+  }
+  await expect.poll(shown).toBe(before);
 });

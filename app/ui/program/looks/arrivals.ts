@@ -1,12 +1,21 @@
 import { facesLoaded, onFacesLoaded } from './faces.ts';
 import { gradesDue } from './graded-tile.ts';
 import { imageCache } from './images.ts';
+import { restored } from './restored.ts';
 
-/** Counts up whenever something comes that a tile may have been painted without: a face, an image, its newest grade. */
+/**
+ * Counts up whenever something comes that a tile may have been painted without: a face, an image, its newest grade, or the
+ * graphics themselves.
+ */
 export const arrivals = {
-  get: (): number => facesLoaded() + imageCache.arrived() + gradesDue.get(),
+  get: (): number => facesLoaded() + imageCache.arrived() + gradesDue.get() + restored.get(),
   subscribe(listener: () => void): () => void {
-    const endings = [onFacesLoaded(listener), imageCache.onArrival(listener), gradesDue.subscribe(listener)];
+    const endings = [
+      onFacesLoaded(listener),
+      imageCache.onArrival(listener),
+      gradesDue.subscribe(listener),
+      restored.subscribe(listener),
+    ];
     return () => {
       for (const end of endings) end();
     };

@@ -7,6 +7,7 @@ import { type Fading, faded, type Shown } from './fading.ts';
 import { finished } from './finish.ts';
 import { gradedTile } from './graded-tile.ts';
 import { imageCache } from './images.ts';
+import { restored } from './restored.ts';
 import { paintTile, type Tile } from './tile.ts';
 
 /** Pixels: a dozen whole pictures, or the titles of a long opener, which then come round again without being painted. */
@@ -81,8 +82,9 @@ function paint({ grade, ...painted }: Painted, size: Size, resolution: number): 
     return image;
   });
   const isWritten = painted.look.kind === 'placeholder' || wordsOf(painted.look) !== undefined;
-  const faces = facesLoaded();
-  const isCurrent = () => !(isWritten && faces !== facesLoaded()) && !missed.some(imageCache.find);
+  const [faces, graphics] = [facesLoaded(), restored.get()];
+  const isCurrent = () =>
+    graphics === restored.get() && !(isWritten && faces !== facesLoaded()) && !missed.some(imageCache.find);
   return { ...size, tiles: { tile }, resolution, isCurrent };
 }
 

@@ -4,6 +4,7 @@ import { paintBackdrop } from '../looks/backdrop.ts';
 import type { Brush } from '../looks/brush.ts';
 import { facesLoaded } from '../looks/faces.ts';
 import { glassOutline } from '../looks/glass.ts';
+import { restored } from '../looks/restored.ts';
 import { cleared, newCanvas } from '../looks/sheet.ts';
 import { paintTextSlide } from '../looks/text-slide.ts';
 import { needsSmoothing, type Tile, tileResolution } from '../looks/tile.ts';
@@ -73,7 +74,7 @@ export class PicturePainter {
   }
 
   #wholeOf(part: ScenePart, scale: number): Tile {
-    const made = [part, scale, facesLoaded()];
+    const made = [part, scale, facesLoaded(), restored.get()];
     const kept = this.#wholes.get(part.kind);
     if (kept && sameContent(kept.made, made)) return kept.tile;
     const brush = cleared(newCanvas(), Math.max(1, whole.width * scale), Math.max(1, whole.height * scale));
