@@ -66,7 +66,7 @@ const desktop = await desktopForTests({
       [PLAYLIST_KEY]: [{ id: 'sunday', name: 'Sunday', cues }],
       'corvellan-halvane-live-background': { params: patternOf('#ff00ff') },
       ...storedDestinations({ Platform: platform }),
-      'corvellan-halvane-streaming-settings': { fps: 30 },
+      'corvellan-halvane-streaming-settings': { fps: 15 },
     });
     await desktop.createAccount();
   },
@@ -120,10 +120,13 @@ test('twenty TAKEs between songs, cameras, films and patterns show no frame that
   // Each cue follows each other one. By a hand in the page: a busy computer's mouse would take minutes.
   await desk.evaluate(`(async () => {
     const buttons = () => [...document.querySelectorAll('button')];
+    // Some window shows the camera all the time, as in most services.
+    window.held = await navigator.mediaDevices.getUserMedia({ video: true });
     const titles = ${JSON.stringify(Object.keys(whole))};
     for (let take = 1; take <= 20; take += 1) {
       const title = titles[(take + Math.floor(take / 4)) % 4];
       buttons().find((it) => it.ariaLabel === 'Select ' + title).click();
+      await new Promise((resolve) => setTimeout(resolve, 300));
       buttons().find((it) => it.textContent === 'TAKE').click();
       await new Promise((resolve) => setTimeout(resolve, 700));
     }
@@ -135,7 +138,10 @@ test('twenty TAKEs between songs, cameras, films and patterns show no frame that
   const projected = Array.from({ length: Math.floor(all.length / bytes) }, (_, at) =>
     all.subarray(at * bytes, (at + 1) * bytes),
   );
-  const streamed = (await platform.received(STREAM_KEY).pictures(COLUMNS, ROWS)).slice(-projected.length);
+  const received = platform.received(STREAM_KEY);
+  const last = read(projected.at(-1) ?? Buffer.alloc(0));
+  await expect.poll(async () => (await received.pictures(COLUMNS, ROWS, 'newest')).map(read).at(-1)).toBe(last);
+  const streamed = await received.pictures(COLUMNS, ROWS);
   const runs = (frames: readonly Buffer[]) => frames.map(read).filter((one, i, list) => one !== list[i - 1]);
   console.log(projected.length, runs(projected).join(' | '));
   console.log(streamed.length, runs(streamed).join(' | '));

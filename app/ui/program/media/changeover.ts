@@ -103,7 +103,9 @@ export class Changeover {
     }
     const now = performance.now();
     const seen = new Set(this.#needsOf(this.#shown?.picture ?? []).map(({ name }) => name));
-    const waited = lacking.map(({ name }) => [name, seen.has(name) ? 0 : (this.#lacking.get(name) ?? now)] as const);
+    const waited = lacking.map(
+      ({ name }) => [name, seen.has(name) ? -Infinity : (this.#lacking.get(name) ?? now)] as const,
+    );
     this.#lacking = new Map(waited);
     return waited.every(([, since]) => now - since >= LONGEST_WAIT_MS);
   }
