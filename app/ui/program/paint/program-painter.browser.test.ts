@@ -65,6 +65,31 @@ test('a camera runs on under a paused composition, and is let go afterwards', as
   await expect.poll(() => camera.active).toBe(false);
 });
 
+test('from a pattern to a film and back, no frame shows what lies over one without it', async () => {
+  const colorOf = stream();
+  const veil = `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="9"><path fill="#fff8" d="M0 0h16v9h-16z"/></svg>`;
+  const under = (change: Partial<CompositeLayer>): ProgramState =>
+    composed([
+      ground(change),
+      ground({ importedMediaType: 'image', importedSource: `data:image/svg+xml,${encodeURIComponent(veil)}` }),
+    ]);
+  const red = { color1: '#ff0000', color2: '#ff0000', color3: '#ff0000', speed: 0, glow: 0, noise: 0 };
+  const pattern = under({ proceduralParams: { ...defaultLiveBackground.params, ...red } });
+  const movie = under({ importedSource: await film(), importedMediaType: 'video' });
+  /** Over nothing the veil is grey. */
+  const isWhole = (color: string): boolean => {
+    const levels = color.split(',').slice(0, 3).map(Number);
+    return Math.max(...levels) - Math.min(...levels) > 30;
+  };
+  await expect.poll(() => isWhole(colorOf(pattern))).toBe(true);
+  for (const output of [movie, pattern, movie]) {
+    const before = colorOf(output);
+    const seen = [before];
+    await expect.poll(() => seen.push(colorOf(output)) > 9 && seen.at(-1), { interval: 16 }).not.toBe(before);
+    expect(seen.filter((color) => !isWhole(color))).toEqual([]);
+  }
+});
+
 test('the last picture stays while a camera opens, for a second at most, and no card takes its place', async () => {
   const colorOf = stream();
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));

@@ -9,7 +9,7 @@ import { Tile } from './tile.tsx';
 
 type LayerProps = {
   readonly layer: SceneLayer;
-  /** It plays, and nobody sees it yet. */
+  /** It plays beneath the picture. Were it hidden, the browser would have no frame of a film ready when it is shown. */
   readonly isComing?: boolean;
 };
 
@@ -20,7 +20,7 @@ export const LayerView = memo(function LayerView({ layer, isComing = false }: La
   const style: CSSProperties = {
     ...layer.box,
     transform: `matrix(${layer.matrix.join()})`,
-    ...(isComing && { visibility: 'hidden' }),
+    ...(isComing && { zIndex: -1 }),
   };
   return (
     <>

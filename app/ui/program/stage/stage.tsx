@@ -86,6 +86,7 @@ function Screen({ place, surface, pixels, isSeen, program, picture, coming = [],
     <div className={css.stage}>
       <div ref={place} className={css.picture}>
         <PictureContext value={context}>
+          {coming.length > 0 && <div className={css.cover} />}
           {/* In one list: what was coming keeps its elements, and the frames that they have, when it is shown. */}
           {[...placed, ...coming].map((part, index) => (
             <GuardedPart
