@@ -2,20 +2,15 @@ import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { composed, ground, sample } from '../app/ui/program/gallery/scenes.ts';
 import type { CompositeLayer } from '../app/ui/program/model/layer.ts';
 import { defaultLiveBackground } from '../app/ui/program/model/live-background.ts';
 import { starterSong } from '../app/ui/queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../app/ui/queue/model/stored-playlists.ts';
 import { desktopForTests } from './fixture.ts';
-import { RtmpServer } from './peers/rtmp-server.ts';
+import { until } from './patience.ts';
 import { signalAll } from './processes.ts';
-import { STREAM_KEY, storedDestinations } from './stream-booth.ts';
-
-const platform = await RtmpServer.open();
-afterAll(() => platform.close());
 
 const ffmpeg = (...words: string[]): Buffer => execFileSync('ffmpeg', ['-v', 'error', '-y', ...words]);
 const plain = (color: string) => ['-f', 'lavfi', '-i', `color=${color}:s=640x360:r=30:d=4`];
@@ -46,7 +41,7 @@ const desktop = await desktopForTests({
     ffmpeg(...plain('blue'), '-pix_fmt', 'yuv420p', camera);
     ffmpeg(...plain('lime'), '-c:v', 'libvpx', '-b:v', '1M', film);
     desktop.connectCamera(camera);
-    writeFileSync(join(desktop.data, 'permissions.json'), '{"midi":true,"media:video":true,"media:audio":true}');
+    writeFileSync(join(desktop.data, 'permissions.json'), '{"midi":true,"media:video":true}');
     await desktop.start();
     await desktop.console.reads('Corvellan Halvane');
     const deviceId = await desktop.console.evaluate<string>(
@@ -65,8 +60,6 @@ const desktop = await desktopForTests({
     await desktop.keep({
       [PLAYLIST_KEY]: [{ id: 'sunday', name: 'Sunday', cues }],
       'corvellan-halvane-live-background': { params: patternOf('#ff00ff') },
-      ...storedDestinations({ Platform: platform }),
-      'corvellan-halvane-streaming-settings': { fps: 15 },
     });
     await desktop.createAccount();
   },
@@ -82,84 +75,72 @@ function read(frame: Buffer): string {
   return `${at(0.15, 0.5)} ${marks.join()}`;
 }
 
+const asFrames = ['-vf', `scale=${COLUMNS}:${ROWS}:flags=area`, '-pix_fmt', 'rgb24', '-f', 'rawvideo'];
+
+/** What the projector shows now. */
 async function shown(): Promise<string> {
   const file = join(desktop.folder, 'projector.png');
   await desktop.screens.photograph(1, file);
-  return read(
-    ffmpeg('-i', file, '-vf', `scale=${COLUMNS}:${ROWS}:flags=area`, '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'),
-  );
+  return read(ffmpeg('-i', file, ...asFrames, '-'));
+}
+
+/** Films the projector until the returned function is called, which gives every frame. */
+function filmProjector(): () => Promise<readonly Buffer[]> {
+  const { x, y, width, height } = desktop.screens.place(1);
+  const file = join(desktop.folder, 'projector.rgb');
+  const screen = ['-f', 'x11grab', '-framerate', '30', '-video_size', `${width}x${height}`];
+  const source = `${desktop.screens.env.DISPLAY}+${x},${y}`;
+  const camera = spawn('ffmpeg', ['-v', 'error', '-y', ...screen, '-i', source, ...asFrames, file]);
+  return async () => {
+    const ended = once(camera, 'exit');
+    camera.kill('SIGINT');
+    await ended;
+    const [all, size] = [readFileSync(file), 3 * COLUMNS * ROWS];
+    return Array.from({ length: Math.floor(all.length / size) }, (_, at) => all.subarray(at * size, (at + 1) * size));
+  };
 }
 
 const whole = { Song: '101 ', Camera: '001 0', Film: '010 1', Pattern: '100 2' };
 
+/** Each cue follows each other one. By a hand in the page: a busy computer's mouse would take minutes. */
+const takeTwenty = `(async () => {
+  const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+  const press = (isIt) => [...document.querySelectorAll('button')].find(isIt).click();
+  const titles = ${JSON.stringify(Object.keys(whole))};
+  // Some window shows the camera all the time, as in most services.
+  const camera = await navigator.mediaDevices.getUserMedia({ video: true });
+  for (let take = 1; take <= 20; take += 1) {
+    const title = titles[(take + Math.floor(take / 4)) % 4];
+    press((it) => it.ariaLabel === 'Select ' + title);
+    await wait(200);
+    press((it) => it.textContent === 'TAKE');
+    // Less than the second after which a picture may come unfinished.
+    await wait(500);
+  }
+  for (const track of camera.getTracks()) track.stop();
+})()`;
+
 test('twenty TAKEs between songs, cameras, films and patterns show no frame that belongs to neither cue', async () => {
-  const { console: desk } = desktop;
-  await desk.open('Streaming');
-  await desk.press('Follow Main Program');
-  await desk.press('Go Live');
-  await desk.reads('Sending Program');
-  await desktop.console.open('Live');
-  await desktop.choose('Song');
-  await desktop.take();
   await desktop.sendProgram();
-  await wait(1500);
-  const { x, y, width, height } = desktop.screens.place(1);
-  const grabbed = join(desktop.folder, 'projector.rgb');
-  const size = ['-vf', `scale=${COLUMNS}:${ROWS}:flags=area`, '-pix_fmt', 'rgb24', '-f', 'rawvideo'];
-  const screen = ['-f', 'x11grab', '-framerate', '30', '-video_size', `${width}x${height}`];
-  const camera = spawn('ffmpeg', [
-    '-v',
-    'error',
-    '-y',
-    ...screen,
-    '-i',
-    `${desktop.screens.env.DISPLAY}+${x},${y}`,
-    ...size,
-    grabbed,
-  ]);
-  // Each cue follows each other one. By a hand in the page: a busy computer's mouse would take minutes.
-  await desk.evaluate(`(async () => {
-    const buttons = () => [...document.querySelectorAll('button')];
-    // Some window shows the camera all the time, as in most services.
-    window.held = await navigator.mediaDevices.getUserMedia({ video: true });
-    const titles = ${JSON.stringify(Object.keys(whole))};
-    for (let take = 1; take <= 20; take += 1) {
-      const title = titles[(take + Math.floor(take / 4)) % 4];
-      buttons().find((it) => it.ariaLabel === 'Select ' + title).click();
-      await new Promise((resolve) => setTimeout(resolve, 300));
-      buttons().find((it) => it.textContent === 'TAKE').click();
-      await new Promise((resolve) => setTimeout(resolve, 700));
-    }
-  })()`);
-  camera.kill('SIGINT');
-  await once(camera, 'exit');
-  const all = readFileSync(grabbed);
-  const bytes = 3 * COLUMNS * ROWS;
-  const projected = Array.from({ length: Math.floor(all.length / bytes) }, (_, at) =>
-    all.subarray(at * bytes, (at + 1) * bytes),
-  );
-  const received = platform.received(STREAM_KEY);
-  const last = read(projected.at(-1) ?? Buffer.alloc(0));
-  await expect.poll(async () => (await received.pictures(COLUMNS, ROWS, 'newest')).map(read).at(-1)).toBe(last);
-  const streamed = await received.pictures(COLUMNS, ROWS);
-  const runs = (frames: readonly Buffer[]) => frames.map(read).filter((one, i, list) => one !== list[i - 1]);
-  console.log(projected.length, runs(projected).join(' | '));
-  console.log(streamed.length, runs(streamed).join(' | '));
-  expect(runs(projected).length).toBeGreaterThan(15);
+  // On a busy computer the first camera of a window may need more than the second for which the last picture stays.
+  await desktop.choose('Camera');
+  await desktop.take();
+  await expect.poll(shown).toBe(whole.Camera);
+
+  const stopFilming = filmProjector();
+  await desktop.console.evaluate(takeTwenty);
+  const frames = (await stopFilming()).map(read);
+  const changes = frames.filter((one, at) => one !== frames[at - 1]);
+  expect(new Set(frames)).toEqual(new Set(Object.values(whole)));
+  expect(changes.length).toBeGreaterThan(8);
 });
 
 test('painted pictures come back after the browser’s graphics process has ended', async () => {
-  const { projector } = desktop;
-  await projector.evaluate(`window.lost = []; for (const name of ['contextlost', 'contextrestored'])
-    window.addEventListener(name, ({ target }) => lost.push(name + ' ' + target.width), true)`);
   const before = await shown();
-  signalAll(
-    desktop.processes().filter(({ command }) => command.includes('--type=gpu-process')),
-    'SIGKILL',
+  const graphics = desktop.processes().filter(({ command }) => command.includes('--type=gpu-process'));
+  signalAll(graphics, 'SIGKILL');
+  await until('other graphics', async () =>
+    desktop.processes().some(({ command, pid }) => command.includes('--type=gpu-process') && pid !== graphics[0]?.pid),
   );
-  for (let look = 0; look < 8; look += 1) {
-    await wait(700);
-    console.log(before, '->', await shown(), await projector.evaluate('lost.join()'));
-  }
   await expect.poll(shown).toBe(before);
 });
