@@ -219,6 +219,7 @@ const bridge: BridgeServer = new BridgeServer({
     shareGuestInvitation: guestInvitationRequests(service, openSecretAddress),
     openPlatformSignIn: platformSignInRequests(openSecretAddress),
     stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
+    renewSound: () => platform.renewSound(),
     projectFiles: projectRequests(projectFiles, boxes),
     recordingFolder: recordingFolder.request,
     outputs: outputRequests(outputWindows, mainWindow),

@@ -29,6 +29,7 @@ const parts = {
   host: /build\/main\.js/,
   browser: /^(?!.*--type=).*--remote-debugging-pipe/,
   pages: /--type=renderer/,
+  sound: /audio\.mojom\.AudioService/,
   service: /service\/service\.js/,
   encoder: /corvellan-audio-bridge/,
   plugins: /corvellan-vst3-host/,

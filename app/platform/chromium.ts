@@ -19,6 +19,7 @@ import type {
   WindowRequest,
 } from './platform.ts';
 import { Connection, Session } from './protocol.ts';
+import { isSoundProcess } from './sound-process.ts';
 import { listMonitors } from './x11.ts';
 
 /** The keeper started this process: it speaks by messages, and passes on the pipe of the browser that it holds. */
@@ -166,6 +167,12 @@ class ChromiumPlatform implements Platform {
   async clearOfflineCopies(origin: string): Promise<void> {
     const storageTypes = 'service_workers,cache_storage';
     await this.mainWindow?.session.send('Storage.clearDataForOrigin', { origin, storageTypes });
+  }
+
+  async renewSound(): Promise<void> {
+    const { processInfo } = await this.#browser.send('SystemInfo.getProcessInfo');
+    const own = await Promise.all(processInfo.map(async ({ id }) => ((await isSoundProcess(id)) ? [id] : [])));
+    for (const id of own.flat()) process.kill(id);
   }
 
   onSecondStart(listener: PlatformEvents['second-start']): Ending {

@@ -66,6 +66,8 @@ export class MemoryPlatform implements Platform {
 
   async clearOfflineCopies(): Promise<void> {}
 
+  async renewSound(): Promise<void> {}
+
   onSecondStart(listener: PlatformEvents['second-start']) {
     return this.#listeners.on('second-start', listener);
   }

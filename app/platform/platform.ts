@@ -25,6 +25,8 @@ export interface Platform {
   setPermission(right: PageRight, origin: string, granted: boolean): Promise<void>;
   /** Forgets an origin's service workers and its cache storage. */
   clearOfflineCopies(origin: string): Promise<void>;
+  /** Ends the browser's process for sound. It starts another one, which finds the sound server that runs by then. */
+  renewSound(): Promise<void>;
   /**
    * Somebody started the program again: its arguments, and the folder that relative paths start from. Starts
    * that nobody has heard yet are told at once.

@@ -97,6 +97,8 @@ export interface DesktopBridge {
   openPlatformSignIn(url: string): Promise<void>;
   /** While it is on, videos start and play in a minimised console too. It also fakes the focus: on air only. */
   stayAwake(isWanted: boolean): Promise<void>;
+  /** For a page that finds no sound device any more: after a new start of the sound server, the browser would never. */
+  renewSound(): Promise<void>;
   /** Asks the operator what becomes of the present project before another takes its place. */
   projectFiles(request: { readonly op: 'confirm-switch' }): Promise<SwitchAnswer>;
   projectFiles(request: { readonly op: 'title'; readonly name: string }): Promise<void>;
@@ -199,6 +201,7 @@ export const requestRules = {
   shareGuestInvitation: { from: 'console', refusal: 'Unavailable' },
   openPlatformSignIn: { from: 'console', refusal: 'Unavailable' },
   stayAwake: { from: 'console', refusal: 'Unavailable' },
+  renewSound: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   recordingFolder: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },

@@ -35,11 +35,28 @@ export class SoundServer {
   /** What plugs each device in, and its number while it is. */
   readonly #devices = new Map<string, { readonly module: readonly string[]; number?: string }>();
   readonly #players = new Map<string, readonly ChildProcess[]>();
+  /** What else it was told, in case it starts again. */
+  readonly #setup: (readonly string[])[] = [];
 
   static async open(): Promise<SoundServer> {
     const server = new SoundServer();
-    const { folder } = server.#peer;
-    await server.#peer.start(
+    await server.#start();
+    return server;
+  }
+
+  /** An accident: it ends without a last word, and starts again as the system starts it, with the devices that are plugged in. */
+  async restart(): Promise<void> {
+    await this.#peer.stop('SIGKILL');
+    await this.#start();
+    for (const command of this.#setup) await this.control(...command);
+    for (const device of this.#devices.values()) {
+      if (device.number) device.number = await this.control('load-module', ...device.module);
+    }
+  }
+
+  async #start(): Promise<void> {
+    const { folder } = this.#peer;
+    await this.#peer.start(
       [
         'pulseaudio',
         ...'-n --daemonize=no --exit-idle-time=-1 --use-pid-file=no --disable-shm -L'.split(' '),
@@ -47,10 +64,9 @@ export class SoundServer {
       ],
       {
         env: { HOME: folder, XDG_CONFIG_HOME: folder, XDG_RUNTIME_DIR: folder, DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
-        isReady: () => server.control('info').then(Boolean, () => false),
+        isReady: () => this.control('info').then(Boolean, () => false),
       },
     );
-    return server;
   }
 
   /** Answers as `pactl` does. */
@@ -65,7 +81,7 @@ export class SoundServer {
   /** The browser lists no monitor of an output, so it is one in disguise. */
   async addMicrophone(label: string): Promise<void> {
     const name = nameOf(label);
-    await this.control('load-module', 'module-null-sink', ...sinkOf(`${name}_room`, `Before ${label}`));
+    await this.#always('load-module', 'module-null-sink', ...sinkOf(`${name}_room`, `Before ${label}`));
     await this.#add(label, [
       'module-remap-source',
       `master=${name}_room.monitor`,
@@ -79,7 +95,7 @@ export class SoundServer {
     const name = nameOf(label);
     const [channels, map] = [`channels=${inputs}`, Array.from({ length: inputs }, (_, input) => `aux${input}`).join()];
     const room = sinkOf(`${name}_room`, `Before ${label}`);
-    await this.control('load-module', 'module-null-sink', ...room, channels, `channel_map=${map}`);
+    await this.#always('load-module', 'module-null-sink', ...room, channels, `channel_map=${map}`);
     await this.#add(label, [
       ...['module-remap-source', `master=${name}_room.monitor`, `source_name=${name}`, channels],
       ...[`channel_map=${map}`, `master_channel_map=${map}`, 'remix=no'],
@@ -174,6 +190,11 @@ export class SoundServer {
       env: { ...process.env, ...this.env },
       stdio: ['ignore', 'pipe', 'ignore'],
     });
+  }
+
+  async #always(...command: readonly string[]): Promise<void> {
+    this.#setup.push(command);
+    await this.control(...command);
   }
 
   #add(label: string, module: readonly string[]): Promise<void> {

@@ -23,6 +23,10 @@ export type PlatformDevices = Pick<
 /** What the browser does for a call would ruin music. */
 const untouched = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
 
+/** How often a browser that has lost every device is given a new process for sound, and how much later each time. */
+const MOST_RENEWALS = 5;
+const RENEWAL_MS = 5000;
+
 /** A device's own word on a failure, for the operator. */
 export const asRefusal = (problem: unknown, fallback: string): unknown =>
   problem instanceof DOMException ? new Refusal(problem.message || fallback) : problem;
@@ -31,12 +35,17 @@ export const asRefusal = (problem: unknown, fallback: string): unknown =>
 export class AudioDevices implements Engine {
   /** Told after every listing, also when nothing has changed. */
   readonly outputs = new Signal<readonly AudioOutputDevice[]>([]);
+  /** Counts up when the browser plays again after its way to the outputs had ended. Audio elements stay silent. */
+  readonly returns = new Signal(0);
   /** Absent on a page without a certificate. */
   readonly platform: PlatformDevices | undefined;
   readonly #shell: Shell;
   readonly #bridge: DesktopBridge | undefined;
   /** The host can't capture on this computer. The browser takes two channels of a device. */
   #isStereoOnly = false;
+  /** Since there were devices last. Before the first one, there is nothing to bring back. */
+  #renewals = MOST_RENEWALS;
+  #renewedAt = 0;
 
   constructor(shell: Shell, platform: PlatformDevices | undefined, bridge?: DesktopBridge) {
     this.#shell = shell;
@@ -60,6 +69,7 @@ export class AudioDevices implements Engine {
   /** Asks nothing: until the microphone is allowed, the browser names no device. Only by this does it notice a pulled one. */
   async list(): Promise<readonly AudioInputDevice[]> {
     const [all = [], native] = await Promise.all([this.platform?.enumerateDevices(), this.#nativeInputs()]);
+    await this.#renewIfAllAreGone(all.filter(({ kind }) => kind !== 'videoinput').length);
     const named = (kind: MediaDeviceKind, word: string) =>
       all
         .filter((device) => device.kind === kind && device.deviceId !== '')
@@ -114,7 +124,21 @@ export class AudioDevices implements Engine {
     return this.#bridge.windowsAudio({ op: 'asio-probe', deviceId });
   }
 
+  outputsRenewed(): void {
+    this.returns.set(this.returns.get() + 1);
+  }
+
   close(): void {}
+
+  /** The sound server may have ended, and be back in a moment: the browser finds only the one that it began with. */
+  async #renewIfAllAreGone(present: number): Promise<void> {
+    if (present > 0) this.#renewals = 0;
+    if (present > 0 || this.#renewals >= MOST_RENEWALS) return;
+    if (performance.now() - this.#renewedAt < RENEWAL_MS * this.#renewals) return;
+    this.#renewals += 1;
+    this.#renewedAt = performance.now();
+    await this.#bridge?.renewSound().catch(() => {});
+  }
 
   async #nativeInputs(): Promise<readonly AudioInputDevice[]> {
     try {
