@@ -4,17 +4,22 @@ import { randomUuid } from '../shell/engine/moment.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../shell/engine/workspace-undo.ts';
 import { changeWorkspace } from '../shell/operations/workspace.ts';
+import { changeStreaming } from '../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../testing/production.ts';
+import { mixerEngine } from './engine/mixer.ts';
 import { trackMenus } from './engine/track-menus.ts';
 import { mixer } from './index.ts';
 import { defaultAudioChannel, MOST_CHANNELS } from './model/channel.ts';
 import { defaultMixerLayout } from './model/default-layout.ts';
 import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting } from './model/routing.ts';
+import { goesToMaster } from './model/signal-flow.ts';
 import { captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
 import { changeMixer } from './operations/change-mixer.ts';
+import { updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
+import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
 import {
   addMixerTrack,
@@ -142,13 +147,35 @@ test.each([
   expect(() => validateStripPreset({ ...preset, settings })).toThrow(sentence),
 );
 
-test('guests take the free channels, once each', () => {
+test('guests take the free channels, and then new ones, once each', () => {
   const { shell, desk } = open();
   shell.run(changeMixer, { channels: [0, 8, 9].map((index) => defaultAudioChannel(index)) });
   const guests = ['ann', 'ben', 'cy'].map((id) => ({ id, name: id }));
   shell.run(seatGuests, guests.slice(0, 1));
   shell.run(seatGuests, guests);
-  expect(desk().channels.map(({ inputSource }) => inputSource)).toEqual(['primary', 'guest:ann', 'guest:ben']);
+  expect(desk().channels.map(({ inputSource }) => inputSource)).toEqual([
+    'primary',
+    'guest:ann',
+    'guest:ben',
+    'guest:cy',
+  ]);
+});
+
+test('a guest’s new channel goes to the master, and neither Ctrl+Z nor a scene takes it away', async () => {
+  const { shell, engines, desk } = open();
+  const ann = { id: 'ann', name: 'Ann', live: true };
+  const seat = () => desk().channels.find(({ inputSource }) => inputSource === 'guest:ann');
+  shell.run(saveAudioScene);
+  shell.run(updateAudioChannel, TRACK, { fader: 0.5 });
+  shell.run(changeStreaming, { guests: [ann] });
+  engines.get(mixerEngine).connectGuestAudio([{ ...ann, stream: new EventTarget() as MediaStream }]);
+  const { id = '' } = seat() ?? {};
+  expect(goesToMaster(desk().routing, id, false)).toBe(true);
+
+  await engines.get(workspaceUndo).undo();
+  expect([desk().channels[0]?.fader, seat()?.id]).toEqual([1, id]);
+  for (const scene of shell.state.mixer.scenes.slice(0, 1)) shell.run(takeAudioScene, scene, []);
+  expect(seat()).toMatchObject({ armed: true, name: 'Ann' });
 });
 
 test('routing outlives a restart; one that can’t be read is set aside', async () => {

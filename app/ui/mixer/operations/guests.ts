@@ -1,15 +1,20 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { AudioChannel } from '../model/channel.ts';
 import { guestOfSource } from '../model/devices.ts';
+import { channelRole } from '../model/routing.ts';
 import { changeMixer } from './change-mixer.ts';
+import { addChannel } from './tracks.ts';
 
 type Guest = { readonly id: string; readonly name: string };
 
-const isFree = ({ armed, inputSource }: AudioChannel) => !armed && inputSource === 'primary';
-
-/** Gives every guest who has none the first free channel, while there is one. */
+/**
+ * Gives every guest who has none the first free channel, and where none is free, a new one. Its id is the guest's, so that
+ * it is the same in every earlier state of the desk.
+ */
 export const seatGuests: Operation<[guests: readonly Guest[]]> = (state, moment, guests) => {
-  const { channels } = state.mixer;
+  const { channels, routing } = state.mixer;
+  const isFree = ({ id, armed, inputSource }: AudioChannel) =>
+    !armed && inputSource === 'primary' && channelRole(routing, id) === 'track';
   const waiting = new Set(guests.filter(({ id }) => !channels.some((one) => guestOfSource(one.inputSource) === id)));
   const present = guests.map(({ id }) => id);
   /** Who has loaded their page anew comes as somebody else, and finds the channel as it was. */
@@ -20,12 +25,18 @@ export const seatGuests: Operation<[guests: readonly Guest[]]> = (state, moment,
     waiting.delete(guest);
     return { ...channel, inputSource: `guest:${guest.id}` };
   };
+  const seatOf = ({ id, name }: Guest) =>
+    ({ name, inputSource: `guest:${id}`, inputIndex: 0, mode: 'stereo', armed: true, fader: 0.8 }) as const;
   const seated = (channel: AudioChannel): AudioChannel => {
     const [guest] = waiting;
     if (!guest || !isFree(channel)) return channel;
     waiting.delete(guest);
-    const { id, name } = guest;
-    return { ...channel, name, inputSource: `guest:${id}`, inputIndex: 0, mode: 'stereo', armed: true, fader: 0.8 };
+    return { ...channel, ...seatOf(guest) };
   };
-  return changeMixer(state, moment, { channels: channels.map(returned).map(seated) });
+  let next = changeMixer(state, moment, { channels: channels.map(returned).map(seated) }).state ?? state;
+  // Where it stands already, the operator has given it another input.
+  for (const guest of waiting) {
+    next = addChannel(next, moment, { id: `audio-channel-${guest.id}`, ...seatOf(guest) }).state ?? next;
+  }
+  return { state: next };
 };

@@ -1,7 +1,10 @@
 import type { Operation } from '../../shell/operation.ts';
+import type { ConnectedGuest } from '../../streaming/model/guests.ts';
 import { type AudioChannel, keepingUnavailable } from '../model/channel.ts';
+import { guestOfSource } from '../model/devices.ts';
 import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
 import { changeMixer } from './change-mixer.ts';
+import { seatGuests } from './guests.ts';
 
 export const saveAudioScene: Operation = (state, moment) => {
   const { channels, master, sceneName, scenes } = state.mixer;
@@ -15,20 +18,26 @@ export const saveAudioScene: Operation = (state, moment) => {
   return { ...changeMixer(state, moment, { scenes: [scene, ...scenes] }), say: `${scene.name} audio scene saved` };
 };
 
-/** The end of a recall, once the scene's inputs are patched. */
+/** The end of a recall, once the scene's inputs are patched. No guest loses the voice by it. */
 export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly AudioChannel[]]> = (
   state,
   moment,
   { name, channels, master },
   unavailable,
-) => ({
-  ...changeMixer(state, moment, {
+) => {
+  const hasSeat = ({ id }: ConnectedGuest) =>
+    state.mixer.channels.some(({ inputSource }) => guestOfSource(inputSource) === id);
+  const recalled = changeMixer(state, moment, {
     channels: keepingUnavailable(channels, unavailable, state.mixer.channels),
     master,
     selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
-  }),
-  say: unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
-});
+  });
+  return {
+    ...seatGuests(recalled.state ?? state, moment, state.streaming.guests.filter(hasSeat)),
+    say:
+      unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
+  };
+};
 
 export const deleteAudioScene: Operation<[id: string]> = (state, moment, id) =>
   changeMixer(state, moment, { scenes: state.mixer.scenes.filter((scene) => scene.id !== id) });

@@ -88,6 +88,22 @@ export const addMixerTrack: Operation<[role: TrackRole, name?: string, anchor?: 
     });
   });
 
+/** One that the program needs, unless it is there, and while there is room. What the operator has selected stays so. */
+export const addChannel: Operation<[settings: Partial<AudioChannel> & Pick<AudioChannel, 'id'>]> = (
+  state,
+  moment,
+  settings,
+) => {
+  const { mixer } = state;
+  const { id, name } = settings;
+  if (isFull(mixer) || channelOf(mixer, id)) return {};
+  return changeMixer(state, moment, {
+    channels: [...mixer.channels, { ...newChannel(mixer, moment, 'track', name), ...settings }],
+    // One that comes back finds its old way.
+    routing: mixer.routing.channels[id] ? mixer.routing : setTrackRole(mixer.routing, id, 'track'),
+  });
+};
+
 /** For a track of the song. It is the selected channel afterwards. */
 export const addInstrumentTrack: Operation<[name: string]> = (state, moment, name) => {
   const { mixer } = state;

@@ -56,6 +56,12 @@ export class SnapshotRegistry {
     };
   }
 
+  /** Waits for the end of a recall that is under way: until then the areas don't fit each other. */
+  async settled(): Promise<void> {
+    do await this.recalling;
+    while (this.recalling);
+  }
+
   /** Waits for a recall that is under way: a snapshot never holds half of one setup and half of another. */
   async captureAsync(owner: string, name: string, id?: string): Promise<GlobalSnapshot> {
     do {
