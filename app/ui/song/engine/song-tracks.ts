@@ -5,10 +5,14 @@ import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
 import { songMixer } from '../../mixer/engine/song-mixer.ts';
 import type { InstrumentChoice, SongStudio } from '../../mixer/engine/song-studio.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
-import { addInstrumentTrack } from '../../mixer/operations/tracks.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { addChannel, addInstrumentTrack } from '../../mixer/operations/tracks.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
+import { type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
+import { type WorkspaceUndo, workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
+import type { State } from '../../state.ts';
 import { defaultSongTrack, type SongClip, type SongTrack, snapToGrid } from '../model/arrangement.ts';
 import { isInstrumentId } from '../model/instruments.ts';
 import {
@@ -25,6 +29,14 @@ import { type StudioView, studioView } from './studio-view.ts';
 
 const EDITOR_MS = 3000;
 
+type World = {
+  readonly engine: SongEngine;
+  readonly mixer: MixerEngine;
+  readonly view: StudioView;
+  readonly undo: Pick<WorkspaceUndo, 'amend'>;
+  readonly snapshots: Pick<SnapshotRegistry, 'settled'>;
+};
+
 /** Keeps the song's tracks and the mixer's channels in step: each track is a channel. */
 export class SongTracks implements SongStudio, Engine {
   readonly subscribe: SongStudio['subscribe'];
@@ -32,20 +44,43 @@ export class SongTracks implements SongStudio, Engine {
   readonly #engine: SongEngine;
   readonly #mixer: MixerEngine;
   readonly #view: StudioView;
+  readonly #undo: World['undo'];
+  readonly #snapshots: World['snapshots'];
   readonly #endings: readonly (() => void)[];
   /** What went with its channel, in case the mixer takes that back. */
   readonly #shelved = new Map<string, RemovedTrack>();
+  /** Of tracks whose channel has gone by itself: as it was last. */
+  readonly #lostChannels = new Map<string, AudioChannel>();
+  #seated: SongStudio['tracks'] | undefined;
   #watchingEditors: ReturnType<typeof setInterval> | undefined;
   /** The song could be heard when the mixer stopped. */
   #waitsForMixer = false;
 
-  constructor(shell: Shell, engine: SongEngine, mixer: MixerEngine, view: StudioView) {
+  constructor(shell: Shell, { engine, mixer, view, undo, snapshots }: World) {
     this.#shell = shell;
     this.#engine = engine;
     this.#mixer = mixer;
     this.#view = view;
+    this.#undo = undo;
+    this.#snapshots = snapshots;
     this.subscribe = engine.subscribe;
-    this.#endings = [mixer.beforeStop(() => engine.capture()), mixer.revision.subscribe(() => this.#followMixer())];
+    this.#endings = [
+      mixer.beforeStop(() => engine.capture()),
+      mixer.revision.subscribe(() => this.#followMixer()),
+      shell.watch(
+        (state) => state.mixer.channels,
+        (channels, before) => {
+          const isGone = ({ id }: AudioChannel, place: number) =>
+            this.tracks[id] && channels[place]?.id !== id && !channels.some((one) => one.id === id);
+          const gone = before.filter(isGone);
+          for (const channel of gone) this.#lostChannels.set(channel.id, channel);
+          if (gone.length > 0) void this.#seatTracks();
+        },
+      ),
+      engine.subscribe(() => {
+        if (this.#seated !== this.tracks) void this.#seatTracks();
+      }),
+    ];
   }
 
   get tracks(): SongStudio['tracks'] {
@@ -150,6 +185,27 @@ export class SongTracks implements SongStudio, Engine {
     this.prepareStudioEngine().catch(this.#view.report);
   }
 
+  /** A recalled scene, another account's desk or an undo can leave a track without its channel: it gets one again. */
+  async #seatTracks(): Promise<void> {
+    this.#seated = this.tracks;
+    // A hand that deletes a channel takes the track along a moment later.
+    await this.#snapshots.settled();
+    const { tracks, clips } = this.#engine.song;
+    const lost = Object.entries(tracks).filter(([id]) => !channelOf(this.#shell.state.mixer, id));
+    if (lost.length === 0) return;
+    const channels = lost.map(([id, { kind }]) => {
+      const name = clips.find(({ track }) => track === id)?.name ?? `Song ${kind}`;
+      return { name, ...this.#lostChannels.get(id), id, solo: false };
+    });
+    this.#undo.amend((before, moment) => {
+      const add = (state: State, channel: (typeof channels)[number]) =>
+        addChannel(state, moment, channel).state ?? state;
+      return { state: channels.reduce(add, before) };
+    });
+    const names = channels.map(({ name }) => name).join(', ');
+    this.#shell.say(`${names}: the song’s track had lost its channel, and has a new one`);
+  }
+
   #createChannel(name: string): string {
     this.#shell.run(addInstrumentTrack, name);
     return this.#shell.state.mixer.selectedChannelId;
@@ -157,4 +213,10 @@ export class SongTracks implements SongStudio, Engine {
 }
 
 export const songTracks: EngineMaker<SongTracks> = (shell, _, engines) =>
-  new SongTracks(shell, engines.get(songEngine), engines.get(mixerEngine), engines.get(studioView));
+  new SongTracks(shell, {
+    engine: engines.get(songEngine),
+    mixer: engines.get(mixerEngine),
+    view: engines.get(studioView),
+    undo: engines.get(workspaceUndo),
+    snapshots: engines.get(snapshotRegistry),
+  });

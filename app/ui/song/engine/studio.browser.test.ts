@@ -6,10 +6,12 @@ import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
+import { saveAudioScene, takeAudioScene } from '../../mixer/operations/scenes.ts';
 import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
+import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import type { Services } from '../../shell/services.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { virtualMidi } from '../../testing/virtual-midi.ts';
@@ -207,6 +209,22 @@ function menuOf({ shell, engines }: Awaited<ReturnType<typeof open>>) {
     actions.find((action) => action.label === label)?.onSelect();
   };
 }
+
+test('a track whose channel a scene takes away gets one again, with a word, and no Undo takes track or clips', async () => {
+  const { shell, studio, engine, engines } = await open({}, [mixer, song]);
+  shell.run((state) => changeWorkspace(state, { active: 'audio' }));
+  shell.run(saveAudioScene);
+  await studio.tracks.addTrack('instrument', 'Organ');
+  const [id = ''] = Object.keys(engine.song.tracks);
+  shell.run(updateAudioChannel, id, { fader: 0.5 });
+  const { tracks, clips } = engine.song;
+  for (const scene of shell.state.mixer.scenes.slice(0, 1)) shell.run(takeAudioScene, scene, []);
+  await expect.poll(() => channelOf(shell.state.mixer, id)).toMatchObject({ name: 'Organ', fader: 0.5 });
+  expect(shell.state.activity.latest).toBe('Organ: the song’s track had lost its channel, and has a new one');
+  await engines.get(workspaceUndo).undo();
+  expect(channelOf(shell.state.mixer, id)).toBeDefined();
+  expect(engine.song).toMatchObject({ tracks, clips });
+});
 
 test('a channel that is duplicated or deleted takes its track and its clips along', async () => {
   const opened = await open();
