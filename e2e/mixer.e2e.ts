@@ -69,6 +69,17 @@ test('microphone and headphones are pulled, and come back by themselves', async 
   await hears('Speakers', SILENT);
 });
 
+test.each([
+  ['browser’s process for sound ends', async () => desktop.kill('sound')],
+  ['computer’s sound server starts again', () => sound.restart()],
+])('the room hears on by itself when the %s', async (_, accident) => {
+  await accident();
+  sound.play('Microphone', tone(1000, 10 ** (TONE / 20)));
+  await hears('Headphones', TONE - 6);
+  await hears('Speakers', SILENT);
+  await meterShows(TONE - 6);
+});
+
 test('headphones that are pulled from the direct path don’t stop the mix', async () => {
   await desk.unfold('Monitor options');
   await desk.select('Monitor path', 'Direct');

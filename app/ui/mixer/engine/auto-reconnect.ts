@@ -7,7 +7,7 @@ import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { warning } from '../model/device-news.ts';
-import { deviceOfSource, isAsio, isNativeInput } from '../model/devices.ts';
+import { deviceOfSource, isAsio } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { patchChannelInputs, settleInputFailure } from './channel-inputs.ts';
@@ -35,6 +35,7 @@ export function autoReconnectDevices(
   { tell }: Pick<Troubles, 'tell'>,
 ): () => void {
   const { platform } = devices;
+  const { standings } = mixer.inputs;
   if (!platform) return () => {};
   let checking = false;
   let ended = false;
@@ -44,16 +45,15 @@ export function autoReconnectDevices(
     // Read anew after each wait, in which Stop may have been pressed.
     const isDue = (kind: 'audio' | 'stereo') =>
       !ended && prefs.get(kind).enabled && present.has(prefs.get(kind).deviceId);
-    // A native start that fails leaves the mixer running, without a main input.
-    const hasFailed = isNativeInput(prefs.get('audio').deviceId) && mixer.graph?.router.needsReconnect('primary');
-    if (isDue('audio') && (!mixer.graph || mixer.inputLost || hasFailed))
-      await mixer.startMixer(prefs.get('audio').deviceId);
+    // A song may have started the mixer before the device was there.
+    if (isDue('audio') && !mixer.hasMainInput) await mixer.startMixer(prefs.get('audio').deviceId);
     if (isDue('stereo') && !isLive(mixer.stereoStream)) await mixer.startStereoCapture(prefs.get('stereo').deviceId);
 
-    if (ended || !prefs.get('audio').enabled) return;
-    const cutOff = shell.state.mixer.channels.filter(({ armed, inputSource }) => {
-      const id = deviceOfSource(inputSource) ?? '';
-      return armed && present.has(id) && !isAsio(id) && mixer.graph?.router.needsReconnect(inputSource);
+    if (ended) return;
+    mixer.lookAtInputs();
+    const cutOff = shell.state.mixer.channels.filter(({ id, inputSource }) => {
+      const deviceId = deviceOfSource(inputSource) ?? '';
+      return standings.get().channels[id] === 'missing' && present.has(deviceId) && !isAsio(deviceId);
     });
     const stillOff = await patchChannelInputs(shell, mixer, cutOff);
     if (cutOff.length > 0 && stillOff.length === 0) settleInputFailure(shell);
@@ -78,16 +78,22 @@ export function autoReconnectDevices(
 
   const stopChecking = poll(CHECK_MS, check);
   const stopWatching = shell.watch(audioServiceNeeded, check);
-  const stopWatchingStops = shell.watch(
-    (state) => [state.mixer.running, state.mixer.stereoActive].filter(Boolean).length,
-    (count, before) => count < before && tellOfLost(),
-  );
+  const endings = [
+    shell.watch(({ mixer }) => mixer.stereoActive, tellOfLost),
+    shell.watch(({ streaming }) => isOnAir(streaming), tellOfLost),
+    standings.subscribe(() => {
+      if (checking) return;
+      // Nothing else tells when the browser's process for sound has ended.
+      if (standings.get().main === 'missing') void check();
+      else tellOfLost();
+    }),
+  ];
   platform.addEventListener('devicechange', check);
   return () => {
     ended = true;
     stopChecking();
     stopWatching();
-    stopWatchingStops();
+    for (const end of endings) end();
     platform.removeEventListener('devicechange', check);
   };
 }

@@ -61,6 +61,7 @@ export async function changeChannelInput(
   const before = inputOf(channel);
   const wanted = { ...before, ...fields };
   shell.run(takeChannelInput, id, before, wanted);
+  mixer.inputs.openChannel(id);
   await patchChannelInput(shell, mixer, { ...channel, ...wanted }).then(
     () => settleInputFailure(shell),
     () => shell.run(takeChannelInput, id, wanted, before),

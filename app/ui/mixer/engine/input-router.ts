@@ -8,10 +8,18 @@ import type { MixerInput } from './mixer-input.ts';
 type Patch = { readonly input: MixerInput; readonly node: AudioNode; readonly left: number; readonly right: number };
 type Mix = Parameters<MixMinusReturn['update']>;
 
+type World = {
+  openDevice(deviceId: string): Promise<MixerInput>;
+  /** Whether a channel's own device may be opened for it. */
+  mayOpen(channelId: string): boolean;
+  /** Inputs have come or gone. */
+  changed(): void;
+};
+
 /** Holds the mixer's sources under the names that channels give them: `primary`, `device:<id>` and `guest:<id>`. */
 export class MixerInputRouter {
   readonly #context: AudioContext;
-  readonly #openDevice: (deviceId: string) => Promise<MixerInput>;
+  readonly #world: World;
   /** A native main input stands under two keys. */
   readonly #inputs = new Map<string, MixerInput>();
   readonly #opening = new Map<string, Promise<MixerInput>>();
@@ -21,9 +29,9 @@ export class MixerInputRouter {
   readonly #returns = new Map<string, { readonly mix: MixMinusReturn; readonly stream: MediaStream }>();
   #closed = false;
 
-  constructor(context: AudioContext, openDevice: (deviceId: string) => Promise<MixerInput>) {
+  constructor(context: AudioContext, world: World) {
     this.#context = context;
-    this.#openDevice = openDevice;
+    this.#world = world;
   }
 
   get(key: string): MixerInput | undefined {
@@ -39,10 +47,12 @@ export class MixerInputRouter {
     if (this.#inputs.get(key) === input) return;
     this.#drop(key);
     this.#inputs.set(key, input);
+    this.#world.changed();
   }
 
   remove(key: string): void {
     this.#drop(key);
+    this.#world.changed();
     const guestId = guestOfSource(key) ?? '';
     const heard = this.#returns.get(guestId);
     heard?.mix.close();
@@ -66,7 +76,8 @@ export class MixerInputRouter {
     const wish = {};
     this.#wishes.set(id, wish);
     const deviceId = deviceOfSource(inputSource);
-    if (armed && deviceId !== undefined && this.needsReconnect(inputSource)) await this.open(deviceId);
+    const isOut = armed && deviceId !== undefined && this.needsReconnect(inputSource);
+    if (isOut && this.#world.mayOpen(id)) await this.open(deviceId);
     if (this.#wishes.get(id) !== wish) return;
 
     const input = armed ? this.#inputs.get(inputSource) : undefined;
@@ -105,7 +116,7 @@ export class MixerInputRouter {
   }
 
   async #openAs(key: string, deviceId: string): Promise<MixerInput> {
-    const input = await this.#openDevice(deviceId);
+    const input = await this.#world.openDevice(deviceId);
     if (this.#closed) input.close();
     refuseUnless(!this.#closed, 'Mixer stopped');
     this.install(key, input);

@@ -1,29 +1,32 @@
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import type { Trouble } from '../../shell/model/trouble.ts';
 import type { State } from '../../state.ts';
+import { streamAudioSourceOf } from '../../streaming/model/stream-audio.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { deviceOfSource } from '../model/devices.ts';
 import type { MixerEngine } from './mixer-engine.ts';
 import { isLive } from './mixer-input.ts';
 
-/** What was started and not stopped, and gives no sound. */
+const place = { workspace: 'audio', panel: 'audio-device' } as const;
+
+/** What is wanted, and gives no sound; and on air, what the operator may have forgotten to open again. */
 export function lostInputs(
-  { mixer: { channels } }: State,
+  { mixer: { channels }, streaming }: State,
   mixer: MixerEngine,
   prefs: ConnectionDevicePrefs,
 ): readonly Trouble[] {
-  const router = mixer.graph?.router;
+  const { main, channels: standings } = mixer.inputs.standings.get();
   const lost: string[] = [];
-  if (mixer.inputLost || (prefs.get('audio').enabled && !router?.get('primary')?.alive)) {
-    lost.push('Main sound input is missing');
-  }
+  if (main === 'missing') lost.push('Main sound input is missing');
   if (prefs.get('stereo').enabled && !isLive(mixer.stereoStream)) lost.push('Stereo input is missing');
-  for (const { name, armed, inputSource } of channels) {
-    const isCutOff = armed && deviceOfSource(inputSource) !== undefined && router?.needsReconnect(inputSource);
+  for (const { id, name, inputSource } of channels) {
+    const isCutOff = standings[id] === 'missing' && deviceOfSource(inputSource) !== undefined;
     if (isCutOff) lost.push(`${name} has no sound: its device is missing`);
   }
-  return lost.map((sentence) => ({
-    sentence,
-    tone: 'error',
-    place: { workspace: 'audio', panel: 'audio-device' },
-  }));
+  const isHeard = isOnAir(streaming) && streamAudioSourceOf(streaming.settings) === 'master-bus';
+  const closed = isHeard && main === 'closed' ? ['Main sound input is closed: Reconnect Input opens it'] : [];
+  return [
+    ...lost.map((sentence) => ({ sentence, tone: 'error', place }) as const),
+    ...closed.map((sentence) => ({ sentence, tone: 'warn', place }) as const),
+  ];
 }

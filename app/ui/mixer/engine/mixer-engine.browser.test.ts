@@ -14,6 +14,7 @@ import { updateAudioChannel } from '../operations/channels.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import { AudioDevices } from './audio-devices.ts';
 import { autoReconnectDevices } from './auto-reconnect.ts';
+import { changeChannelInput } from './channel-inputs.ts';
 import { followState } from './follow-state.ts';
 import { inSeries } from './insert-rack.ts';
 import { MixerEngine } from './mixer-engine.ts';
@@ -75,6 +76,7 @@ function open() {
     devices,
     prefs,
     rack: inSeries([]),
+    amend: shell.run,
     openNativeInput: () => Promise.reject(new Refusal('Windows audio requires the installed desktop app')),
   });
   const { standing, tell } = engines.get(troubles);
@@ -135,6 +137,50 @@ test('pulled inputs come back into the same strips and master stream, but not af
   expect(lost()).toEqual([]);
   await check();
   expect(booth.open).toEqual([]);
+});
+
+test('a microphone that a song came before is opened when it is there, and no take opens it again', async () => {
+  const { shell, booth, mixer, sounds, check, lost } = open();
+  booth.pull('desk');
+  expect(await mixer.startMixer('desk')).toBe(false);
+  await mixer.startMixer('', { silent: true });
+  await expect.poll(lost).toEqual(['Main sound input is missing']);
+  booth.plug('desk');
+  await check();
+  await sounds(voice.id).toBe(true);
+
+  await prepareTrackRecording(shell, mixer, [voice.id], 'raw');
+  expect([await mixer.startMixer('desk'), await mixer.ensureMixer(), booth.opened.length]).toEqual([true, true, 1]);
+  await mixer.startMixer('desk', { anew: true });
+  expect([booth.opened.length, booth.open]).toEqual([2, ['desk']]);
+});
+
+test('after Stop no song, take, stream or output opens an input, and a hand opens the one that it means', async () => {
+  const { shell, booth, devices, mixer, check } = open();
+  const monitor = new OutputMonitor(shell, mixer, devices, createMemoryStore());
+  onTestFinished(() => monitor.close());
+  shell.run(changeMixer, { channels: [voice, { ...spare, armed: true, inputIndex: 0, inputSource: 'device:radio' }] });
+  await mixer.startMixer('desk');
+  await expect.poll(() => booth.open).toEqual(['desk', 'radio']);
+  await monitor.selectMonitorOutput('');
+  await mixer.stopMixer();
+
+  await devices.list();
+  expect(mixer.graph).toBeUndefined();
+  await mixer.startMixer('', { silent: true });
+  await mixer.ensureMixer();
+  await expect(prepareTrackRecording(shell, mixer, [voice.id], 'raw')).rejects.toThrow('main sound input is closed');
+  await check();
+  expect(booth.open).toEqual([]);
+  expect(mixer.inputs.standings.get()).toEqual({
+    main: 'closed',
+    channels: { [voice.id]: 'closed', [spare.id]: 'closed' },
+  });
+
+  await changeChannelInput(shell, mixer, spare.id, { armed: true });
+  expect(booth.open).toEqual(['radio']);
+  await mixer.startMixer();
+  expect(booth.open).toEqual(['radio', 'desk']);
 });
 
 test('a change to a missing device keeps the one that plays, in the mixer and in the stereo capture', async () => {

@@ -3,6 +3,7 @@ import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import { Turns } from '../../shell/engine/turns.ts';
+import type { Operation } from '../../shell/operation.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
@@ -14,8 +15,10 @@ import { seatGuests } from '../operations/guests.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { patchChannelInputs } from './channel-inputs.ts';
 import { MixerInputRouter } from './input-router.ts';
+import { Inputs } from './inputs.ts';
 import type { InsertRack } from './insert-rack.ts';
-import type { Mixer } from './mixer.ts';
+import { keepRunning } from './keep-running.ts';
+import type { Mixer, MixerStart } from './mixer.ts';
 import { type MixerInput, MOST_BROWSER_INPUTS, streamInput } from './mixer-input.ts';
 import { RunningMixer, restingMeters } from './running-mixer.ts';
 import { StereoCapture } from './stereo-capture.ts';
@@ -24,6 +27,9 @@ import type { OpenNativeInput } from './windows-input.ts';
 const WAITING = warning('Audio input unavailable; waiting to reconnect');
 const RECONNECTED = plain('Audio input reconnected; mixer, effects, recording and streaming retained');
 
+/** A start of the main input that isn't over. */
+type Opening = { readonly deviceId: string; readonly isNewest: () => boolean; readonly done: Promise<boolean> };
+
 export type GuestAudioFeed = ConnectedGuest & { readonly stream: MediaStream };
 
 type World = {
@@ -31,6 +37,8 @@ type World = {
   readonly prefs: ConnectionDevicePrefs;
   readonly rack: InsertRack;
   readonly openNativeInput: OpenNativeInput;
+  /** For what the program changes by itself: no Undo takes it back. */
+  amend(finding: Operation): void;
 };
 
 /** The one sound engine of a production. It has no context until somebody starts it. */
@@ -39,12 +47,16 @@ export class MixerEngine implements Mixer {
   /** Counts up whenever the graph has followed the state, or is gone. */
   readonly revision = new Signal(0);
   readonly stereo: StereoCapture;
+  readonly inputs: Inputs;
   readonly #shell: Shell;
   readonly #world: World;
   readonly #stopFollowingRack: () => void;
   readonly #beforeStop = new Set<() => Promise<unknown>>();
   #graph: RunningMixer | undefined;
   #guests: readonly GuestAudioFeed[] = [];
+  #opening: Opening | undefined;
+  /** The device of the main input that was last opened. */
+  #mainDeviceId = '';
   /** By channel id: the input that it was last given. */
   #patched = new Map<string, string>();
   /** Only the newest start installs anything, and none after a stop. */
@@ -53,6 +65,7 @@ export class MixerEngine implements Mixer {
   constructor(shell: Shell, world: World) {
     this.#shell = shell;
     this.#world = world;
+    this.inputs = new Inputs(world.prefs);
     this.stereo = new StereoCapture(shell, world.devices, world.prefs);
     this.#stopFollowingRack = world.rack.subscribe(() => queueMicrotask(() => this.reconcileMixerGraph()));
   }
@@ -61,9 +74,8 @@ export class MixerEngine implements Mixer {
     return this.#graph;
   }
 
-  /** The main input was there, and has ended. */
-  get inputLost(): boolean {
-    return this.#graph?.router.get('primary')?.alive === false;
+  get hasMainInput(): boolean {
+    return this.#graph?.router.get('primary')?.alive === true;
   }
 
   get stereoStream(): MediaStream | undefined {
@@ -74,29 +86,52 @@ export class MixerEngine implements Mixer {
     return this.stereo.stream.subscribe(listener);
   }
 
-  async startMixer(deviceId = this.#shell.state.mixer.inputDeviceId, how = { silent: false }): Promise<boolean> {
-    const isNewest = how.silent ? this.#starts.watch() : this.#starts.take();
+  async startMixer(
+    deviceId = this.#shell.state.mixer.inputDeviceId,
+    { silent, anew }: MixerStart = {},
+  ): Promise<boolean> {
+    if (silent) return this.#start(deviceId, this.#starts.watch(), async () => void this.#run());
+    const due = this.#opening;
+    if (due?.deviceId === deviceId && due.isNewest()) return due.done;
+    const isNewest = this.#starts.take();
+    // Opened again, it would leave a hole in the room, the stream and a take.
+    if (!anew && this.hasMainInput && deviceId === this.#mainDeviceId) {
+      this.inputs.open(deviceId);
+      return true;
+    }
+    const open = isNativeInput(deviceId) ? this.#startNative : this.#startCapture;
+    const done = this.#start(deviceId, isNewest, () => open.call(this, deviceId, isNewest));
+    const opening = { deviceId, isNewest, done };
+    this.#opening = opening;
+    return done.finally(() => {
+      if (this.#opening === opening) this.#opening = undefined;
+    });
+  }
+
+  async ensureMixer(): Promise<boolean> {
+    if (this.inputs.isStopped) return this.startMixer('', { silent: true });
+    return this.hasMainInput || this.startMixer();
+  }
+
+  async #start(deviceId: string, isNewest: () => boolean, open: () => Promise<void>): Promise<boolean> {
     try {
-      if (how.silent) this.#run();
-      else if (isNativeInput(deviceId)) await this.#startNative(deviceId, isNewest);
-      else await this.#startCapture(deviceId, isNewest);
+      await open();
       return isNewest();
     } catch (problem) {
       if (!isNewest()) return false;
-      // A driver that failed may hang the next time too: that is for the operator to try.
-      if (isAsio(deviceId)) this.#world.prefs.remember('audio', deviceId, false);
-      const kept = this.#graph?.router.get('primary')?.alive ? ' / previous input kept' : '';
+      if (isAsio(deviceId)) this.inputs.giveUp(deviceId);
+      const kept = this.hasMainInput ? ' / previous input kept' : '';
       const fallback = isNativeInput(deviceId) ? 'Windows input failed' : 'Audio engine could not start';
       this.#tell({ status: warning(sentenceOf(problem, fallback) + kept) });
+      this.lookAtInputs();
       return false;
     }
   }
 
   /** Nothing comes back afterwards until the operator starts it. */
   async stopMixer(): Promise<void> {
-    const { prefs } = this.#world;
     const isNewest = this.#starts.take();
-    prefs.remember('audio', prefs.get('audio').deviceId, false);
+    this.inputs.stop();
     if (this.#graph) await Promise.allSettled([...this.#beforeStop].map((finish) => finish()));
     if (!isNewest()) return;
     const closing = this.#closeGraph();
@@ -113,7 +148,11 @@ export class MixerEngine implements Mixer {
 
   reconcileMixerGraph(): void {
     const graph = this.#graph;
-    if (!graph) return;
+    if (!graph) {
+      // Its strips say what Stop has closed. Before the first start, nothing is missing yet.
+      if (this.inputs.isStopped) this.lookAtInputs();
+      return;
+    }
     const { mixer, streaming } = this.#shell.state;
     try {
       graph.apply(mixer, streaming.guests);
@@ -128,7 +167,13 @@ export class MixerEngine implements Mixer {
     for (const id of before.keys()) if (!this.#patched.has(id)) graph.router.forget(id);
     const changed = mixer.channels.filter(({ id }) => before.get(id) !== this.#patched.get(id));
     void patchChannelInputs(this.#shell, this, changed);
+    this.lookAtInputs();
     this.revision.set(this.revision.get() + 1);
+  }
+
+  /** Not every device says when it goes. */
+  lookAtInputs(): void {
+    this.inputs.look(this.#shell.state.mixer, this.#graph?.router);
   }
 
   /** All guests whose sound has arrived. Who is on air stands in the stream's state. */
@@ -136,7 +181,7 @@ export class MixerEngine implements Mixer {
     const gone = this.#guests.filter(({ id }) => !guests.some((guest) => guest.id === id));
     for (const { id } of gone) this.#graph?.router.remove(`guest:${id}`);
     this.#guests = guests;
-    this.#shell.run(seatGuests, guests);
+    this.#world.amend((state, moment) => seatGuests(state, moment, guests));
     this.#installGuests();
     this.#repatch();
   }
@@ -165,12 +210,15 @@ export class MixerEngine implements Mixer {
   }
 
   async #startCapture(deviceId: string, isNewest: () => boolean): Promise<void> {
-    const { devices, prefs } = this.#world;
-    if (deviceId && devices.platform && !this.#graph) {
+    const { devices } = this.#world;
+    if (deviceId && devices.platform && !this.hasMainInput) {
       const listed = await devices.list();
       // An empty list may only mean that the microphone isn't allowed yet: the capture asks.
+      const isThere = listed.length === 0 || listed.some((device) => device.deviceId === deviceId);
+      // It is opened when it comes.
+      if (!isThere && isNewest()) this.inputs.open(deviceId);
       refuseUnless(
-        listed.length === 0 || listed.some((device) => device.deviceId === deviceId),
+        isThere,
         'Selected audio device is unavailable to browser capture. Detect Inputs and choose an available device.',
       );
     }
@@ -179,7 +227,8 @@ export class MixerEngine implements Mixer {
     const stream = await devices.capture(deviceId, MOST_BROWSER_INPUTS, this.#graph ? undefined : audioSampleRate);
     if (!isNewest()) return stopTracks(stream);
 
-    const [wasRunning, wasLost] = [this.#graph !== undefined, this.inputLost];
+    const before = this.#graph?.router.get('primary');
+    const wasMissed = this.#graph !== undefined && !this.hasMainInput;
     const [track] = stream.getAudioTracks();
     const inputDeviceId = deviceId || track?.getSettings().deviceId || 'default';
     let input: MixerInput;
@@ -189,14 +238,18 @@ export class MixerEngine implements Mixer {
       stopTracks(stream);
       throw problem;
     }
-    track?.addEventListener('ended', () => this.inputLost && this.#report(WAITING));
-    prefs.remember('audio', inputDeviceId);
+    track?.addEventListener('ended', () => {
+      this.lookAtInputs();
+      if (this.#graph?.router.get('primary') === input) this.#report(WAITING);
+    });
+    this.inputs.open(inputDeviceId);
     const armed = this.#shell.state.mixer.channels.filter((channel) => channel.armed).length;
-    const status = wasRunning
+    const status = before
       ? RECONNECTED
       : plain(`${track?.label || 'Audio input'} ready: ${armed} armed / ${counted(input.count, 'input channel')}`);
     this.#takeMainInput(input, { inputDeviceId, native: false, status });
-    if (wasLost) this.#report(status);
+    // Live may be in front.
+    if (wasMissed) this.#shell.say(status.text);
     devices.list().catch(() => {});
   }
 
@@ -204,12 +257,13 @@ export class MixerEngine implements Mixer {
     const feed = await this.#run().router.open(inputDeviceId);
     if (!isNewest()) return;
     if (!('sampleRate' in feed)) throw new Refusal('Selected input is not native');
-    this.#world.prefs.remember('audio', inputDeviceId);
+    this.inputs.open(inputDeviceId);
     const status = plain(`Windows input ready: ${feed.count} channels at ${feed.sampleRate} Hz`);
     this.#takeMainInput(feed, { inputDeviceId, native: true, status });
   }
 
   #takeMainInput(input: MixerInput, found: Pick<MixerState, 'inputDeviceId' | 'native' | 'status'>): void {
+    this.#mainDeviceId = found.inputDeviceId;
     this.#graph?.setMainInput(input);
     this.#tell({ ...found, hardwareInputs: input.count });
     this.#shell.run(noteInputCount, found.inputDeviceId, input.count);
@@ -221,7 +275,12 @@ export class MixerEngine implements Mixer {
     if (this.#graph) return this.#graph;
     const { audioSampleRate: sampleRate, audioBufferSize } = this.#shell.state.streaming.settings;
     const context = new AudioContext({ sampleRate, latencyHint: audioBufferSize <= 128 ? 'interactive' : 'balanced' });
-    const router = new MixerInputRouter(context, (deviceId) => this.#openDevice(context, deviceId));
+    keepRunning(context, () => this.#world.devices.outputsRenewed());
+    const router = new MixerInputRouter(context, {
+      openDevice: (deviceId) => this.#openDevice(context, deviceId),
+      mayOpen: (channelId) => this.inputs.mayOpenChannel(channelId),
+      changed: () => this.lookAtInputs(),
+    });
     const graph = new RunningMixer(context, this.#world.rack, router, (meters) => this.meters.set(meters));
     this.#graph = graph;
     // Not waited for: a plain browser holds it until the page's first click.
@@ -235,15 +294,18 @@ export class MixerEngine implements Mixer {
   async #openDevice(context: AudioContext, deviceId: string): Promise<MixerInput> {
     const { devices, prefs, openNativeInput } = this.#world;
     const failed = (sentence: string) => {
-      const main = prefs.get('audio').deviceId;
-      if (isAsio(deviceId) && deviceId === main) prefs.remember('audio', deviceId, false);
+      if (isAsio(deviceId) && deviceId === prefs.get('audio').deviceId) this.inputs.giveUp(deviceId);
+      this.lookAtInputs();
       this.#report(warning(sentence));
     };
     const wasLost = this.#graph?.router.get(`device:${deviceId}`)?.alive === false;
     const input = isNativeInput(deviceId)
       ? await openNativeInput(context, deviceId, failed)
       : streamInput(context, await devices.capture(deviceId, MOST_BROWSER_INPUTS), true);
-    input.stream?.getAudioTracks()[0]?.addEventListener('ended', () => this.#report(WAITING));
+    input.stream?.getAudioTracks()[0]?.addEventListener('ended', () => {
+      this.lookAtInputs();
+      this.#report(WAITING);
+    });
     this.#shell.run(noteInputCount, deviceId, input.count);
     if (wasLost) this.#report(RECONNECTED);
     return input;
@@ -270,6 +332,7 @@ export class MixerEngine implements Mixer {
     this.#patched.clear();
     const closing = graph?.close();
     this.meters.set(restingMeters);
+    this.lookAtInputs();
     await closing;
   }
 

@@ -41,7 +41,11 @@ export class MonitorFeeds {
   /** Starts what it must. */
   async prepare(feed: MonitorFeedName): Promise<MediaStream> {
     if (feed === 'program') await this.#program?.ensure();
-    else if (!this.#mixer.graph) await this.#mixer.startMixer();
+    else if (!this.#mixer.graph) await this.#mixer.ensureMixer();
+    return this.running(feed);
+  }
+
+  running(feed: MonitorFeedName): MediaStream {
     const stream = this.streamOf(feed);
     if (stream) return stream;
     throw new Refusal(

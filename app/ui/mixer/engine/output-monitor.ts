@@ -71,6 +71,7 @@ export class OutputMonitor implements Engine {
     this.#endings = [
       mixer.revision.subscribe(() => this.#follow()),
       devices.outputs.subscribe(() => this.#follow()),
+      devices.returns.subscribe(() => this.#now.phase === 'on' && void this.#resume(ON)),
       shell.watch(
         ({ mixer }) => mixer.master.monitorVolume,
         (level) => {
@@ -175,19 +176,27 @@ export class OutputMonitor implements Engine {
 
   async #change(settings: Partial<AudioOutputSettings>): Promise<void> {
     this.#prefer(settings);
-    if (this.#now.enabled || this.#now.phase !== 'off') await this.#resume(ON);
+    if (this.#now.enabled || this.#now.phase !== 'off') await this.#start(ON, this.#couldNotStart);
   }
 
+  readonly #couldNotStart = (problem: unknown): void =>
+    this.#pause(warning(sentenceOf(problem, 'Monitoring could not start.')));
+
+  /** Unasked: it starts no feed, which the operator may just have stopped. */
   #resume(status: DeviceNews): Promise<void> {
-    return this.#start(status, (problem) => this.#pause(warning(sentenceOf(problem, 'Monitoring could not start.'))));
+    return this.#start(status, this.#couldNotStart, async (feed) => this.feeds.running(feed));
   }
 
-  async #start(status: DeviceNews, onFailure: (problem: unknown) => void): Promise<void> {
+  async #start(
+    status: DeviceNews,
+    onFailure: (problem: unknown) => void,
+    streamOf = (feed: MonitorFeedName) => this.feeds.prepare(feed),
+  ): Promise<void> {
     const isNewest = this.#requests.take();
     const { feed, mode, deviceId } = this.#now;
     this.state.change({ phase: 'connecting', status: plain('Preparing the audio monitor…') });
     try {
-      const stream = await this.feeds.prepare(feed);
+      const stream = await streamOf(feed);
       if (!isNewest()) return;
       (mode === 'direct' ? this.#sink : this.#direct).stop();
       await (mode === 'direct'

@@ -11,6 +11,7 @@ import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
+import { keepRunning } from './keep-running.ts';
 import { METER_MS, METER_WINDOW, peakDbOf, silentLevels } from './levels.ts';
 import { channelCountOf, streamInput } from './mixer-input.ts';
 
@@ -82,6 +83,7 @@ export class StereoCapture {
   }
 
   #install(stream: MediaStream, stereoDeviceId: string, context: AudioContext): void {
+    keepRunning(context, () => this.#devices.outputsRenewed());
     const [track] = stream.getAudioTracks();
     const input = streamInput(context, stream, true);
     const analyserOf = (side: number) => {

@@ -46,7 +46,14 @@ export class StreamMonitor implements Engine {
   constructor(feeds: StreamMonitorFeeds, devices: AudioDevices) {
     this.#feeds = feeds;
     this.#devices = devices;
-    this.#endings = [devices.outputs.subscribe(() => this.#follow()), feeds.watch(() => this.#follow())];
+    this.#endings = [
+      devices.outputs.subscribe(() => this.#follow()),
+      feeds.watch(() => this.#follow()),
+      devices.returns.subscribe(() => {
+        this.#playing = undefined;
+        this.#follow();
+      }),
+    ];
   }
 
   async start(choice: Partial<Pick<StreamMonitorState, 'source' | 'output'>> = {}): Promise<void> {

@@ -14,7 +14,7 @@ export type TakeTrackSource = RecordingTrack & { readonly node: AudioNode; reado
 
 export type TakePlaybackTarget = { readonly id: string; readonly node: AudioNode };
 
-/** Where to record each track: before all that its strip does to it, or after. A main input is opened anew for it. */
+/** Where to record each track: before all that its strip does to it, or after. */
 export async function prepareTrackRecording(
   shell: Shell,
   mixer: MixerEngine,
@@ -22,11 +22,15 @@ export async function prepareTrackRecording(
   tap: CaptureTap,
 ): Promise<{ readonly context: AudioContext; readonly tracks: readonly TakeTrackSource[] }> {
   if (trackIds.some((id) => channelOf(shell.state.mixer, id)?.inputSource === 'primary')) {
-    refuseUnless(await mixer.startMixer(), 'Selected recording input could not start');
+    refuseUnless(!mixer.inputs.isStopped, 'The main sound input is closed. Press Reconnect Input, then record.');
+    refuseUnless(await mixer.ensureMixer(), 'Selected recording input could not start');
   } else await mixer.startMixer('', { silent: true });
   mixer.reconcileMixerGraph();
   const { graph } = mixer;
   refuseUnless(graph !== undefined, 'Start a working audio input before recording');
+  const live = shell.state.mixer.channels.filter(({ id }) => trackIds.includes(id));
+  if (!mixer.inputs.isStopped) for (const { id } of live) mixer.inputs.openChannel(id);
+  await patchChannelInputs(shell, mixer, live);
   const { master, routing } = graph.desk;
 
   const sourceOf = (id: string): TakeTrackSource => {

@@ -1,6 +1,8 @@
 import { Refusal } from '../../../shared/refusal.ts';
+import { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { ChannelStrip } from '../engine/channel-strip.ts';
+import { Inputs } from '../engine/inputs.ts';
 import { inSeries } from '../engine/insert-rack.ts';
 import type { Mixer, MixerGraph } from '../engine/mixer.ts';
 import type { AudioChannel } from '../model/channel.ts';
@@ -11,6 +13,7 @@ const UNPLUGGED = 'unplugged';
 /** A sound card for tests in a browser: it plays a steady tone, and every device works but the one named `unplugged`. */
 export class TestMixer implements Mixer {
   readonly context = new AudioContext();
+  readonly inputs = new Inputs(new ConnectionDevicePrefs(undefined, ''));
   /** What the router was last given for each channel. */
   readonly patched = new Map<string, AudioChannel>();
   graph: MixerGraph | undefined;
@@ -50,6 +53,10 @@ export class TestMixer implements Mixer {
     };
     this.#shell.run(changeMixer, { running: true, inputDeviceId });
     return true;
+  }
+
+  async ensureMixer(): Promise<boolean> {
+    return this.graph !== undefined || this.startMixer(this.#shell.state.mixer.inputDeviceId);
   }
 
   async stopMixer(): Promise<void> {

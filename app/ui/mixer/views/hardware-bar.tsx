@@ -67,7 +67,9 @@ export function HardwareBar() {
           <Button
             disabled={starting}
             busy={useSignal(reconnecting).isBusy}
-            onClick={() => reconnecting.attempt(() => mixer.startMixer(), 'Audio engine could not start')}
+            onClick={() =>
+              reconnecting.attempt(() => mixer.startMixer(undefined, { anew: true }), 'Audio engine could not start')
+            }
           >
             Reconnect Input
           </Button>
@@ -159,14 +161,16 @@ function InputMeter({ index }: { readonly index: number }) {
   );
 }
 
-function engineText({ mixer, streaming: { settings } }: State): string {
-  if (!mixer.running || mixer.native) return mixer.status.text;
+function engineText({ mixer, streaming: { settings } }: State, hasInput: boolean): string {
+  if (!hasInput || mixer.native) return mixer.status.text;
   return `${counted(mixer.hardwareInputs, 'channel')} / ${settings.audioSampleRate} Hz / ${settings.audioBufferSize} samples`;
 }
 
 function Readout() {
   const status = useSelected(({ mixer }) => mixer.status);
-  const text = useSelected(engineText);
+  const { standings } = useEngine(mixerEngine).inputs;
+  const hasInput = useSignal({ subscribe: standings.subscribe, get: () => standings.get().main === 'open' });
+  const text = useSelected((state) => engineText(state, hasInput));
   const sockets = useSelected(({ mixer }) => `${mixer.hardwareInputs} in / ${mixer.hardwareOutputs} out`);
   const armed = useSelected(({ mixer }) => mixer.channels.filter((channel) => channel.armed).length);
   return (

@@ -1,6 +1,7 @@
 import { Choice } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import type { AudioChannel, ChannelInput } from '../model/channel.ts';
@@ -52,9 +53,25 @@ export function StripInput({ channel }: Props) {
   );
 }
 
+const standingWords = {
+  missing: ['Missing', 'It has no sound: its input isn’t there. It opens when it comes.'],
+  closed: ['Closed', 'You have stopped the inputs. “Reconnect Input” opens them.'],
+} as const;
+
+/** Which input it has, or why that gives no sound. */
 export function InputReadout({ channel }: Props) {
   const { count, first } = useSockets(channel);
+  const { standings } = useEngine(mixerEngine).inputs;
+  const standing = useSignal({ subscribe: standings.subscribe, get: () => standings.get().channels[channel.id] });
   if (channel.inputSource === 'none') return null;
+  if (standing === 'missing' || standing === 'closed') {
+    const [word, title] = standingWords[standing];
+    return (
+      <span data-standing={standing} title={title}>
+        {word}
+      </span>
+    );
+  }
   const isPair = channel.mode === 'stereo' && first + 1 < count;
   return <span>{isPair ? `In ${first + 1}-${first + 2}` : `In ${first + 1}`}</span>;
 }

@@ -4,12 +4,14 @@ import { renewed } from '../../../shared/renewal.ts';
 import { compositor } from '../../compositor/index.ts';
 import { control } from '../../control/index.ts';
 import { library } from '../../library/index.ts';
+import { Inputs } from '../../mixer/engine/inputs.ts';
 import type { Mixer, MixerGraph } from '../../mixer/engine/mixer.ts';
 import { mixer } from '../../mixer/index.ts';
 import { defaultAudioChannel } from '../../mixer/model/channel.ts';
 import { outputs } from '../../outputs/index.ts';
 import { program } from '../../program/index.ts';
 import { queue } from '../../queue/index.ts';
+import { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { projectKeys, settingKeys } from '../../shell/model/project-keys.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
@@ -29,7 +31,9 @@ const rows = { project: projectValues(areas), settings: settingValues(areas) };
 
 /** A mixer that does whatever it is asked. */
 const willing = (): Mixer => ({
+  inputs: new Inputs(new ConnectionDevicePrefs(undefined, '')),
   startMixer: vi.fn(async () => true),
+  ensureMixer: vi.fn(async () => true),
   stopMixer: vi.fn(async () => {}),
   reconcileMixerGraph: vi.fn(),
   watchStereoStream: vi.fn(),

@@ -3,6 +3,7 @@ import type { Mixer } from '../../mixer/engine/mixer.ts';
 import { type AudioChannel, keepingUnavailable } from '../../mixer/model/channel.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { seatGuests } from '../../mixer/operations/guests.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentProjectData, currentSettings, dataRenewal, unreadableNames } from '../../shell/project-data.ts';
@@ -91,7 +92,10 @@ async function restoreInput(
   const { inputDeviceId } = current;
   if (!running) {
     // Its sound goes out, or is being written.
-    if (current.running && !isOnAir(streaming) && !isTakeActive(current)) await mixer.stopMixer();
+    if (current.running && !isOnAir(streaming) && !isTakeActive(current)) {
+      await mixer.stopMixer();
+      mixer.inputs.release();
+    }
     return [];
   }
   if (current.running && inputDeviceId === previousDeviceId) return [];
@@ -108,6 +112,7 @@ async function restoreChannels(
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
   const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
   shell.run(changeMixer, { channels });
+  shell.run(seatGuests, shell.state.streaming.guests);
   mixer.reconcileMixerGraph();
   return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
 }

@@ -38,6 +38,11 @@ export class ConnectionDevicePrefs {
     return this.devices.get(kind) ?? { deviceId: '', enabled: kind === 'midi' };
   }
 
+  /** It was connected once, and is not to come back by itself. */
+  isAtRest(kind: DeviceKind): boolean {
+    return this.devices.get(kind)?.enabled === false;
+  }
+
   /** A write that is refused changes nothing for this session. */
   remember(kind: DeviceKind, deviceId: string, enabled = true): void {
     this.devices.set(kind, { deviceId, enabled });

@@ -1,5 +1,6 @@
 import { keep } from '../../../shared/keep.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { keepRunning } from '../../mixer/engine/keep-running.ts';
 import { silentLevels } from '../../mixer/engine/levels.ts';
 import { type Mixer, mixerEngine } from '../../mixer/engine/mixer.ts';
 import { usualInput } from '../../mixer/model/devices.ts';
@@ -75,6 +76,7 @@ export class StreamAudio implements Engine {
     if (this.#processor) return this.#processor;
     const { settings, audio } = this.#shell.state.streaming;
     const processor = createStreamAudioProcessor(new AudioContext(streamAudioContextOptions(settings.audioSampleRate)));
+    keepRunning(processor.context);
     this.#processor = processor;
     this.#rack.attach(processor, chosenSource(this.#shell.state) === 'stereo-input');
     applyStreamAudioSettings(processor, audio);
@@ -86,7 +88,8 @@ export class StreamAudio implements Engine {
   /** The stream's sound, from the chosen source, which is started if it must be. Fails with a sentence. */
   async ensureStreamAudio(): Promise<MediaStream> {
     const kind = chosenSource(this.#shell.state);
-    if (!this.#playing(kind)) await this.#start(kind, this.#shell.state.mixer[deviceFields[kind]]);
+    // A song may have started the mixer, without its input.
+    if (kind === 'master-bus' || !this.#playing(kind)) await this.#start(kind);
     const stream = this.#playing(kind);
     refuseUnless(
       stream !== undefined,
@@ -102,19 +105,28 @@ export class StreamAudio implements Engine {
     const audioSource = choice === 'stereo-input' ? choice : 'master-bus';
     this.#shell.run(updateStreamingSettings, { audioSource });
     // Starting one that plays would open its input anew, and that is heard.
-    if (!this.#playing(audioSource)) return this.switchStreamAudioSource(audioSource);
+    if (!this.#playing(audioSource)) return this.#switchTo(audioSource, () => this.#start(audioSource));
     this.#switches.take();
     this.ensureStreamAudioProcessor();
     return true;
   }
 
-  /** Starts the source on that device. If it can't, device and choice go back to what still plays. */
-  async switchStreamAudioSource(kind: StreamAudioSource, deviceId?: string): Promise<boolean> {
+  /** Starts the source on that device, or its present one anew. If it can't, both go back to what still plays. */
+  switchStreamAudioSource(kind: StreamAudioSource, deviceId?: string): Promise<boolean> {
+    const device = deviceId ?? this.#shell.state.mixer[deviceFields[kind]];
+    return this.#switchTo(kind, () =>
+      kind === 'stereo-input'
+        ? this.#mixer.startStereoCapture(device)
+        : this.#mixer.startMixer(device, { anew: deviceId === undefined }),
+    );
+  }
+
+  async #switchTo(kind: StreamAudioSource, start: () => Promise<boolean>): Promise<boolean> {
     const isNewest = this.#switches.take();
     const previousDeviceId = this.#shell.state.mixer[deviceFields[kind]];
     this.#tell('Connecting audio input; current feed continues...');
     try {
-      const started = await this.#start(kind, deviceId ?? previousDeviceId);
+      const started = await start();
       if (!isNewest()) return false;
       if (!started) {
         throw new Refusal(
@@ -175,8 +187,9 @@ export class StreamAudio implements Engine {
     void this.#processor?.context.close();
   }
 
-  #start(kind: StreamAudioSource, deviceId: string): Promise<boolean> {
-    return kind === 'stereo-input' ? this.#mixer.startStereoCapture(deviceId) : this.#mixer.startMixer(deviceId);
+  #start(kind: StreamAudioSource): Promise<boolean> {
+    if (kind === 'master-bus') return this.#mixer.ensureMixer();
+    return this.#mixer.startStereoCapture(this.#shell.state.mixer.stereoDeviceId);
   }
 
   #streamOf(kind: StreamAudioSource): MediaStream | undefined {
