@@ -22,6 +22,7 @@ import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
 import { RecordingFolder } from './files/recording-folder.ts';
+import { SpareRoom } from './files/spare-room.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
 import { Quit } from './lifecycle/quit.ts';
 import { handleAppRequest } from './origin/app-request.ts';
@@ -158,6 +159,7 @@ const permissions = permissionPolicy({
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
 const recordingFolder = new RecordingFolder({ file: join(dataFolder, 'recording-folder.json'), dialogs });
+const spareRoom = new SpareRoom(join(dataFolder, 'spare-room'));
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources(new ChromiumOffscreenPages());
 const plugins = new Vst3Manager({
@@ -239,6 +241,7 @@ const bridge: BridgeServer = new BridgeServer({
     vst3: vst3Requests(plugins, children.effects),
     status: () => runtime.status(),
     openDiagnostics: () => openFolder(diagnostics),
+    makeRoom: () => spareRoom.giveUp(),
     menu: menuRequests(commands),
     folders: (request) => dialogs.browse(request),
     permission: permissionRequests(permissions),
@@ -318,6 +321,8 @@ const isOpen = await modules.open([
   { name: 'cameras', open: () => guardCameras(ptzCameras, page), close: () => ptzCameras.close() },
   { name: 'camera video', close: () => ptzVideo.close() },
   { name: 'console', open: openConsole },
+  // Not waited for: the console needs it on another day.
+  { name: 'spare room', open: () => isSelfCheck || void spareRoom.keep() },
   // Part of the start: what fails in it ends the program with its reason, and with 1.
   { name: 'self-check', open: () => selfCheck?.run() },
 ]);

@@ -105,7 +105,7 @@ export interface DesktopBridge {
   /** The file that waits, or the one that somebody chooses, as UTF-8; nothing when there is none. */
   projectFiles(request: {
     readonly op: 'pending' | 'open';
-  }): Promise<(ProjectPlace & { readonly text: Uint8Array }) | undefined>;
+  }): Promise<(ProjectPlace & { readonly text: Uint8Array<ArrayBuffer> }) | undefined>;
   /** Without a known token, or with `saveAs`, the operator is asked for a place; nothing when that was cancelled. */
   projectFiles(request: {
     readonly op: 'save';
@@ -148,6 +148,8 @@ export interface DesktopBridge {
   status(): Promise<HelperStatus>;
   /** Shows the folder with the logs; the file manager's complaint, else an empty text. */
   openDiagnostics(): Promise<string>;
+  /** Frees some megabytes of a full disk, if they weren't given up before. */
+  makeRoom(): Promise<void>;
   /** Does what an entry of the program's menus does. */
   menu(command: MenuCommand): Promise<void>;
   /** Looks around for the file dialog. Refused unless the host has opened one. */
@@ -213,6 +215,7 @@ export const requestRules = {
   vst3: { from: 'console', refusal: 'Unavailable' },
   status: { from: 'console', refusal: 'Unavailable' },
   openDiagnostics: { from: 'console', refusal: 'Unavailable' },
+  makeRoom: { from: 'console', refusal: 'Unavailable' },
   menu: { from: 'console', refusal: 'Unavailable' },
   folders: { from: 'console', refusal: 'Unavailable' },
   permission: { from: 'console and outputs', refusal: 'Unavailable', isInternal: true },

@@ -3,17 +3,26 @@ import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
 import { until, wait } from '../shared/waiting.ts';
 import { chosenRoute } from './desktop/model/route.ts';
+import { openConsoleStorage } from './shell/engine/console-storage.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
 import { openKeyValueStore } from './shell/engine/storage.ts';
-import { createUnkeptStore } from './shell/engine/unkept-storage.ts';
 import { ServicesContext } from './shell/views/use-services.ts';
 
+const root = document.getElementById('root');
+if (!root) throw new Error('The page has no root');
+const page = createRoot(root);
+let isOpen = false;
+
 async function openConsole() {
+  const tellOfFullDisk = async () => {
+    const { FullDisk } = await import('./entrance/views/full-disk.tsx');
+    if (!isOpen) page.render(<FullDisk />);
+  };
   const [{ DesktopRoot }, storage] = await Promise.all([
     import('./desktop/views/desktop-root.tsx'),
-    openKeyValueStore().catch(createUnkeptStore),
+    openConsoleStorage(window.corvellanDesktop, () => void tellOfFullDisk()),
   ]);
-  return { page: <DesktopRoot />, storage };
+  return { view: <DesktopRoot />, storage };
 }
 
 const RETRY_MS = 1000;
@@ -37,19 +46,17 @@ async function openOutput() {
   const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts').catch(loadAgain);
   // A receiver whose browser keeps nothing still shows what it hears.
   const storage = await openKeyValueStore(storedKeys).catch(() => createMemoryStore());
-  return { page: <ProgramOutputPage />, storage };
+  return { view: <ProgramOutputPage />, storage };
 }
 
-const root = document.getElementById('root');
-if (!root) throw new Error('The page has no root');
-
-const { page, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
+const { view, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
 const midi =
   'requestMIDIAccess' in navigator ? (options: MIDIOptions) => navigator.requestMIDIAccess(options) : undefined;
 const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window), midi };
 
-createRoot(root).render(
+isOpen = true;
+page.render(
   <StrictMode>
-    <ServicesContext value={services}>{page}</ServicesContext>
+    <ServicesContext value={services}>{view}</ServicesContext>
   </StrictMode>,
 );

@@ -3,7 +3,7 @@ import type { KeyValueStore } from './storage.ts';
 
 const NOTHING_KEPT = 'The browser keeps nothing on this computer';
 
-/** Stands in where the browser opens no store, on a full disk for one: the console works, and knows that nothing is kept. */
+/** Stands in where the browser keeps nothing for anybody: the console works, and knows it. */
 export function createUnkeptStore(): KeyValueStore {
   const values = createMemoryStore();
   return {
