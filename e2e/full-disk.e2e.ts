@@ -36,6 +36,7 @@ test('a console that is loaded again on a full disk has all its work, and change
   await desktop.console.reload();
   await desktop.console.reads('The disk of this computer is full');
   expect(await projector.words()).toContain(onProgram);
+  await desktop.console.evaluate('document.fonts.ready.then(() => true)');
   await desktop.photograph('full-disk');
 
   await disk.makeRoom();

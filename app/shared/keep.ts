@@ -9,7 +9,15 @@ export function keep<T>(previous: T, next: T): T {
   return next;
 }
 
+/** A LUT has near a million numbers: they are compared in one loop, before anything is built. */
+function hasSameEntries(previous: readonly unknown[], next: readonly unknown[]): boolean {
+  if (previous.length !== next.length) return false;
+  for (let at = 0; at < next.length; at += 1) if (!Object.is(previous[at], next[at])) return false;
+  return true;
+}
+
 function keepList(previous: readonly unknown[], next: readonly unknown[]): readonly unknown[] {
+  if (hasSameEntries(previous, next)) return previous;
   let changed = previous.length !== next.length;
   let known: ReadonlySet<unknown> | undefined;
   const kept = next.map((item, index) => {

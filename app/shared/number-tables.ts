@@ -71,6 +71,11 @@ export function withTables(value: unknown, tables: ReadonlyMap<string, Table>): 
   return exchanged(value, (values) => (isName(values) ? tables.get(values.sha256) : values));
 }
 
-export const tableBytes = (table: Table): Uint8Array<ArrayBuffer> => new Uint8Array(new Float64Array(table).buffer);
+export function tableBytes(table: Table): Uint8Array<ArrayBuffer> {
+  const numbers = new Float64Array(table.length);
+  // Given the list, the constructor would take forty times as long, and the page stand still for it.
+  for (let at = 0; at < table.length; at += 1) numbers[at] = table[at] ?? 0;
+  return new Uint8Array(numbers.buffer);
+}
 
 export const tableFrom = (bytes: ArrayBuffer): Table => Array.from(new Float64Array(bytes));

@@ -165,7 +165,7 @@ describe('storage', () => {
     desk.setMaster(0.5);
     await desk.save();
     expect(storage.get(SHOW_KEY)).toBe('{"version":');
-    expect(() => snapshotsOf(opened).capture(OWNER, 'Now')).toThrow('Lighting is not ready');
+    await expect(snapshotsOf(opened).captureWayBack(OWNER, 'Now')).rejects.toThrow('Lighting is not ready');
 
     await desk.recoverSavedCopy();
     expect(storage.get(`${SHOW_KEY}:corrupt`)).toBe('{"version":');

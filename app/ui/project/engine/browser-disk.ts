@@ -1,12 +1,12 @@
 import { Refusal } from '../../../shared/refusal.ts';
-import { downloadJson } from '../../shell/engine/download.ts';
-import { LONGEST_PROJECT, PROJECT_EXTENSION } from '../model/project-file.ts';
+import { download } from '../../shell/engine/download.ts';
+import { PROJECT_EXTENSION } from '../model/project-file.ts';
 import type { OpenedProject, ProjectDisk, ProjectToSave, SavedProject } from './project-disk.ts';
 
 /** A file that the page may write to again, as the browser's save picker gives it. */
 type WritableFile = {
   readonly name: string;
-  createWritable(): Promise<{ write(text: string): Promise<void>; close(): Promise<void> }>;
+  createWritable(): Promise<{ write(file: Blob): Promise<void>; close(): Promise<void> }>;
 };
 
 type SavePicker = (options: {
@@ -36,12 +36,11 @@ export class BrowserDisk implements ProjectDisk {
     const chooser = this.page.document.createElement('input');
     chooser.type = 'file';
     chooser.accept = PROJECT_EXTENSION;
-    return new Promise((resolve, reject) => {
+    return new Promise((resolve) => {
       chooser.addEventListener('cancel', () => resolve(undefined));
       chooser.addEventListener('change', () => {
         const file = chooser.files?.[0];
-        if (file) readProject(file).then(resolve, reject);
-        else resolve(undefined);
+        resolve(file && { file });
       });
       chooser.click();
     });
@@ -49,16 +48,16 @@ export class BrowserDisk implements ProjectDisk {
 
   async pending(): Promise<undefined> {}
 
-  async save({ text, name, saveAs, place }: ProjectToSave): Promise<SavedProject | undefined> {
+  async save({ file, name, saveAs, place }: ProjectToSave): Promise<SavedProject | undefined> {
     const { showSaveFilePicker } = this.page;
-    if (!showSaveFilePicker) return this.download(text, name);
+    if (!showSaveFilePicker) return this.download(file, name);
     if (saveAs || !place || !this.chosen) {
       const picked = await this.pick(showSaveFilePicker, name);
       if (picked === 'cancelled') return;
-      if (picked === 'refused') return this.download(text, name);
+      if (picked === 'refused') return this.download(file, name);
       this.chosen = picked;
     }
-    await writeWhole(this.chosen, text);
+    await writeWhole(this.chosen, file);
     return { place: { token: FROM_PICKER, fileName: this.chosen.name }, said: 'Project saved' };
   }
 
@@ -78,25 +77,20 @@ export class BrowserDisk implements ProjectDisk {
     }
   }
 
-  private download(text: string, name: string): SavedProject {
-    downloadJson(text, name.replace(/[^\p{L}\p{N} _-]/gu, '_') + PROJECT_EXTENSION, this.page);
+  private download(file: Blob, name: string): SavedProject {
+    download(file, name.replace(/[^\p{L}\p{N} _-]/gu, '_') + PROJECT_EXTENSION, this.page);
     return { said: 'Project saved' };
   }
 }
 
-/** The browser puts the new text in the file's place when it is complete. */
-async function writeWhole(file: WritableFile, text: string): Promise<void> {
+/** The browser puts the new content in the file's place when it is complete. */
+async function writeWhole(place: WritableFile, file: Blob): Promise<void> {
   try {
-    const writable = await file.createWritable();
-    await writable.write(text);
+    const writable = await place.createWritable();
+    await writable.write(file);
     await writable.close();
   } catch (problem) {
     console.error(problem);
     throw new Refusal('Project could not be saved; the previous file was preserved');
   }
-}
-
-async function readProject(file: File): Promise<OpenedProject> {
-  if (file.size > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
-  return { text: await file.text() };
 }

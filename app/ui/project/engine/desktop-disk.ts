@@ -17,9 +17,9 @@ export class DesktopDisk implements ProjectDisk {
     return this.read('pending');
   }
 
-  async save({ place, saveAs, text }: ProjectToSave): Promise<SavedProject | undefined> {
-    const bytes = new TextEncoder().encode(text);
-    const saved = await this.bridge.projectFiles({ op: 'save', token: place?.token, saveAs, text: bytes });
+  async save({ place, saveAs, file }: ProjectToSave): Promise<SavedProject | undefined> {
+    const text = new Uint8Array(await file.arrayBuffer());
+    const saved = await this.bridge.projectFiles({ op: 'save', token: place?.token, saveAs, text });
     const where = saveAs ? 'a new file' : (place?.fileName ?? 'your chosen file');
     return saved && { place: saved, said: `Project saved to ${where}` };
   }
@@ -37,9 +37,9 @@ export class DesktopDisk implements ProjectDisk {
   }
 
   private async read(op: 'open' | 'pending'): Promise<OpenedProject | undefined> {
-    const file = await this.bridge.projectFiles({ op });
-    if (!file) return;
-    const { token, fileName, text } = file;
-    return { place: { token, fileName }, text: new TextDecoder().decode(text) };
+    const opened = await this.bridge.projectFiles({ op });
+    if (!opened) return;
+    const { token, fileName, text } = opened;
+    return { place: { token, fileName }, file: new Blob([text]) };
   }
 }

@@ -1,9 +1,9 @@
 import type { ProjectCommand, ProjectPlace, SwitchAnswer } from '../../../shared/bridge.ts';
 
-export type OpenedProject = { readonly text: string; readonly place?: ProjectPlace };
+export type OpenedProject = { readonly file: Blob; readonly place?: ProjectPlace };
 
 export type ProjectToSave = {
-  readonly text: string;
+  readonly file: Blob;
   readonly name: string;
   /** Asks for a place, even where there is one. */
   readonly saveAs: boolean;

@@ -59,8 +59,9 @@ afterEach(async () => {
   await replaceOwnerSnapshotLibrary(all.email, []);
 });
 
-/** The text that was saved last. */
-const savedText = (): string => (all.disk.save.mock.lastCall as unknown as [{ text: string }])[0].text;
+/** The file that was saved last. */
+const savedFile = (): Blob => (all.disk.save.mock.lastCall as unknown as [{ file: Blob }])[0].file;
+const savedText = (): Promise<string> => savedFile().text();
 
 test('a project comes back whole, with its snapshots and its identity', async () => {
   const { menu, disk, light, email, shell } = all;
@@ -74,17 +75,18 @@ test('a project comes back whole, with its snapshots and its identity', async ()
   } as const;
   await replaceOwnerSnapshotLibrary(email, [library]);
   expect(await menu.save()).toBe(true);
-  const text = savedText();
+  const file = savedFile();
+  const { id, createdAt } = JSON.parse(await savedText());
   light.value = 'evening';
   await replaceOwnerSnapshotLibrary(email, []);
 
-  disk.open.mockResolvedValueOnce({ text, place });
+  disk.open.mockResolvedValueOnce({ file, place });
   expect(await menu.run('open')).toBe(true);
   expect([light.value, menu.state.status, menu.state.place]).toEqual(['morning', 'Sunday Service opened', place]);
   expect(await listSnapshots(email)).toMatchObject([{ id: 'snapshot-1', owner: email }]);
-  expect(shell.state.project.selectedProjectId).toBe(JSON.parse(text).id);
+  expect(shell.state.project.selectedProjectId).toBe(id);
   await menu.run('save');
-  expect(JSON.parse(savedText())).toMatchObject({ id: JSON.parse(text).id, createdAt: JSON.parse(text).createdAt });
+  expect(JSON.parse(await savedText())).toMatchObject({ id, createdAt });
 });
 
 test('a save writes the setup out once', async () => {
@@ -94,14 +96,14 @@ test('a save writes the setup out once', async () => {
   await menu.save();
   const texts = written.mock.results.filter(({ value }) => String(value).includes(light.value));
   written.mockRestore();
-  expect(texts.map(({ value }) => value)).toEqual([savedText()]);
+  expect(texts.map(({ value }) => value)).toEqual([await savedText()]);
 });
 
 test('a project that can’t be opened leaves setup and library as they were', async () => {
   const { menu, disk, light, email } = all;
   light.value = 'too bright';
   await menu.save();
-  const text = savedText();
+  const file = savedFile();
   light.value = 'morning';
   const kept = {
     version: 1,
@@ -113,7 +115,7 @@ test('a project that can’t be opened leaves setup and library as they were', a
   } as const;
   await replaceOwnerSnapshotLibrary(email, [kept]);
 
-  disk.open.mockResolvedValueOnce({ text });
+  disk.open.mockResolvedValueOnce({ file });
   expect(await menu.run('open')).toBe(false);
   expect(light.value).toBe('morning');
   expect(await listSnapshots(email)).toMatchObject([{ name: 'Kept' }]);
@@ -182,7 +184,7 @@ test('a snapshot that the computer can no longer read keeps no project from bein
 
   expect(await menu.save()).toBe(true);
   expect(menu.state.status).toBe('Project saved / Some snapshots could not be read on this computer');
-  expect(JSON.parse(savedText()).snapshots).toMatchObject([{ id: 'snapshot-1' }, { id: 'snapshot-3' }]);
+  expect(JSON.parse(await savedText()).snapshots).toMatchObject([{ id: 'snapshot-1' }, { id: 'snapshot-3' }]);
 });
 
 test.each([

@@ -9,21 +9,26 @@ import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { dividedSnapshot, type PartBytes, wholeSnapshot } from '../../shell/engine/snapshot-parts.ts';
 import { AreaMissing, type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
-import { listSnapshots, readSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import { listSnapshots, readDividedSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
+import { tableStore } from '../../shell/engine/table-store.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
-import { type GlobalSnapshot, LONGEST_NAME } from '../../shell/model/global-snapshot.ts';
+import { type GlobalSnapshot, LONGEST_NAME, refusedWarnings } from '../../shell/model/global-snapshot.ts';
+import { PART_MISSING } from '../../shell/model/list-name.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
-import { type ProjectFile, parseProjectFile, projectText, validateProjectFile } from '../model/project-file.ts';
+import { type ProjectFile, validateProjectFile } from '../model/project-file.ts';
 import { UNTITLED } from '../model/project-state.ts';
 import { chooseProject } from '../operations/choose-project.ts';
 import { BrowserDisk } from './browser-disk.ts';
 import { DesktopDisk } from './desktop-disk.ts';
+import { openProjectDocument } from './open-project.ts';
 import type { OpenedProject, ProjectDisk } from './project-disk.ts';
+import { type ProjectDocument, projectFileOf } from './project-document.ts';
 
 export type ProjectMenuState = {
   readonly status: string;
@@ -60,7 +65,7 @@ export class ProjectFileMenu {
   private readonly endings: (() => void)[];
   private menu: ProjectMenuState = { status: '', busy: false, place: undefined, question: undefined };
   /** As last opened or saved: its identity goes on with the next save. */
-  private project: ProjectFile | undefined;
+  private document: ProjectDocument | undefined;
   /** Somebody opened a file while a command ran. */
   private asked = false;
 
@@ -130,15 +135,17 @@ export class ProjectFileMenu {
     const { shell, snapshots, disk } = this.world;
     const { email } = shell.account;
     const name = shell.state.project.name.trim().slice(0, LONGEST_NAME) || UNTITLED;
-    const library = await readLibrary(email, this.project?.snapshots ?? []);
-    const project = await buildProjectFile(snapshots, email, name, library.snapshots, this.project);
-    const saved = await disk.save({ text: projectText(project), name, saveAs, place: this.menu.place });
+    const library = await readLibrary(email, this.document);
+    const workspace = await snapshots.captureAsync(email, name);
+    const document = await documentOf(email, workspace, library, this.document?.project);
+    const saved = await disk.save({ file: projectFileOf(document), name, saveAs, place: this.menu.place });
     if (!saved) return false;
-    this.project = project;
-    shell.run(chooseProject, { selectedProjectId: project.id });
+    this.document = document;
+    shell.run(chooseProject, { selectedProjectId: document.project.id });
     if (saved.place) showTitle(disk, saved.place.fileName);
     this.change({ place: saved.place });
-    this.tell(library.whole ? saved.said : `${saved.said} / ${SNAPSHOTS_UNREAD}`);
+    const warnings = [...(library.whole ? [] : [SNAPSHOTS_UNREAD]), ...refusedWarnings(workspace.refused)];
+    this.tell([saved.said, ...warnings].join(' / '));
     return true;
   }
 
@@ -147,18 +154,26 @@ export class ProjectFileMenu {
     const { email } = shell.account;
     const chosen = await choose();
     if (!chosen) return false;
-    const project = parseProjectFile(chosen.text, email);
+    const document = await openProjectDocument(chosen.file, email);
+    const { project, parts } = document;
     const previous = await this.currentSetup();
     if (!(await this.mayLeave())) return false;
 
-    const warnings = await snapshots.recall(project.workspace, email, previous);
+    const workspace = await wholeSnapshot(project.workspace, async (sha256) => {
+      const bytes = parts.get(sha256);
+      if (!bytes) throw new Refusal(PART_MISSING);
+      return bytes;
+    });
+    // Whatever is stored of them names its tables then, and isn't written out at length while the service runs.
+    await tableStore.keep(workspace.sections);
+    const warnings = await snapshots.recall(workspace, email, previous);
     const owner = normalizeOwner(email);
     const library = project.snapshots.map((snapshot) => ({ ...snapshot, owner }));
     await orUndo(
-      () => replaceOwnerSnapshotLibrary(email, library),
+      () => replaceOwnerSnapshotLibrary(email, library, parts),
       () => snapshots.recall(previous, email),
     );
-    this.use(project, chosen.place);
+    this.use(document, chosen.place);
     showTitle(disk, chosen.place?.fileName ?? project.name);
     this.tell([`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / '));
     return true;
@@ -178,9 +193,10 @@ export class ProjectFileMenu {
     return true;
   }
 
-  /** `project` absent: a new one, which was never saved. */
-  private use(project: ProjectFile | undefined, place: ProjectPlace | undefined): void {
-    this.project = project;
+  /** `document` absent: a new project, which was never saved. */
+  private use(document: ProjectDocument | undefined, place: ProjectPlace | undefined): void {
+    const project = document?.project;
+    this.document = document;
     this.change({ place });
     this.world.shell.run(chooseProject, {
       name: project?.name ?? UNTITLED,
@@ -198,7 +214,7 @@ export class ProjectFileMenu {
     const { shell, snapshots } = this.world;
     return tryAgain(
       { restMs: WAIT_MS, tries: WAITS },
-      () => snapshots.captureAsync(shell.account.email, 'Previous workspace'),
+      () => snapshots.captureWayBack(shell.account.email, 'another project'),
       // Right after the start, areas may still be loading.
       (problem) => problem instanceof AreaMissing,
     );
@@ -250,47 +266,61 @@ function showTitle(disk: ProjectDisk, name: string): void {
   disk.title(name).catch(() => {});
 }
 
+type Library = {
+  readonly snapshots: readonly GlobalSnapshot[];
+  readonly parts: Map<string, PartBytes>;
+  readonly whole: boolean;
+};
+
 /**
  * The account's snapshots. A file is the way out when the computer's store fails, so it is written all the same, with
  * those that the project had when it was last opened or saved.
  */
-async function readLibrary(
-  email: string,
-  known: readonly GlobalSnapshot[],
-): Promise<{ readonly snapshots: readonly GlobalSnapshot[]; readonly whole: boolean }> {
+async function readLibrary(email: string, known: ProjectDocument | undefined): Promise<Library> {
+  const knownSnapshots = known?.project.snapshots ?? [];
+  const parts = new Map(known?.parts);
   const listed = await listSnapshots(email).catch(() => undefined);
-  if (!listed) return { snapshots: known, whole: false };
-  const read = await Promise.all(listed.map(({ id }) => readSnapshot(email, id).catch(() => undefined)));
-  return {
-    snapshots: listed.flatMap(({ id }, index) => read[index] ?? known.find((snapshot) => snapshot.id === id) ?? []),
-    whole: !read.includes(undefined),
-  };
+  if (!listed) return { snapshots: knownSnapshots, parts, whole: false };
+  const snapshots: GlobalSnapshot[] = [];
+  let whole = true;
+  // One by one: those of earlier versions are large.
+  for (const { id } of listed) {
+    const read = await readDividedSnapshot(email, id, parts).catch(() => undefined);
+    const snapshot = read ?? knownSnapshots.find((one) => one.id === id);
+    if (snapshot) snapshots.push(snapshot);
+    whole &&= read !== undefined;
+  }
+  return { snapshots, parts, whole };
 }
 
 /** The present setup with the account's snapshot library. `previous` is the project that it goes on from. */
-export async function buildProjectFile(
-  snapshots: SnapshotRegistry,
+async function documentOf(
   email: string,
-  name: string,
-  library: readonly GlobalSnapshot[],
+  setup: GlobalSnapshot,
+  library: Library,
   previous: ProjectFile | undefined,
-): Promise<ProjectFile> {
+): Promise<ProjectDocument> {
   const id = previous?.id ?? `project-${randomUuid()}`;
   const now = new Date().toISOString();
   const owner = projectSnapshotOwner(email, id);
+  const { snapshot: workspace, parts } = await dividedSnapshot(setup);
+  const snapshots = library.snapshots.map((snapshot) => ({ ...snapshot, owner }));
   const project: ProjectFile = {
     format: 'corvellan-project',
     version: 1,
     id,
     owner: normalizeOwner(email),
-    name: name.trim(),
+    name: setup.name,
     createdAt: previous?.createdAt ?? now,
     savedAt: now,
-    workspace: await snapshots.captureAsync(email, name),
-    snapshots: library.map((snapshot) => ({ ...snapshot, owner })),
+    workspace,
+    snapshots,
   };
   validateProjectFile(project, email);
-  return project;
+  // Those of snapshots that were deleted since are known still, and no longer named.
+  const named = new Set([workspace, ...snapshots].flatMap((snapshot) => snapshot.parts ?? []));
+  const all = new Map([...library.parts, ...parts]);
+  return { project, parts: new Map([...all].filter(([sha256]) => named.has(sha256))) };
 }
 
 export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge }, engines) => {

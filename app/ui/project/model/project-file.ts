@@ -9,6 +9,7 @@ import {
   refuseLongSnapshot,
   validateGlobalSnapshot,
 } from '../../shell/model/global-snapshot.ts';
+import { withListsOf } from '../../shell/model/list-name.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 
 export const PROJECT_EXTENSION = '.corvellan-project';
@@ -16,7 +17,10 @@ export const LONGEST_PROJECT = 128 * 1024 * 1024;
 
 const MOST_SNAPSHOTS = 2000;
 
-/** An account's whole workspace with its snapshot library, as one document. */
+/**
+ * An account's whole workspace with its snapshot library, as one document. In a file, the parts that its snapshots name
+ * stand at its end.
+ */
 export type ProjectFile = {
   readonly format: 'corvellan-project';
   readonly version: 1;
@@ -56,26 +60,26 @@ export function validateProjectFile(document: unknown, owner: string): asserts d
   }
 }
 
-/** What a file holds. Written out once: it may be of many megabytes, and this page runs the service. */
-export function projectText(project: ProjectFile): string {
-  const text = JSON.stringify(project);
-  refuseLongProject(project, text);
-  return text;
-}
-
-function refuseLongProject({ workspace, snapshots }: ProjectFile, text: string): void {
+/** `length`: of the file. `partsLength`: of what the snapshot names in it. */
+export function refuseLongProject(
+  { workspace, snapshots }: ProjectFile,
+  length: number,
+  partsLength: (snapshot: GlobalSnapshot) => number,
+): void {
   // No snapshot is longer than the whole project: hardly ever must one be measured.
-  if (text.length > LONGEST_SNAPSHOT) for (const snapshot of [workspace, ...snapshots]) refuseLongSnapshot(snapshot);
-  if (text.length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
+  if (length > LONGEST_SNAPSHOT) {
+    for (const snapshot of [workspace, ...snapshots]) refuseLongSnapshot(snapshot, partsLength(snapshot));
+  }
+  if (length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
 }
 
 /** Reads a project for the signed-in account, whoever saved it. */
 export function parseProjectFile(text: string, email: string): ProjectFile {
   if (text.length > LONGEST_PROJECT) throw new Refusal('Project exceeds 128 MB');
-  const document: unknown = parse(text);
+  const { parts, ...named } = asRecord(parse(text));
+  const document = withListsOf(parts, named);
   const { owner } = asRecord(document);
   validateProjectFile(document, isText(owner) ? owner : '');
-  refuseLongProject(document, text);
   return ownedBy(document, email);
 }
 
@@ -90,11 +94,13 @@ function parse(text: string): unknown {
 function ownedBy(project: ProjectFile, email: string): ProjectFile {
   const owner = normalizeOwner(email);
   const snapshotOwner = projectSnapshotOwner(email, project.id);
+  // Whole by now, they name no parts any more.
+  const of = (owner: string, { parts: _, ...snapshot }: GlobalSnapshot): GlobalSnapshot => ({ ...snapshot, owner });
   const owned = {
     ...project,
     owner,
-    workspace: { ...project.workspace, owner },
-    snapshots: project.snapshots.map((snapshot) => ({ ...snapshot, owner: snapshotOwner })),
+    workspace: of(owner, project.workspace),
+    snapshots: project.snapshots.map((snapshot) => of(snapshotOwner, snapshot)),
   };
   validateProjectFile(owned, email);
   return owned;

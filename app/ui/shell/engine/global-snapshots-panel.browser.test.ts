@@ -2,7 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GlobalSnapshot } from '../model/global-snapshot.ts';
 import { GlobalSnapshotsPanel, LIBRARY_CHANGED } from './global-snapshots-panel.ts';
 import { SnapshotRegistry } from './snapshot-registry.ts';
-import { listSnapshots, openSnapshotDb, readSnapshot, replaceOwnerSnapshotLibrary } from './snapshot-store.ts';
+import {
+  deleteSnapshot,
+  listSnapshots,
+  openSnapshotDb,
+  readSnapshot,
+  replaceOwnerSnapshotLibrary,
+  saveSnapshot,
+} from './snapshot-store.ts';
 
 const owner = 'ruth@church.test';
 const snapshot = (id: string, more: Partial<GlobalSnapshot> = {}): GlobalSnapshot => ({
@@ -19,9 +26,10 @@ const snapshot = (id: string, more: Partial<GlobalSnapshot> = {}): GlobalSnapsho
 let light: string;
 const forgetEdits = vi.fn();
 let panel: GlobalSnapshotsPanel;
+let registry: SnapshotRegistry;
 
 async function open(): Promise<GlobalSnapshotsPanel> {
-  const registry = new SnapshotRegistry();
+  registry = new SnapshotRegistry();
   registry.register<string>('light', {
     capture: () => light,
     validate(section) {
@@ -97,6 +105,44 @@ test('a press that ends the typing of a name does what its button says, and keep
   await panel.update(moment);
   expect([names(), panel.state.status]).toEqual([['Vespers'], 'Vespers updated']);
   expect(await readSnapshot(owner, moment.id)).toMatchObject({ name: 'Vespers', sections: { light: 'evening' } });
+});
+
+test('taking back a recall that fails half-way changes nothing, and can be tried again', async () => {
+  light = 'too bright';
+  let sound = 'loud';
+  await replaceOwnerSnapshotLibrary(owner, [snapshot('good')]);
+  await open();
+  registry.register<string>('sound', {
+    optional: true,
+    capture: () => sound,
+    validate() {},
+    restore(section) {
+      sound = section;
+    },
+  });
+  await panel.recall('snapshot-good');
+  sound = 'quiet';
+  await panel.undo();
+  expect([light, sound, panel.state.canUndo]).toEqual(['light of good', 'quiet', true]);
+});
+
+test('what snapshots share is stored once, and goes with the last of them', async () => {
+  const songs = Array.from({ length: 2000 }, (_, song) => `Song ${song} ${'la '.repeat(50)}`);
+  const rows = async () => {
+    const database = await openSnapshotDb();
+    const all = await database.getAll('snapshots');
+    database.close();
+    return JSON.stringify(all.map((row) => ('bytes' in row ? new TextDecoder().decode(row.bytes) : row))).length;
+  };
+  const one = snapshot('one', { sections: { light: 'dim', songs } });
+  await saveSnapshot(one, owner);
+  const size = await rows();
+  await saveSnapshot({ ...one, id: 'snapshot-two' }, owner);
+  expect(await rows()).toBeLessThan(size + 2000);
+  await deleteSnapshot(owner, 'snapshot-one');
+  expect((await readSnapshot(owner, 'snapshot-two')).sections).toEqual(one.sections);
+  await deleteSnapshot(owner, 'snapshot-two');
+  expect(await rows()).toBe(2);
 });
 
 test('a library that came with a project takes the place of the old one', async () => {

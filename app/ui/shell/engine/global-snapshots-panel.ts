@@ -1,5 +1,5 @@
 import type { EngineMaker } from '../engines.ts';
-import { type GlobalSnapshot, LONGEST_NAME, type SnapshotMetadata } from '../model/global-snapshot.ts';
+import { type GlobalSnapshot, refusedWarnings, type SnapshotMetadata } from '../model/global-snapshot.ts';
 import { sentenceOf } from './sentence-of.ts';
 import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
 import {
@@ -67,16 +67,17 @@ export class GlobalSnapshotsPanel {
   save(name: string): Promise<boolean> {
     return this.run(async () => {
       const chosen = name.trim() || `Moment ${this.panel.snapshots.length + 1}`;
-      await saveSnapshot(await this.registry.captureAsync(this.owner, chosen), this.owner);
+      const setup = await this.registry.captureAsync(this.owner, chosen);
+      await saveSnapshot(setup, this.owner);
       await this.refresh();
-      return `${chosen} saved across all tabs`;
+      return withWarnings(`${chosen} saved across all tabs`, refusedWarnings(setup.refused));
     });
   }
 
   recall(id: string): Promise<boolean> {
     return this.run(async () => {
       const snapshot = await readSnapshot(this.owner, id);
-      const before = await this.registry.captureAsync(this.owner, `Before ${snapshot.name}`.slice(0, LONGEST_NAME));
+      const before = await this.registry.captureWayBack(this.owner, snapshot.name);
       const warnings = await this.registry.recall(snapshot, this.owner, before);
       this.forgetEdits();
       this.before = { setup: before };
@@ -90,14 +91,15 @@ export class GlobalSnapshotsPanel {
    * what a snapshot doesn't hold.
    */
   async keepForUndo(successor: string, finish: () => void): Promise<void> {
-    const setup = await this.registry.captureAsync(this.owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+    const setup = await this.registry.captureWayBack(this.owner, successor);
     this.before = { setup, finish };
     this.change({ recalled: undefined, canUndo: true });
   }
 
   undo(): Promise<boolean> {
     return this.run(async () => {
-      const warnings = await this.registry.recall(this.before?.setup, this.owner);
+      const present = await this.registry.captureWayBack(this.owner, 'undoing a recall');
+      const warnings = await this.registry.recall(this.before?.setup, this.owner, present);
       this.before?.finish?.();
       this.forgetEdits();
       this.forgetRecall();
@@ -112,7 +114,7 @@ export class GlobalSnapshotsPanel {
       const current = await this.registry.captureAsync(this.owner, name, id);
       await saveSnapshot({ ...current, createdAt: createdAt || savedAt }, this.owner);
       await this.refresh();
-      return `${name} updated`;
+      return withWarnings(`${name} updated`, refusedWarnings(current.refused));
     });
   }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Refusal } from '../../../shared/refusal.ts';
 import type { GlobalSnapshot } from '../model/global-snapshot.ts';
 import { type SnapshotParticipant, SnapshotRegistry } from './snapshot-registry.ts';
 
@@ -104,4 +105,34 @@ test('an area that is missing refuses the capture, and an old registration takes
   await expect(registry.captureAsync(owner, 'Opening')).rejects.toThrow(
     'sound workspace is unavailable; complete snapshot canceled',
   );
+});
+
+test('what an area’s own check refuses is kept apart, and comes back once it can be read', async () => {
+  let refusal = 'Invalid sound';
+  const validate = () => {
+    if (refusal) throw new Refusal(refusal);
+  };
+  const { registry, light, sound } = setup({ validate });
+  const saved = await registry.captureAsync(owner, 'Opening');
+  expect(saved.sections).toEqual({
+    light: 'light as it was',
+    workspace: 'workspace as it was',
+    guests: 'guests as it was',
+  });
+  expect(saved.refused).toEqual({ sound: { refusal, section: 'sound as it was' } });
+
+  [light.held.value, sound.held.value] = ['dark', 'loud'];
+  expect(await registry.recall(saved, owner)).toContain('Without sound: Invalid sound');
+  expect([light.held.value, sound.held.value]).toEqual(['light as it was', 'loud']);
+  refusal = '';
+  await registry.recall(saved, owner);
+  expect(sound.held.value).toBe('sound as it was');
+});
+
+test('a setup that has no way back is saved without the area, and not left', async () => {
+  const prepareCapture = () => Promise.reject(new Refusal('The plug-ins don’t answer'));
+  const { registry } = setup({ prepareCapture });
+  const saved = await registry.captureAsync(owner, 'Opening');
+  expect(saved.refused).toEqual({ sound: { refusal: 'The plug-ins don’t answer' } });
+  await expect(registry.captureWayBack(owner, 'Vespers')).rejects.toThrow('The plug-ins don’t answer');
 });

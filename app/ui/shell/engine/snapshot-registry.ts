@@ -1,10 +1,18 @@
 import { Refusal } from '../../../shared/refusal.ts';
 import { type Renewable, renewed } from '../../../shared/renewal.ts';
 import type { EngineMaker } from '../engines.ts';
-import { type GlobalSnapshot, validateGlobalSnapshot } from '../model/global-snapshot.ts';
+import {
+  checkSnapshotDepth,
+  type GlobalSnapshot,
+  LONGEST_NAME,
+  type RefusedSection,
+  refusedWarnings,
+  validateGlobalSnapshot,
+} from '../model/global-snapshot.ts';
 import { normalizeOwner } from '../model/owner.ts';
 import type { Moment } from '../operation.ts';
 import { currentMoment } from './moment.ts';
+import { sentenceOf } from './sentence-of.ts';
 
 /** How an area takes part in snapshots and project files, with a section of its own. */
 export type SnapshotParticipant<T = unknown> = Renewable & {
@@ -14,6 +22,7 @@ export type SnapshotParticipant<T = unknown> = Renewable & {
   readonly optional?: boolean;
   /** Fetches from elsewhere what `capture` must have at hand. */
   prepareCapture?(): Promise<unknown>;
+  /** Nothing in it is changed in place afterwards: a snapshot shares what is large with the state. */
   capture(): T;
   /** Throws a sentence for the operator when the section can't be restored. */
   validate(section: unknown): void;
@@ -25,6 +34,9 @@ export type SnapshotParticipant<T = unknown> = Renewable & {
 
 // biome-ignore lint/suspicious/noConfusingVoidType: a restore that has nothing to say returns nothing
 type Warnings = readonly string[] | void;
+
+/** Beneath the snapshot and its `sections`. */
+const SECTION_LEVEL = 2;
 
 const phaseOf = ({ phase = 0 }: SnapshotParticipant): number => phase;
 
@@ -64,22 +76,50 @@ export class SnapshotRegistry {
 
   /** Waits for a recall that is under way: a snapshot never holds half of one setup and half of another. */
   async captureAsync(owner: string, name: string, id?: string): Promise<GlobalSnapshot> {
+    let unprepared: Map<string, unknown>;
     do {
       await this.recalling;
       this.ready();
-      for (const participant of [...this.participants.values()]) await participant.prepareCapture?.();
+      unprepared = new Map();
+      for (const [key, participant] of [...this.participants]) {
+        await participant.prepareCapture?.().catch((problem) => unprepared.set(key, problem));
+      }
     } while (this.recalling);
-    return this.capture(owner, name, id);
+    return this.capture(owner, name, id, unprepared);
   }
 
-  capture(owner: string, name: string, id = `snapshot-${this.moment().newId()}`): GlobalSnapshot {
+  /** The present setup, to come back to. Refused when an area has nothing to come back to: then nothing may change. */
+  async captureWayBack(owner: string, successor: string): Promise<GlobalSnapshot> {
+    const setup = await this.captureAsync(owner, `Before ${successor}`.slice(0, LONGEST_NAME));
+    const lost = Object.values(setup.refused ?? {}).find(({ section }) => section === undefined);
+    if (lost) throw new Refusal(lost.refusal);
+    return setup;
+  }
+
+  /** One area's trouble keeps nothing else from being saved: what its own check refuses is kept apart. */
+  capture(
+    owner: string,
+    name: string,
+    id = `snapshot-${this.moment().newId()}`,
+    unprepared: ReadonlyMap<string, unknown> = new Map(),
+  ): GlobalSnapshot {
     this.ready();
     const sections: Record<string, unknown> = {};
+    const refused: Record<string, RefusedSection> = {};
     for (const [key, participant] of this.participants) {
-      const section = structuredClone(participant.capture());
-      participant.validate(section);
-      sections[key] = section;
+      let section: unknown;
+      try {
+        if (unprepared.has(key)) throw unprepared.get(key);
+        section = participant.capture();
+        participant.validate(section);
+        checkSnapshotDepth(section, SECTION_LEVEL);
+        sections[key] = section;
+      } catch (problem) {
+        refused[key] = { refusal: sentenceOf(problem, 'It could not be read'), section: storable(section) };
+      }
     }
+    const [first] = Object.values(refused);
+    if (first && Object.keys(sections).length === 0) throw new Refusal(first.refusal);
     const now = new Date(this.moment().now).toISOString();
     const snapshot = {
       version: 1,
@@ -89,6 +129,7 @@ export class SnapshotRegistry {
       savedAt: now,
       createdAt: now,
       sections,
+      ...(Object.keys(refused).length > 0 && { refused }),
     } satisfies GlobalSnapshot;
     validateGlobalSnapshot(snapshot, owner);
     return snapshot;
@@ -102,13 +143,16 @@ export class SnapshotRegistry {
     if (this.recalling) throw new Refusal('A snapshot is already being recalled');
     this.ready();
     validateGlobalSnapshot(snapshot, owner);
-    const sections = this.renewed(snapshot.sections);
-    this.validate(sections);
+    const { sections, refused } = this.readable(snapshot);
+    this.validate(sections, refused);
 
-    const restoring = this.restore(sections).catch(async (problem) => {
-      if (previous) await this.restore(previous.sections).catch((second) => console.error(second));
-      throw problem;
-    });
+    const restoring = this.restore(sections).then(
+      (warnings) => [...warnings, ...refusedWarnings(refused)],
+      async (problem) => {
+        if (previous) await this.putBack(previous);
+        throw problem;
+      },
+    );
     this.recalling = restoring.catch(() => {});
     try {
       return await restoring;
@@ -119,25 +163,42 @@ export class SnapshotRegistry {
 
   /** The setup of a new project, made from the present one. */
   blankProjectFrom(current: GlobalSnapshot): GlobalSnapshot {
-    const sections = Object.entries(current.sections).map(([key, section]) => {
+    const { refused, ...rest } = current;
+    const sections = Object.entries(allSections(current)).map(([key, section]) => {
       const participant = this.participants.get(key);
       return [key, participant?.blank ? participant.blank(section) : section];
     });
-    return { ...current, name: 'Untitled project', sections: Object.fromEntries(sections) };
+    return { ...rest, name: 'Untitled project', sections: Object.fromEntries(sections) };
+  }
+
+  /** What was refused when the snapshot was made may be readable by now. */
+  private readable(snapshot: GlobalSnapshot): Required<Pick<GlobalSnapshot, 'sections' | 'refused'>> {
+    const sections = this.renewed(snapshot.sections);
+    const refused: Record<string, RefusedSection> = {};
+    for (const [key, one] of Object.entries(snapshot.refused ?? {})) {
+      const section = renewed(this.participants.get(key) ?? {}, one.section);
+      try {
+        this.participants.get(key)?.validate(section);
+        sections[key] = section;
+      } catch {
+        refused[key] = one;
+      }
+    }
+    return { sections, refused };
   }
 
   /** Of any release, as this one captures them. */
-  private renewed(sections: GlobalSnapshot['sections']): GlobalSnapshot['sections'] {
+  private renewed(sections: GlobalSnapshot['sections']): Record<string, unknown> {
     const entries = Object.entries(sections);
     return Object.fromEntries(
       entries.map(([key, section]) => [key, renewed(this.participants.get(key) ?? {}, section)]),
     );
   }
 
-  private validate(sections: GlobalSnapshot['sections']): void {
+  private validate(sections: GlobalSnapshot['sections'], refused: GlobalSnapshot['sections']): void {
     for (const [key, participant] of this.participants) {
       if (Object.hasOwn(sections, key)) participant.validate(sections[key]);
-      else if (!participant.optional) throw new Refusal(`Snapshot is missing ${key}`);
+      else if (!participant.optional && !Object.hasOwn(refused, key)) throw new Refusal(`Snapshot is missing ${key}`);
     }
     const stranger = Object.keys(sections).find((key) => !this.participants.has(key));
     if (stranger) throw new Refusal(`${stranger} workspace is unavailable; recall canceled`);
@@ -148,23 +209,47 @@ export class SnapshotRegistry {
   }
 
   private async restore(sections: GlobalSnapshot['sections']): Promise<readonly string[]> {
-    const ordered = [...this.participants]
-      .filter(([key]) => Object.hasOwn(sections, key))
-      .sort(([a], [b]) => Number(b === 'workspace') - Number(a === 'workspace') || a.localeCompare(b));
-    const phases = [...new Set(ordered.map(([, participant]) => phaseOf(participant)))].sort((a, b) => a - b);
-
     const warnings: string[] = [];
-    for (const phase of phases) {
-      const group = ordered.filter(([, participant]) => phaseOf(participant) === phase);
-      const ends = await Promise.allSettled(
-        group.map(async ([key, participant]) => participant.restore(structuredClone(sections[key]))),
-      );
-      for (const end of ends) {
+    for (const ends of this.phases(sections)) {
+      for (const end of await ends()) {
         if (end.status === 'rejected') throw end.reason;
         warnings.push(...(end.value ?? []));
       }
     }
     return warnings;
+  }
+
+  /** As much as can be: an area that fails again doesn't keep the others where they are. */
+  private async putBack(previous: GlobalSnapshot): Promise<void> {
+    for (const ends of this.phases(allSections(previous))) {
+      for (const end of await ends()) if (end.status === 'rejected') console.error(end.reason);
+    }
+  }
+
+  private phases(sections: GlobalSnapshot['sections']): (() => Promise<readonly PromiseSettledResult<Warnings>[]>)[] {
+    const ordered = [...this.participants]
+      .filter(([key]) => Object.hasOwn(sections, key))
+      .sort(([a], [b]) => Number(b === 'workspace') - Number(a === 'workspace') || a.localeCompare(b));
+    const phases = [...new Set(ordered.map(([, participant]) => phaseOf(participant)))].sort((a, b) => a - b);
+    return phases.map((phase) => () => {
+      const group = ordered.filter(([, participant]) => phaseOf(participant) === phase);
+      return Promise.allSettled(group.map(async ([key, participant]) => participant.restore(sections[key])));
+    });
+  }
+}
+
+/** With those that the areas' own checks have refused. */
+const allSections = ({ sections, refused = {} }: GlobalSnapshot): GlobalSnapshot['sections'] => ({
+  ...sections,
+  ...Object.fromEntries(Object.entries(refused).map(([key, { section }]) => [key, section])),
+});
+
+/** As much of it as a file can hold. */
+function storable(section: unknown): unknown {
+  try {
+    return section === undefined ? undefined : JSON.parse(JSON.stringify(section));
+  } catch {
+    return undefined;
   }
 }
 

@@ -1,4 +1,4 @@
-import { isText } from '../../../shared/check.ts';
+import { isAnything, isRecordOf, isRecordWithEach, isText } from '../../../shared/check.ts';
 import { asRecord, isRecord, type Loose } from '../../../shared/record.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { normalizeOwner } from './owner.ts';
@@ -14,7 +14,14 @@ export type GlobalSnapshot = {
   /** Kept when the snapshot is saved anew; absent in old ones. */
   readonly createdAt?: string;
   readonly sections: Loose;
+  /** What an area's own check refused when the snapshot was made, and why. A later version may be able to read it. */
+  readonly refused?: Readonly<Record<string, RefusedSection>>;
+  /** In the store and in files: the SHA-256 of each part that stands apart, because others share it. */
+  readonly parts?: readonly string[];
 };
+
+/** Without a value when the area had none to give. */
+export type RefusedSection = { readonly refusal: string; readonly section?: unknown };
 
 /** What a list of snapshots shows. */
 export type SnapshotMetadata = Omit<GlobalSnapshot, 'sections'>;
@@ -29,9 +36,15 @@ export const isName = (value: unknown): value is string =>
 
 export const isTime = (value: unknown): value is string => isText(value) && !Number.isNaN(Date.parse(value));
 
+const isRefused = isRecordWithEach(isRecordOf<RefusedSection>({ refusal: isText, section: isAnything }));
+
+/** For the operator: which areas stand apart from the snapshot, and why. */
+export const refusedWarnings = (refused: GlobalSnapshot['refused'] = {}): readonly string[] =>
+  Object.entries(refused).map(([key, { refusal }]) => `Without ${key.replace(/[-:]/g, ' ')}: ${refusal}`);
+
 /** Fails with a sentence for the operator unless the value is a snapshot of this account. */
 export function validateGlobalSnapshot(value: unknown, owner: string): asserts value is GlobalSnapshot {
-  const { version, id, owner: ownedBy, name, savedAt, sections } = asRecord(value);
+  const { version, id, owner: ownedBy, name, savedAt, sections, refused } = asRecord(value);
   const sound =
     version === 1 &&
     ownedBy === normalizeOwner(owner) &&
@@ -40,24 +53,43 @@ export function validateGlobalSnapshot(value: unknown, owner: string): asserts v
     isName(name) &&
     isTime(savedAt) &&
     isRecord(sections) &&
-    Object.keys(sections).length > 0;
+    Object.keys(sections).length > 0 &&
+    (refused === undefined || isRefused(refused));
   if (!sound) throw new Refusal('Invalid global snapshot or different account');
   checkSnapshotDepth(value);
 }
 
-/** For what is about to be stored. Apart from the other checks, since the whole setup is written out to be measured. */
-export function refuseLongSnapshot(snapshot: GlobalSnapshot): void {
-  if (JSON.stringify(snapshot).length > LONGEST_SNAPSHOT) throw new Refusal('Global snapshot exceeds 64 MB');
+/**
+ * For what is about to be stored. Apart from the other checks, since the whole setup is written out to be measured.
+ * `partsLength`: of what stands apart.
+ */
+export function refuseLongSnapshot(snapshot: GlobalSnapshot, partsLength = 0): void {
+  if (JSON.stringify(snapshot).length + partsLength > LONGEST_SNAPSHOT) {
+    throw new Refusal('Global snapshot exceeds 64 MB');
+  }
 }
 
-/** Refuses what couldn't be walked through safely later, or wouldn't survive a file. */
-export function checkSnapshotDepth(value: unknown, depth = 0): void {
+/** How many levels lie below each list that was found sound. Lists are never changed in place. */
+const soundLists = new WeakMap<object, number>();
+
+/** Refuses what couldn't be walked through safely later, or wouldn't survive a file. Gives the levels below the value. */
+export function checkSnapshotDepth(value: unknown, depth = 0): number {
   if (depth > MOST_LEVELS) throw new Refusal('Snapshot structure is too deep');
   if (typeof value === 'number' && !Number.isFinite(value)) {
     throw new Refusal('Snapshot contains an invalid numeric setting');
   }
-  if (typeof value !== 'object' || value === null) return;
-  for (const part of Object.values(value)) checkSnapshotDepth(part, depth + 1);
+  if (typeof value !== 'object' || value === null) return 0;
+  const isList = Array.isArray(value);
+  const known = soundLists.get(value);
+  if (known !== undefined && depth + known <= MOST_LEVELS) return known;
+  let levels = 0;
+  for (const part of isList ? value : Object.values(value)) {
+    // The table of a LUT has near a million: a call for each would take longer than all the rest.
+    if (typeof part === 'number' && Number.isFinite(part) && depth < MOST_LEVELS) levels ||= 1;
+    else levels = Math.max(levels, 1 + checkSnapshotDepth(part, depth + 1));
+  }
+  if (isList) soundLists.set(value, levels);
+  return levels;
 }
 
 /** Fails unless the value has every key of the template, of the same kind. Whatever else it has is let through. */

@@ -45,8 +45,19 @@ const tables = new WeakMap<readonly unknown[], Float32Array | null>();
 function tableOf(values: readonly unknown[]): Float32Array | null {
   const known = tables.get(values);
   if (known !== undefined) return known;
-  const table = values.every(isWithin(-LARGEST_VALUE, LARGEST_VALUE)) ? new Float32Array(values) : null;
+  const table = readTable(values);
   tables.set(values, table);
+  return table;
+}
+
+/** In one loop: a call for each of near a million numbers would hold up the page. */
+function readTable(values: readonly unknown[]): Float32Array | null {
+  const table = new Float32Array(values.length);
+  for (let at = 0; at < values.length; at += 1) {
+    const value = values[at];
+    if (typeof value !== 'number' || !(Math.abs(value) <= LARGEST_VALUE)) return null;
+    table[at] = value;
+  }
   return table;
 }
 
