@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { webSourceUrl } from '../../../shared/web-link.ts';
 import { Button, Column, Notice, Row, TextField } from '../../kit/index.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
-import { updateEditedLayer } from '../../program/operations/edited-layer.ts';
+import { updateLayerIn } from '../../program/operations/edited-layer.ts';
+import { useLayerPlace } from '../../program/views/layer-place.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import css from './cameras.module.css';
 import { Form } from './form.tsx';
@@ -15,11 +16,12 @@ export function WebLinkUrlField({ layer }: { readonly layer: CompositeLayer | un
 /** Half an address is never loaded. */
 function Draft({ layer: { id, webUrl = '' } }: { readonly layer: CompositeLayer }) {
   const shell = useShell();
+  const place = useLayerPlace();
   const [draft, setDraft] = useState(webUrl);
   const [isRefused, setRefused] = useState(false);
   const load = () => {
     try {
-      shell.run(updateEditedLayer, id, { webUrl: webSourceUrl(draft.trim()) });
+      shell.run(updateLayerIn, place, id, { webUrl: webSourceUrl(draft.trim()) });
       setRefused(false);
     } catch {
       setRefused(true);

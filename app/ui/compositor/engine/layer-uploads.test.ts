@@ -41,9 +41,9 @@ test('a file whose layer is gone is only saved', async () => {
 
 test('Quick Edit takes only the layer’s own sort, and finds the layer after a change of workspace', async () => {
   const { shell, service, uploads, layer, arrive, layers } = open('video');
-  await replaceLayerMedia(shell, uploads, layer, new File(['content'], 'Sky.png'));
+  await replaceLayerMedia(shell, uploads, { in: 'compositor' }, layer, new File(['content'], 'Sky.png'));
   expect(service.asked()).not.toContain('POST /api/user-assets');
-  void replaceLayerMedia(shell, uploads, layer, new File(['content'], 'Film.mp4'));
+  void replaceLayerMedia(shell, uploads, { in: 'compositor' }, layer, new File(['content'], 'Film.mp4'));
   shell.run(openWorkspace, 'live', 'Live');
   await arrive('Film.mp4');
   expect(layers()[0]).toMatchObject({ importedSource: '/uploads/Film.mp4', start: 10, duration: 5, x: 30 });

@@ -3,12 +3,9 @@ import type { UserUploads } from '../../library/engine/user-uploads.ts';
 import { isImageAsset, isImageFile, isVideoFile } from '../../library/model/user-asset.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import type { ScoreboardSide } from '../../program/model/scoreboard.ts';
-import { updateCompositeLayer } from '../../program/operations/composition.ts';
-import { isOnTimeline, updatePreviewLayer } from '../../program/operations/edited-layer.ts';
+import { type LayerPlace, updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { updateScoreboardEverywhere } from '../../program/operations/live-actions.ts';
-import { selectedCue } from '../../queue/model/playlists.ts';
 import type { Shell } from '../../shell/shell.ts';
-import type { State } from '../../state.ts';
 import { sourceFields } from '../model/asset-layers.ts';
 import { applyAssetToLayer } from '../operations/assets.ts';
 
@@ -19,20 +16,19 @@ export async function importIntoLayer(shell: Shell, uploads: UserUploads, id: st
   if (asset) shell.run(applyAssetToLayer, id, asset);
 }
 
-/** Cues that were sent from one composition have layers of the same ids. */
-const inPreview = ({ program, queue }: State) => (program.liveTabMode === 'layer' ? 'layers' : selectedCue(queue).id);
-
 /** Quick Edit's file: the layer keeps its kind, its place and its times. */
-export async function replaceLayerMedia(shell: Shell, uploads: UserUploads, layer: CompositeLayer, file: File) {
+export async function replaceLayerMedia(
+  shell: Shell,
+  uploads: UserUploads,
+  place: LayerPlace,
+  layer: CompositeLayer,
+  file: File,
+) {
   const wantsVideo = layer.kind === 'video' || (layer.kind === 'background' && isVideoFile(file));
   if (wantsVideo && !isVideoFile(file)) return shell.say('Choose a video file');
   if (!wantsVideo && !isImageFile(file)) return shell.say('Choose an image file');
-  const chosenIn = shell.state;
   const asset = await uploads.uploadUserAsset(file);
-  if (!asset) return;
-  const fields = { ...sourceFields(asset), content: asset.name };
-  if (isOnTimeline(chosenIn, layer.id)) shell.run(updateCompositeLayer, layer.id, fields);
-  else if (inPreview(chosenIn) === inPreview(shell.state)) shell.run(updatePreviewLayer, layer.id, fields);
+  if (asset) shell.run(updateLayerIn, place, layer.id, { ...sourceFields(asset), content: asset.name });
 }
 
 /** The logo waits in Preview for TAKE. */

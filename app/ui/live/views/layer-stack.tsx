@@ -3,8 +3,8 @@ import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { Badge, Button, Column, EmptyState, List, Switch } from '../../kit/index.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindLabel } from '../../program/model/layer-kinds.ts';
-import { updateEditedLayer } from '../../program/operations/edited-layer.ts';
-import { beginLiveLayers, quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
+import { updateLayerIn } from '../../program/operations/edited-layer.ts';
+import { beginLiveLayers } from '../../program/operations/live-layers.ts';
 import { toggleStageDisplay, toggleStreamClean } from '../../program/operations/overrides.ts';
 import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
@@ -12,6 +12,7 @@ import { toggleLayerStackEntry } from '../../queue/operations/layer-stack.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import { useRun, useSelected } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
+import { quickEditCueLayer } from '../operations/cue-layers.ts';
 import { LayerRow } from './layer-row.tsx';
 import css from './parts.module.css';
 import { useLiveMenus } from './use-live-menus.ts';
@@ -38,7 +39,7 @@ export function LayerStack() {
         )}
         <List>
           {composition
-            ? composition.layers.map((layer) => <CompositionRow key={layer.id} layer={layer} />)
+            ? composition.layers.map((layer) => <CompositionRow key={layer.id} cueId={cue.id} layer={layer} />)
             : stack.map((entry) => <EntryRow key={entry.id} entry={entry} />)}
         </List>
       </div>
@@ -47,7 +48,7 @@ export function LayerStack() {
   );
 }
 
-function CompositionRow({ layer }: { readonly layer: CompositeLayer }) {
+function CompositionRow({ cueId, layer }: { readonly cueId: string; readonly layer: CompositeLayer }) {
   const { id, kind, motion, enabled } = layer;
   const { openCompositionLayerMenu } = useLiveMenus();
   return (
@@ -55,10 +56,10 @@ function CompositionRow({ layer }: { readonly layer: CompositeLayer }) {
       layer={layer}
       detail={`${layerKindLabel(kind)} / ${motion}`}
       selected={useSelected(({ compositor }) => compositor.selectedLayerId === id)}
-      onToggle={useRun(updateEditedLayer, id, { enabled: !enabled })}
+      onToggle={useRun(updateLayerIn, { in: 'cue', cueId }, id, { enabled: !enabled })}
       onClick={useRun(selectCompositeLayer, id)}
-      onDoubleClick={useRun(quickEditPreviewLayer, id)}
-      onContextMenu={(event) => openCompositionLayerMenu(event, layer)}
+      onDoubleClick={useRun(quickEditCueLayer, id)}
+      onContextMenu={(event) => openCompositionLayerMenu(event, cueId, layer)}
     />
   );
 }

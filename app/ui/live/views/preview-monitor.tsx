@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
 import { previewCue, programState } from '../../program/model/derived.ts';
-import { updatePreviewLayer } from '../../program/operations/edited-layer.ts';
+import { placeInSight, updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
 import { OutputPreview } from '../../program/views/output-preview.tsx';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
@@ -36,7 +36,7 @@ export function PreviewMonitor() {
       editing={{
         selectedLayerId,
         onSelectLayer: (id) => shell.run(quickEditPreviewLayer, id),
-        onTransformLayer: (id, patch) => shell.run(updatePreviewLayer, id, patch),
+        onTransformLayer: (id, patch) => shell.run(updateLayerIn, placeInSight(shell.state), id, patch),
       }}
       onContextMenu={openSendPreviewMenu}
     />

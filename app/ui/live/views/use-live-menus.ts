@@ -1,11 +1,9 @@
-import { copyOf } from '../../compositor/model/clip.ts';
-import { appendCompositeLayer } from '../../compositor/operations/add-layers.ts';
-import { deleteCompositeLayer, selectCompositeLayer } from '../../compositor/operations/layers.ts';
+import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
 import { runAfterDeleteConfirmation } from '../../kit/index.ts';
 import { openSongInBuilder } from '../../library/operations/song-builder.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindLabel } from '../../program/model/layer-kinds.ts';
-import { updateCompositeLayer } from '../../program/operations/composition.ts';
+import { updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { quickEditPreviewLayer, removeLiveLayer, updateLiveLayer } from '../../program/operations/live-layers.ts';
 import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
@@ -17,13 +15,15 @@ import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import { setSelectedCueId } from '../../queue/operations/select-cue.ts';
 import type { RightClick } from '../../shell/engine/context-menus.ts';
 import { elementOf } from '../../shell/engine/controls.ts';
-import { currentMoment } from '../../shell/engine/moment.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import type { MenuAction } from '../../shell/model/context-menu.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
+import { useAskForCaret } from '../../shell/views/use-keyboard.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import { cueDeletion } from '../model/cue-deletion.ts';
+import { deleteCueLayer, duplicateCueLayer, quickEditCueLayer } from '../operations/cue-layers.ts';
+import { CUE_WORDS } from './quick-edit/cue-form.tsx';
 
 const hideOrShow = (enabled: boolean): string => (enabled ? 'Hide layer' : 'Show layer');
 const layerDetail = ({ kind, motion }: CompositeLayer): string => `${layerKindLabel(kind)} / ${motion}`;
@@ -32,6 +32,7 @@ const layerDetail = ({ kind, motion }: CompositeLayer): string => `${layerKindLa
 export function useLiveMenus() {
   const shell = useShell();
   const open = useContextMenu();
+  const askForCaret = useAskForCaret(CUE_WORDS);
   const { account } = shell;
   const entry = <A extends readonly unknown[]>(label: string, operation: Operation<A>, ...args: A): MenuAction => ({
     label,
@@ -44,6 +45,7 @@ export function useLiveMenus() {
       const quickEdit = () => {
         shell.run(setSelectedCueId, id);
         shell.run(openQuickEdit, { type: 'cue' });
+        askForCaret();
       };
       const remove = () =>
         void runAfterDeleteConfirmation(
@@ -62,19 +64,16 @@ export function useLiveMenus() {
       open(event, title, actions, `${cueCategoryLabel(type)} / ${reference}`);
     },
 
-    /** A cue's layers carry the ids of the compositor's: hiding, duplicating and deleting act on those. */
-    openCompositionLayerMenu(event: RightClick, layer: CompositeLayer): void {
+    openCompositionLayerMenu(event: RightClick, cueId: string, layer: CompositeLayer): void {
       const { id, name, kind, enabled } = layer;
-      const copy = { ...copyOf(layer, currentMoment().newId('layer-copy')), name: `${name} Copy` };
-      const disabled = !shell.state.compositor.layers.some((one) => one.id === id);
       const publication = { kind: 'element', title: name, detail: layerKindLabel(kind), layer } as const;
       const actions = [
         entry('Select layer', selectCompositeLayer, id),
-        entry('Quick edit layer', quickEditPreviewLayer, id),
-        { ...entry(hideOrShow(enabled), updateCompositeLayer, id, { enabled: !enabled }), disabled },
-        entry('Duplicate layer', appendCompositeLayer, account, copy, `${name} duplicated`),
+        entry('Quick edit layer', quickEditCueLayer, id),
+        entry(hideOrShow(enabled), updateLayerIn, { in: 'cue', cueId }, id, { enabled: !enabled }),
+        entry('Duplicate layer', duplicateCueLayer, cueId, layer),
         ...(account.id === LOCAL_ADMIN_ID ? [entry('Publish for everyone', publishContent, account, publication)] : []),
-        { ...entry('Delete layer', deleteCompositeLayer, id), danger: true, disabled },
+        { ...entry('Delete layer', deleteCueLayer, cueId, layer), danger: true },
       ];
       open(event, name, actions, layerDetail(layer));
     },

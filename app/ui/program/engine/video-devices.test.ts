@@ -50,7 +50,7 @@ test('a layer gets a camera that no other layer shows', async () => {
   const { shell, devices } = open([pulpit, hall]);
   shell.run(setLiveMode, 'layer');
   shell.run(updateLiveLayer, 'comp-bg', { deviceId: 'pulpit' });
-  await devices.pickLayerCamera(layerOfKind('video-feed', 'comp-feed'));
+  await devices.pickLayerCamera({ in: 'layer-mode' }, layerOfKind('video-feed', 'comp-feed'));
   expect(shell.state.program.liveLayerDraftLayers[1]?.deviceId).toBe('hall');
   expect(shell.state.activity.latest).toBe('Video Feed: Hall selected');
 });

@@ -7,6 +7,7 @@ import type { CompositeLayer } from '../model/layer.ts';
 import { CAMERA_CATEGORY } from '../model/live-background.ts';
 import { chooseCameraBackground, showBackgroundCategory } from '../operations/background.ts';
 import { giveLayerCamera, offerActiveCamera } from '../operations/cameras.ts';
+import type { LayerPlace } from '../operations/edited-layer.ts';
 
 /** What is used of the browser's media devices. */
 export type Cameras = Pick<EventTarget, 'addEventListener' | 'removeEventListener'> & {
@@ -64,8 +65,8 @@ export class VideoDevices {
     return () => cameras.removeEventListener('devicechange', list);
   }
 
-  async pickLayerCamera(layer: CompositeLayer): Promise<void> {
-    this.#shell.run(giveLayerCamera, layer, (await this.detectVideoDevices()) ?? []);
+  async pickLayerCamera(place: LayerPlace, layer: CompositeLayer): Promise<void> {
+    this.#shell.run(giveLayerCamera, place, layer, (await this.detectVideoDevices()) ?? []);
   }
 
   /** Who opens the cameras' category wants a camera behind Program. */

@@ -1,7 +1,7 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { VideoDevice } from '../../video/model/video-device.ts';
 import type { CompositeLayer } from '../model/layer.ts';
-import { updateEditedLayer } from './edited-layer.ts';
+import { type LayerPlace, updateLayerIn } from './edited-layer.ts';
 
 /** The first camera becomes that of layers which name none, unless one was chosen before. */
 export const offerActiveCamera: Operation<[devices: readonly VideoDevice[]]> = (state, _, [first]) =>
@@ -10,9 +10,10 @@ export const offerActiveCamera: Operation<[devices: readonly VideoDevice[]]> = (
     : {};
 
 /** Gives a layer without a camera one that no other layer shows, if there is one. */
-export const giveLayerCamera: Operation<[layer: CompositeLayer, devices: readonly VideoDevice[]]> = (
+export const giveLayerCamera: Operation<[place: LayerPlace, layer: CompositeLayer, devices: readonly VideoDevice[]]> = (
   state,
   moment,
+  place,
   layer,
   devices,
 ) => {
@@ -20,7 +21,7 @@ export const giveLayerCamera: Operation<[layer: CompositeLayer, devices: readonl
   const device = devices.find(({ deviceId }) => !used.has(deviceId)) ?? devices[0];
   if (layer.deviceId || !device) return {};
   return {
-    ...updateEditedLayer(state, moment, layer.id, { deviceId: device.deviceId }),
+    ...updateLayerIn(state, moment, place, layer.id, { deviceId: device.deviceId }),
     say: `${layer.name}: ${device.label || 'camera'} selected`,
   };
 };

@@ -5,7 +5,7 @@ import { type CompositeLayerKind, layerTimer } from '../model/layer-kinds.ts';
 import { normalizeQuiz, type QuizState } from '../model/quiz.ts';
 import { normalizeScoreboard, type ScoreboardState } from '../model/scoreboard.ts';
 import { applyTimerAction, type ClockAction, timerOrDefault, waitingCountdown } from '../model/timer.ts';
-import { updateEditedLayer } from './edited-layer.ts';
+import { type LayerPlace, placeInSight, updateLayerIn } from './edited-layer.ts';
 import { type LayerChange, withLayersOnAir, withPreparedLayers } from './layer-places.ts';
 
 // A start or a new score shows everywhere at once, with one moment for all copies; an edit of words waits for TAKE.
@@ -52,15 +52,15 @@ export const applyScoreboardClockActionEverywhere: ClockOperation = (state, { no
   return everywhere(state, copiesOf(id, 'any', patch), true);
 };
 
-/** Of the copies that are being prepared it reaches only one: the one that is edited, unless `update` finds another. */
-export const applyTimerActionEverywhere: ClockOperation<[update?: typeof updateEditedLayer]> = (
+/** Of the copies that are being prepared it reaches only the one in that place. */
+export const applyTimerActionEverywhere: ClockOperation<[place?: LayerPlace]> = (
   state,
   moment,
   layer,
   action,
-  update = updateEditedLayer,
+  place = placeInSight(state),
 ) => {
   const patch: Patch = (one) => ({ timer: applyTimerAction(layerTimer(one), action, moment.now) });
-  const edited = update(state, moment, layer.id, patch(layer)).state ?? state;
+  const edited = updateLayerIn(state, moment, place, layer.id, patch(layer)).state ?? state;
   return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)) };
 };

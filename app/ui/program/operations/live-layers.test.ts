@@ -3,6 +3,7 @@ import { sendPreviewToOutput } from '../../outputs/operations/send-preview.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { addPlaylist } from '../../queue/operations/playlists.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
+import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { State } from '../../state.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import type { CompositeLayer } from '../model/layer.ts';
@@ -118,13 +119,14 @@ test('a score and the game clock reach the audience; a new length waits', () => 
 });
 
 test.each([
-  ['playlist', 'playlist', false],
-  ['preview', 'layer', false],
-  ['compositor', 'layer', true],
-] as const)('a timer starts on air and in the edited copy alone: %s', (place, mode, timeline) => {
+  ['playlist', 'playlist', 'live'],
+  ['preview', 'layer', 'live'],
+  ['compositor', 'layer', 'compositor'],
+] as const)('a timer starts on air and in the copy in sight alone: %s', (place, mode, workspace) => {
   const { shell, layer, placesWith } = layerEverywhere('countdown');
   shell.run(setLiveMode, mode);
-  shell.run(openQuickEdit, { type: 'composition-layer', layerId: 'it', timeline });
+  shell.run(openQuickEdit, { type: 'composition-layer', layerId: 'it', timeline: true });
+  shell.run(openWorkspace, workspace, workspace);
   shell.run(applyTimerActionEverywhere, layer, 'start');
   expect(placesWith(runs)).toEqual([place, ...onAir]);
 });

@@ -4,7 +4,7 @@ import type { CompositeLayer } from '../model/layer.ts';
 import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';
 import { bumpScore, normalizeScoreboard, type ScoreboardSide, type ScoreboardState } from '../model/scoreboard.ts';
 import { type TimerState, timerOrDefault, waitingCountdown } from '../model/timer.ts';
-import { updateEditedLayer } from '../operations/edited-layer.ts';
+import { updateLayerIn } from '../operations/edited-layer.ts';
 import {
   applyScoreboardClockActionEverywhere,
   applyTimerActionEverywhere,
@@ -13,6 +13,7 @@ import {
   updateScoreboardEverywhere,
 } from '../operations/live-actions.ts';
 import css from './layer-controls.module.css';
+import { useLayerPlace } from './layer-place.ts';
 import { QuizControls } from './quiz-controls.tsx';
 import { ScoreboardControls } from './scoreboard-controls.tsx';
 import { TimerControls } from './timer-controls.tsx';
@@ -39,6 +40,7 @@ type ScoreboardPanelProps = LayerPanelProps & { readonly logo: (side: Scoreboard
 
 export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
   const shell = useShell();
+  const place = useLayerPlace();
   const { id, timer = waitingCountdown } = layer;
   const edit = (board: ScoreboardState): void => {
     const { home, away } = normalizeScoreboard(layer.scoreboard);
@@ -70,7 +72,7 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
         title="Scoreboard clock"
         countdown
         timer={timer}
-        onChange={(changed) => shell.run(updateEditedLayer, id, { timer: changed })}
+        onChange={(changed) => shell.run(updateLayerIn, place, id, { timer: changed })}
         onAction={(action) => shell.run(applyScoreboardClockActionEverywhere, layer, action)}
       />
     </Column>
@@ -80,16 +82,17 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
 /** For countdowns and timers. The layer lasts at least as long as its countdown. */
 export function TimerLayerPanel({ layer }: LayerPanelProps) {
   const shell = useShell();
+  const place = useLayerPlace();
   const change = (timer: TimerState): void => {
     const duration = Math.max(layer.duration, timer.mode === 'countdown' ? timer.durationMs / 1000 : 0);
-    shell.run(updateEditedLayer, layer.id, { timer, duration });
+    shell.run(updateLayerIn, place, layer.id, { timer, duration });
   };
   return (
     <TimerControls
       timer={layer.timer}
       countdown={layer.kind === 'countdown'}
       onChange={change}
-      onAction={(action) => shell.run(applyTimerActionEverywhere, layer, action)}
+      onAction={(action) => shell.run(applyTimerActionEverywhere, layer, action, place)}
     />
   );
 }

@@ -10,10 +10,18 @@ export type NewCueForm = {
   readonly type: CueType;
 };
 
-/** What the Quick Edit panel edits. `timeline`: the layer of the compositor's own composition, not of a cue. */
+/**
+ * What the Quick Edit panel edits. `timeline`: it was opened in the Compositor, and shows there too. `ofCue`: the layer
+ * is the cue's, though Preview shows the stack of the layer mode.
+ */
 export type QuickEditTarget =
   | { readonly type: 'cue' }
-  | { readonly type: 'composition-layer'; readonly layerId: string; readonly timeline: boolean }
+  | {
+      readonly type: 'composition-layer';
+      readonly layerId: string;
+      readonly timeline: boolean;
+      readonly ofCue?: boolean;
+    }
   | { readonly type: 'live-layer'; readonly layerId: string };
 
 /** The running order, and where Preview stands in it. */
@@ -38,7 +46,7 @@ export const isNewCueForm = isRecordOf<NewCueForm>({
 });
 
 export function isQuickEditTarget(value: unknown): value is QuickEditTarget {
-  const { type, layerId, timeline } = asRecord(value);
-  if (type === 'composition-layer') return isText(layerId) && isFlag(timeline);
+  const { type, layerId, timeline, ofCue = false } = asRecord(value);
+  if (type === 'composition-layer') return isText(layerId) && isFlag(timeline) && isFlag(ofCue);
   return type === 'cue' || (type === 'live-layer' && isText(layerId));
 }

@@ -9,12 +9,11 @@ export const updateActivePlaylistCues: Operation<[change: (cues: readonly Cue[])
   change,
 ) => ({ state: { ...state, queue: withActiveCues(state.queue, change(activeCues(state.queue))) } });
 
-export const patchSelectedCue: Operation<[patch: Partial<Cue>]> = (state, moment, patch) => {
-  const selected = selectedCue(state.queue);
-  return updateActivePlaylistCues(state, moment, (cues) =>
-    cues.map((cue) => (cue === selected ? { ...cue, ...patch } : cue)),
-  );
-};
+export const patchCue: Operation<[id: string, patch: Partial<Cue>]> = (state, moment, id, patch) =>
+  updateActivePlaylistCues(state, moment, (cues) => cues.map((cue) => (cue.id === id ? { ...cue, ...patch } : cue)));
+
+export const patchSelectedCue: Operation<[patch: Partial<Cue>]> = (state, moment, patch) =>
+  patchCue(state, moment, selectedCue(state.queue).id, patch);
 
 export type NewCue = Pick<Cue, 'title' | 'reference' | 'content' | 'type' | 'composition'>;
 

@@ -64,7 +64,7 @@ export function layerCommands(
       mustBeInLayers();
       const timer = stillThere(timersOf(program), id, 'Timer is no longer available');
       // The sender sees the layer preview, whichever copy the operator is editing.
-      return applyTimerActionEverywhere(state, moment, timer, value, updateLiveLayer);
+      return applyTimerActionEverywhere(state, moment, timer, value, { in: 'layer-mode' });
     },
     'effect.enabled': ({ id, value }) => changeEffect(id, { enabled: value }),
     'effect.amount': ({ id, value }) => changeEffect(id, { amount: value }),

@@ -7,6 +7,7 @@ import { movedTo, type Placing, unplaced } from '../model/placement.ts';
 import { hidePanel, placePanel, raisePanel, toggleMinimizedPanel } from '../operations/panels.ts';
 import { PanelResizeHandles } from './panel-resize-handles.tsx';
 import { dockedStyle, floatingStyle, type StartPlace } from './panel-style.ts';
+import { useWhileWriting } from './use-keyboard.ts';
 import { useRun, useSelected, useShell } from './use-shell.ts';
 
 type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'edges' | 'onGrab'> & {
@@ -24,7 +25,8 @@ type WindowPanelProps = Omit<ComponentProps<typeof Panel>, 'id' | 'folded' | 'ed
  */
 export function WindowPanel({ id, label, floatsAt, tools, style, ...panel }: WindowPanelProps) {
   const shell = useShell();
-  const hidden = useSelected(({ workspace }) => workspace.hiddenWindows.includes(id));
+  const isHidden = useSelected(({ workspace }) => workspace.hiddenWindows.includes(id));
+  const hidden = useWhileWriting(id, isHidden);
   const minimized = useSelected(({ workspace }) => workspace.minimizedWindows.includes(id));
   const floats = useSelected(({ workspace }) => arePanelsFloating(workspace));
   const placement = useSelected(({ workspace }) => workspace.panelLayout.find((one) => one.id === id));
@@ -85,12 +87,23 @@ type PanelWindowControlsProps = { readonly id: string; readonly label: string; r
 
 export function PanelWindowControls({ id, label, minimized }: PanelWindowControlsProps) {
   const verb = minimized ? 'Expand' : 'Minimize';
+  const hide = useRun(hidePanel, id);
   return (
     <Row gap={0} role="group" aria-label={`${label} window controls`} style={{ flex: 'none' }}>
       <Button icon tone="quiet" title={verb} aria-label={`${verb} ${label}`} onClick={useRun(toggleMinimizedPanel, id)}>
         <Icon of={minimized ? Plus : Minus} />
       </Button>
-      <Button icon tone="quiet" title="Hide" aria-label={`Hide ${label}`} onClick={useRun(hidePanel, id)}>
+      <Button
+        icon
+        tone="quiet"
+        title="Hide"
+        aria-label={`Hide ${label}`}
+        onClick={({ currentTarget }) => {
+          // Whoever wrote in the panel is done with it.
+          currentTarget.blur();
+          hide();
+        }}
+      >
         <Icon of={X} />
       </Button>
     </Row>

@@ -9,6 +9,7 @@ beforeEach(() => page.viewport(1200, 800));
 
 function Controls({ pressed }: { readonly pressed: () => void }) {
   const [asking, setAsking] = useState(false);
+  const [noting, setNoting] = useState(true);
   return (
     <>
       <TextField label="Words" />
@@ -20,6 +21,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Button onClick={() => void confirmDeletion('Delete cue')}>Delete</Button>
       <Button onClick={() => setAsking(true)}>Ask</Button>
       <Dialog open={asking} onClose={() => setAsking(false)} title="Question" />
+      {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
   );
 }
@@ -93,6 +95,21 @@ test('a button that was walked to takes Enter and Space, until the next key of t
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect(pressed).toHaveBeenCalledTimes(2);
   expect(shell.state.activity.latest).toBe('Prayer Night is now live');
+});
+
+test.each([
+  ['a click', () => page.getByRole('tab', { name: 'Live' }).click()],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['a pause', () => new Promise((done) => setTimeout(done, 1600))],
+])('letters for a field that went away run nothing, until %s', async (_, giveUp) => {
+  const { shell } = open();
+  await page.getByLabelText('Note').click();
+  const { program } = shell.state;
+  await userEvent.keyboard('Dear bs{Enter}b');
+  expect(shell.state.program).toBe(program);
+  await giveUp();
+  await userEvent.keyboard('b');
+  expect(shell.state.program.blackout).toBe(true);
 });
 
 test('a key that the desktop program keeps from the browser is still the production’s', async () => {

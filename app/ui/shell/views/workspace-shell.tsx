@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import type { State } from '../../state.ts';
 import type { Area } from '../area.ts';
+import { keyboard } from '../engine/keyboard.ts';
 import { currentMoment } from '../engine/moment.ts';
 import { openedProduction, openProduction, type Production } from '../engine/production.ts';
 import { listenForUndo } from '../engine/undo-keys.ts';
@@ -34,6 +35,7 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
   useLayoutEffect(() => {
     const opened = openProduction({ account, initial: initial(currentMoment()), areas, services });
     opened.engines.get(workspaceTabs);
+    const stopWriting = opened.engines.get(keyboard).listen(window);
     const stopUndo = listenForUndo(opened.shell, opened.engines.get(workspaceUndo), window);
     const stopKeys = listenForKeys(opened.shell, opened.engines, window);
     window.addEventListener('pagehide', opened.save);
@@ -44,6 +46,7 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
       window.removeEventListener('pagehide', opened.save);
       stopKeys();
       stopUndo();
+      stopWriting();
       opened.close();
     };
   }, [account.id]);

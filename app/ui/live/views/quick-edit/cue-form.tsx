@@ -1,11 +1,12 @@
-import type { CSSProperties, Ref } from 'react';
+import type { CSSProperties } from 'react';
 import { Choice, Row, TextArea, TextField } from '../../../kit/index.ts';
 import { SongLines } from '../../../library/views/song-lines.tsx';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
 import { type Cue, type CueType, cueAccentColors } from '../../../queue/model/cue.ts';
-import { activeCues } from '../../../queue/model/playlists.ts';
+import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
 import { parseSongLines, songPage } from '../../../queue/model/song-lines.ts';
-import { patchSelectedCue } from '../../../queue/operations/cues.ts';
+import { patchCue } from '../../../queue/operations/cues.ts';
+import { useCaret } from '../../../shell/views/use-keyboard.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import parts from '../parts.module.css';
 import css from './quick-edit.module.css';
@@ -18,11 +19,14 @@ const types: Readonly<Record<CueType, string>> = {
   announcement: 'Announcement',
 };
 
+/** The field that takes the caret when somebody opens a cue to write on it. */
+export const CUE_WORDS = 'cue-words';
+
 /** The cue in Preview. Its words reach Program with the next TAKE; their format does at once. */
-export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref<HTMLTextAreaElement> }) {
+export function CueForm({ cue }: { readonly cue: Cue }) {
   const shell = useShell();
   const exists = useSelected(({ queue }) => activeCues(queue).length > 0);
-  const patch = (part: Partial<Cue>) => shell.run(patchSelectedCue, part);
+  const patch = (part: Partial<Cue>) => shell.run(patchCue, cue.id, part);
 
   return (
     <>
@@ -50,7 +54,7 @@ export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref
           />
         </Row>
         <TextArea
-          ref={words}
+          ref={useCaret<HTMLTextAreaElement>(CUE_WORDS)}
           grow
           aria-label="Selected cue content"
           placeholder="Words"
@@ -69,7 +73,10 @@ export function CueForm({ cue, words }: { readonly cue: Cue; readonly words: Ref
 
 function CueText({ cue }: { readonly cue: Cue }) {
   const format = useSelected(({ program }) => program.textFormat);
-  const page = useSelected(({ queue }) => songPage(cue, queue.selectedSongLineOffset, queue.linesPerScroll).content);
+  const page = useSelected(({ queue }) => {
+    const offset = selectedCue(queue).id === cue.id ? queue.selectedSongLineOffset : 0;
+    return songPage(cue, offset, queue.linesPerScroll).content;
+  });
   const style: CSSProperties = {
     color: cueTextColor(cue.type, format),
     fontFamily: cueFont(cue.type, format),

@@ -11,7 +11,8 @@ import { CheckBox, Column, Grid, Row, TextArea, TextField } from '../../../kit/i
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { isTitleKind, layerTraits } from '../../../program/model/layer-kinds.ts';
 import { isScreenCapture } from '../../../program/model/new-layer.ts';
-import { updateEditedLayer } from '../../../program/operations/edited-layer.ts';
+import { updateLayerIn } from '../../../program/operations/edited-layer.ts';
+import { useLayerPlace } from '../../../program/views/layer-place.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { layerSources } from './layer-source.tsx';
@@ -20,10 +21,10 @@ import { TitleChooser } from './title-chooser.tsx';
 /** What a layer says stands first, then where its picture comes from, then how it is placed. */
 export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
   const shell = useShell();
+  const place = useLayerPlace();
   const inLayerMode = useSelected(({ program }) => program.liveTabMode === 'layer');
-  const isDraft = useSelected(({ program }) => program.liveLayerDraftLayers.includes(layer));
   const { id, kind } = layer;
-  const onChange = (patch: Partial<CompositeLayer>) => shell.run(updateEditedLayer, id, patch);
+  const onChange = (patch: Partial<CompositeLayer>) => shell.run(updateLayerIn, place, id, patch);
   const [Controls, Source] = [layerControls[kind], layerSources[kind]];
   return (
     <Column gap={10}>
@@ -55,7 +56,12 @@ export function LayerForm({ layer }: { readonly layer: CompositeLayer }) {
         />
       )}
       {isTitleKind(kind) && inLayerMode && <TitleChooser layer={layer} kind={kind} onChange={onChange} />}
-      <Placement layer={layer} onChange={onChange} hasTimes={!isDraft} hasFont={layerTraits[kind].sized === true} />
+      <Placement
+        layer={layer}
+        onChange={onChange}
+        hasTimes={place.in !== 'layer-mode'}
+        hasFont={layerTraits[kind].sized === true}
+      />
       <Slot name="quick-edit-layer" />
     </Column>
   );

@@ -6,16 +6,18 @@ import { userUploads } from '../../../library/engine/user-uploads.ts';
 import { UploadButton } from '../../../library/views/upload-controls.tsx';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { isVideoAsset } from '../../../program/model/live-background.ts';
+import { useLayerPlace } from '../../../program/views/layer-place.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 
 export function LayerUpload({ layer, children }: { readonly layer: CompositeLayer; readonly children: string }) {
   const shell = useShell();
   const uploads = useEngine(userUploads);
+  const place = useLayerPlace();
   return (
     <UploadButton
       accept={layer.kind === 'background' ? undefined : `${layer.kind}/*`}
-      upload={(file) => replaceLayerMedia(shell, uploads, layer, file)}
+      upload={(file) => replaceLayerMedia(shell, uploads, place, layer, file)}
     >
       {children}
     </UploadButton>

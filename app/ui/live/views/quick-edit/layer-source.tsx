@@ -11,6 +11,7 @@ import type { CompositeLayerKind } from '../../../program/model/layer-kinds.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { captureIdOf, isScreenCapture } from '../../../program/model/new-layer.ts';
 import { CameraSelect } from '../../../program/views/camera-select.tsx';
+import { useLayerPlace } from '../../../program/views/layer-place.ts';
 import { ScreenCaptureControls } from '../../../program/views/screen-capture-controls.tsx';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import css from '../parts.module.css';
@@ -114,6 +115,7 @@ function Feed(fields: SourceProps) {
 
 function Camera({ layer, onChange }: SourceProps) {
   const cameras = useEngine(videoDevices);
+  const place = useLayerPlace();
   return (
     <Row>
       <CameraSelect
@@ -122,7 +124,7 @@ function Camera({ layer, onChange }: SourceProps) {
         value={layer.deviceId ?? ''}
         onChoose={(deviceId) => onChange({ deviceId })}
       />
-      <Button onClick={() => void cameras.pickLayerCamera(layer)}>Detect Cameras</Button>
+      <Button onClick={() => void cameras.pickLayerCamera(place, layer)}>Detect Cameras</Button>
     </Row>
   );
 }

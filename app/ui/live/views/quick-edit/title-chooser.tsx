@@ -9,6 +9,7 @@ import { counted } from '../../../library/views/counted.ts';
 import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { layerKindLabel } from '../../../program/model/layer-kinds.ts';
 import { applyTitleTemplate } from '../../../program/operations/edited-layer.ts';
+import { useLayerPlace } from '../../../program/views/layer-place.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import parts from '../parts.module.css';
 import css from './quick-edit.module.css';
@@ -47,6 +48,7 @@ type TemplatesProps = { readonly layerId: string; readonly kind: TitleTemplate['
 
 function Templates({ layerId, kind, chosenId }: TemplatesProps) {
   const shell = useShell();
+  const place = useLayerPlace();
   const categories = titleTemplateCategories.filter((one) => one.kind === kind);
   const wanted = useSelected(({ compositor }) => compositor.titleCategory);
   // The choice is shared with the compositor, where it may be one of the other kind.
@@ -55,8 +57,8 @@ function Templates({ layerId, kind, chosenId }: TemplatesProps) {
   const searched = useDeferredValue(search);
   const matching = useMemo(() => matchingTemplates(kind, category, searched), [kind, category, searched]);
   const apply = useCallback(
-    (template: TitleTemplate) => shell.run(applyTitleTemplate, layerId, template),
-    [shell, layerId],
+    (template: TitleTemplate) => shell.run(applyTitleTemplate, place, layerId, template),
+    [shell, place, layerId],
   );
   return (
     <Column>

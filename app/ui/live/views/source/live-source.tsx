@@ -3,6 +3,7 @@ import type { LiveMode } from '../../../program/model/program-state.ts';
 import { setLiveMode } from '../../../program/operations/live-layers.ts';
 import { activeCues, activePlaylist } from '../../../queue/model/playlists.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
+import { useWhileWriting } from '../../../shell/views/use-keyboard.ts';
 import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import css from '../parts.module.css';
@@ -12,7 +13,8 @@ import { Rundown } from './rundown.tsx';
 
 /** Where Preview comes from: a running order of cues, or a stack of layers. */
 export function LiveSource() {
-  const layered = useSelected(({ program }) => program.liveTabMode === 'layer');
+  const isLayered = useSelected(({ program }) => program.liveTabMode === 'layer');
+  const layered = useWhileWriting('live-playlist', isLayered);
   const playlist = useSelected(({ queue }) => activePlaylist(queue)?.name ?? 'Playlist');
   const count = useSelected(({ program, queue }) =>
     layered ? `${program.liveLayerDraftLayers.length} layers` : `${activeCues(queue).length} cues`,

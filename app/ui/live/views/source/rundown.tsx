@@ -7,9 +7,11 @@ import { activeCues, selectedCue } from '../../../queue/model/playlists.ts';
 import { removeCueFromPlaylist } from '../../../queue/operations/cues.ts';
 import { openQuickEdit } from '../../../queue/operations/quick-edit.ts';
 import { selectCue } from '../../../queue/operations/select-cue.ts';
+import { useAskForCaret } from '../../../shell/views/use-keyboard.ts';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { cueDeletion } from '../../model/cue-deletion.ts';
 import css from '../parts.module.css';
+import { CUE_WORDS } from '../quick-edit/cue-form.tsx';
 import { RowAction } from '../row-action.tsx';
 import { useLiveMenus } from '../use-live-menus.ts';
 
@@ -33,6 +35,7 @@ export function Rundown() {
 
 function CueRow({ cue }: { readonly cue: Cue }) {
   const shell = useShell();
+  const askForCaret = useAskForCaret(CUE_WORDS);
   const { openCueMenu } = useLiveMenus();
   const ready = useSelected(({ queue }) => selectedCue(queue).id === cue.id);
   const live = useSelected(({ program }) => program.liveCue.id === cue.id);
@@ -40,6 +43,7 @@ function CueRow({ cue }: { readonly cue: Cue }) {
   const edit = () => {
     if (!ready) select();
     shell.run(openQuickEdit, { type: 'cue' });
+    askForCaret();
   };
   const click = ({ detail: clicks, currentTarget }: MouseEvent<HTMLElement>) => {
     // Left with the focus, the row would go on showing its actions while keys move Preview elsewhere.
