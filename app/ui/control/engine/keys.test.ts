@@ -104,6 +104,6 @@ test('a learn takes the next whole key, and nothing else hears it, however long 
 });
 
 test('the catalogue follows the mixer', () => {
-  expect(new Set(workspaceMidiCommands().map(({ id }) => id)).size).toBe(190);
+  expect(new Set(workspaceMidiCommands().map(({ id }) => id)).size).toBe(192);
   expect(workspaceMidiCommands(12).filter(({ id }) => id.startsWith('audio.channel-'))).toHaveLength(36);
 });

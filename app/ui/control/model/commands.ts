@@ -34,6 +34,8 @@ const singleCommands = [
   { id: 'stream-clean', label: 'Clean stream toggle', kind: 'button', workspace: 'streaming' },
   { id: 'next-lines', label: 'Next lyric lines', kind: 'button', workspace: 'live' },
   { id: 'previous-lines', label: 'Previous lyric lines', kind: 'button', workspace: 'live' },
+  { id: 'next-preview-lines', label: 'Next preview lyric lines', kind: 'button', workspace: 'live' },
+  { id: 'previous-preview-lines', label: 'Previous preview lyric lines', kind: 'button', workspace: 'live' },
   { id: 'composition-play', label: 'Composition play / pause', kind: 'button', workspace: 'compositor' },
   { id: 'text-size', label: 'Live text size', kind: 'fader', workspace: 'live' },
   { id: 'timeline-position', label: 'Timeline position', kind: 'fader', workspace: 'compositor' },

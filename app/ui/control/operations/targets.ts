@@ -26,6 +26,12 @@ const pageStep = (direction: 1 | -1): ButtonTarget => ({
   repeats: true,
 });
 
+const previewPageStep = (direction: 1 | -1): ButtonTarget => ({
+  kind: 'button',
+  press: (state, moment) => pageLyrics(state, moment, direction, 'selected'),
+  repeats: true,
+});
+
 const toggle = (press: Operation, what: string, isLit: (state: State) => boolean): ButtonTarget => ({
   kind: 'button',
   press,
@@ -57,6 +63,8 @@ export const targets: Readonly<Record<CommandId<'button'>, ButtonTarget> & Recor
   'stream-clean': toggle(toggleStreamClean, 'clean stream', ({ program }) => program.streamClean),
   'next-lines': pageStep(1),
   'previous-lines': pageStep(-1),
+  'next-preview-lines': previewPageStep(1),
+  'previous-preview-lines': previewPageStep(-1),
   'composition-play': toggle(togglePlayback, 'composition playback', ({ compositor }) => compositor.playing),
   'text-size': {
     kind: 'fader',

@@ -98,7 +98,7 @@ function Transport() {
       >
         <Press
           name="Previous preview lyric lines"
-          command="previous-lines"
+          command="previous-preview-lines"
           keys="←"
           onClick={useRun(pageLyrics, -1, 'selected')}
         >
@@ -106,7 +106,7 @@ function Transport() {
         </Press>
         <Press
           name="Next preview lyric lines"
-          command="next-lines"
+          command="next-preview-lines"
           keys="→"
           onClick={useRun(pageLyrics, 1, 'selected')}
         >
