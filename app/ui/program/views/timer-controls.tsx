@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Button, CheckBox, Choice, Column, NumberField, Row, TextField } from '../../kit/index.ts';
 import { applyTimerAction, type ClockAction, type TimerState, timerOrDefault } from '../model/timer.ts';
 import css from './layer-controls.module.css';
@@ -58,17 +59,7 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
             onValue={(seconds) => change({ durationMs: seconds * 1000, ...fromNow() })}
           />
         )}
-        {mode === 'target' && (
-          <TextField
-            label="Target date and time"
-            type="datetime-local"
-            value={timer.targetAt === 0 ? '' : localMinute(timer.targetAt)}
-            onChange={({ target }) => {
-              const targetAt = new Date(target.value).getTime();
-              if (Number.isFinite(targetAt) && targetAt >= 0) change({ targetAt });
-            }}
-          />
-        )}
+        {mode === 'target' && <TargetField value={timer.targetAt} onValue={(targetAt) => change({ targetAt })} />}
         {counts && (
           <>
             <Row wrap>
@@ -129,6 +120,26 @@ export function TimerControls({ timer: stored, countdown, onChange, onAction, ti
         </p>
       </Column>
     </fieldset>
+  );
+}
+
+type TargetFieldProps = { readonly value: number; readonly onValue: (at: number) => void };
+
+/** On the way to another date the field holds none, or one of the year 202: the clock waits until it is whole. */
+function TargetField({ value, onValue }: TargetFieldProps) {
+  const [typed, setTyped] = useState<string>();
+  return (
+    <TextField
+      label="Target date and time"
+      type="datetime-local"
+      value={typed ?? (value === 0 ? '' : localMinute(value))}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        const at = new Date(target.value).getTime();
+        if (at >= 0) onValue(at);
+      }}
+      onBlur={() => setTyped(undefined)}
+    />
   );
 }
 
