@@ -58,7 +58,10 @@ export function LutPickerPanel({ value, onChange, report, title = 'Capture color
     void status.attempt(async (say) => {
       say(`Loading ${name}`);
       const loaded = await loading.catch((problem) => {
-        throw new Refusal(`${sentenceOf(problem, FAILED)} / previous LUT retained`);
+        const refusal = `${sentenceOf(problem, FAILED)} / previous LUT retained`;
+        // The holder still tells of the one before.
+        if (own === generation.current) report(refusal);
+        throw new Refusal(refusal);
       });
       if (own !== generation.current) return;
       latestChange.current(loaded);
