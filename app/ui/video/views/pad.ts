@@ -24,6 +24,8 @@ export function dragProps(move: (event: PointerEvent) => void, press = move) {
 
 /** Where an arrow key takes a point, further with Shift. Nothing for another key. */
 export function stepped(event: KeyboardEvent, { x, y }: CurvePoint, step: number, far: number): CurvePoint | undefined {
+  // It would scroll the panel away.
+  if (event.key === ' ') event.preventDefault();
   const way = arrowKeys[event.key];
   if (!way) return undefined;
   event.preventDefault();
