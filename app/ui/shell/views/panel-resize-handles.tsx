@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react';
 import { type PanelEdge, type Placing, panelEdges, resizedBy } from '../model/placement.ts';
 import css from './panel-resize-handles.module.css';
+import { useContextMenu } from './use-context-menu.ts';
 
 type PanelResizeHandlesProps = {
   readonly label: string;
@@ -14,6 +15,7 @@ export function PanelResizeHandles({ label, onPull, onReset }: PanelResizeHandle
     const size = press.currentTarget.closest('[data-panel]')?.getBoundingClientRect();
     if (size && press.button === 0) onPull(press, (dx, dy) => resizedBy(size, edge, dx, dy));
   };
+  const openMenu = useContextMenu();
   return panelEdges.map((edge) => (
     <button
       key={edge}
@@ -24,6 +26,7 @@ export function PanelResizeHandles({ label, onPull, onReset }: PanelResizeHandle
       aria-label={`Resize ${label} from ${edge}`}
       onPointerDown={(press) => pull(press, edge)}
       onDoubleClick={onReset}
+      onContextMenu={(click) => openMenu(click, label, [{ label: 'Usual size', onSelect: onReset }])}
     />
   ));
 }
