@@ -97,7 +97,7 @@ function FeedSwitches() {
           label="Clean stream feed"
           checked={clean}
           onChange={useRun(toggleStreamClean)}
-          {...controlMappingProps('stream-clean')}
+          {...controlMappingProps('stream-clean', 'Hides the words on air at once')}
         />
         <Switch
           label="Stage confidence"

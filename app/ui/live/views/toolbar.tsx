@@ -55,7 +55,7 @@ function CleanStreamSign() {
   const end = useRun(toggleStreamClean);
   if (!clean) return null;
   return (
-    <Button tone="mute" pressed title={`Show the words again  ${keySign('stream-clean')}`} onClick={end}>
+    <Button tone="mute" pressed title={`Show the words on air again  ${keySign('stream-clean')}`} onClick={end}>
       Clean stream: words hidden
     </Button>
   );
