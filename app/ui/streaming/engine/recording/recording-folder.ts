@@ -1,4 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
 
 interface Schema extends DBSchema {
   handles: { key: string; value: FileSystemDirectoryHandle };
@@ -51,9 +53,9 @@ export async function loadRecordingFolderHandle(): Promise<FileSystemDirectoryHa
 type Chooser = Window & { showDirectoryPicker?(options: typeof writing): Promise<FileSystemDirectoryHandle> };
 
 /** Nothing in a browser that can't. Fails when the person cancels. */
-export const chooseFolder = async (page: Chooser = window) => page.showDirectoryPicker?.(writing);
+const chooseFolder = async (page: Chooser = window) => page.showDirectoryPicker?.(writing);
 
-export async function hasWritePermission(folder: FolderWithPermission): Promise<boolean> {
+async function hasWritePermission(folder: FolderWithPermission): Promise<boolean> {
   return (await folder.queryPermission?.(writing)) === 'granted';
 }
 
@@ -67,4 +69,58 @@ export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name:
   const writable = await file.createWritable();
   await writable.write(data);
   await writable.close();
+}
+
+/** Takes recordings by itself. */
+export type RecordingFolder = {
+  readonly name: string;
+  /** Whether it takes them now. `mayAsk`: somebody is there to answer a question of the browser's. */
+  isOpen(mayAsk: boolean): Promise<boolean>;
+  save(name: string, recording: Blob): Promise<void>;
+};
+
+const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
+  name: handle.name,
+  isOpen: (mayAsk) => (mayAsk ? ensureWritePermission : hasWritePermission)(handle).catch(() => false),
+  save: (name, recording) => writeFileToFolder(handle, name, recording),
+});
+
+/** Bytes that travel to the host at a time. */
+const PIECE = 8 * 2 ** 20;
+
+function hostFolder(name: string, { recordingFolder: ask }: Pick<DesktopBridge, 'recordingFolder'>): RecordingFolder {
+  return {
+    name,
+    isOpen: async () => (await ask({ op: 'current' }))?.name === name,
+    async save(fileName, recording) {
+      await ask({ op: 'begin', name: fileName });
+      for (let at = 0; at < recording.size; at += PIECE) {
+        const piece = await recording.slice(at, at + PIECE).arrayBuffer();
+        await ask({ op: 'write', bytes: new Uint8Array(piece) });
+      }
+      await ask({ op: 'end' });
+    },
+  };
+}
+
+/** What the last start, or one before, has chosen. */
+export async function knownRecordingFolder(bridge: DesktopBridge | undefined): Promise<RecordingFolder | undefined> {
+  const known = await bridge?.recordingFolder({ op: 'current' }).catch(() => undefined);
+  if (bridge && known) return hostFolder(known.name, bridge);
+  const handle = await loadRecordingFolderHandle();
+  return handle && browserFolder(handle);
+}
+
+/** `null`: this browser can't. Fails when the person cancels. */
+export async function chooseRecordingFolder(bridge: DesktopBridge | undefined): Promise<RecordingFolder | null> {
+  if (bridge) {
+    const chosen = await bridge.recordingFolder({ op: 'choose' });
+    if (!chosen) throw new DOMException('Nothing chosen', 'AbortError');
+    return hostFolder(chosen.name, bridge);
+  }
+  const handle = await chooseFolder();
+  if (!handle) return null;
+  refuseUnless(await ensureWritePermission(handle), 'Folder access was not allowed');
+  await saveRecordingFolderHandle(handle);
+  return browserFolder(handle);
 }

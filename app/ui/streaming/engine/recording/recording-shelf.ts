@@ -1,3 +1,4 @@
+import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { remembered } from '../../../../shared/keep.ts';
 import { download } from '../../../shell/engine/download.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
@@ -6,14 +7,7 @@ import { recordingSize } from '../../model/recording.ts';
 import type { StreamingState } from '../../model/streaming-state.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import { type FinishRecording, finishRecording } from './finish-recording.ts';
-import {
-  chooseFolder,
-  ensureWritePermission,
-  hasWritePermission,
-  loadRecordingFolderHandle,
-  saveRecordingFolderHandle,
-  writeFileToFolder,
-} from './recording-folder.ts';
+import { chooseRecordingFolder, knownRecordingFolder, type RecordingFolder } from './recording-folder.ts';
 import { StoredRecording } from './stored-recording.ts';
 
 type Last = {
@@ -31,22 +25,22 @@ export class RecordingShelf implements Engine {
   readonly opened: Promise<void>;
   readonly #shell: Shell;
   readonly #finish: FinishRecording;
-  #folder: FileSystemDirectoryHandle | undefined;
+  readonly #bridge: DesktopBridge | undefined;
+  #folder: RecordingFolder | undefined;
   #last: Last | undefined;
 
-  constructor(shell: Shell, finish: FinishRecording) {
+  constructor(shell: Shell, finish: FinishRecording, bridge?: DesktopBridge) {
     this.#shell = shell;
+    this.#bridge = bridge;
     this.#finish = finish;
     this.opened = this.#open().catch(console.error);
   }
 
   async chooseRecordingFolder(): Promise<void> {
     try {
-      const folder = await chooseFolder();
+      const folder = await chooseRecordingFolder(this.#bridge);
       if (!folder) return this.#tell('Folder saving is not available in this browser. Recordings will use Download.');
-      if (!(await ensureWritePermission(folder))) return this.#tell('Folder access was not allowed');
       this.#folder = folder;
-      await saveRecordingFolderHandle(folder);
       this.#tell(`Recordings will save to ${folder.name}`, { recordingFolder: folder.name });
     } catch (problem) {
       const isCancelled = !(problem instanceof Error) || problem.name === 'AbortError';
@@ -66,11 +60,11 @@ export class RecordingShelf implements Engine {
       if (mayAsk) void last.take();
       return;
     }
-    const isAllowed = await (mayAsk ? ensureWritePermission : hasWritePermission)(folder).catch(() => false);
-    if (!isAllowed) return this.#tell(`${ready}. Choose Folder again to save automatically.`);
+    if (!(await folder.isOpen(mayAsk).catch(() => false)))
+      return this.#tell(`${ready}. Choose Folder again to save automatically.`);
     try {
       this.#tell(`Saving the recording to ${folder.name} (${last.size})`);
-      await writeFileToFolder(folder, stored.fileName, await last.take());
+      await folder.save(stored.fileName, await last.take());
       await stored.forget();
       this.#tell(`Recording saved to ${folder.name} (${last.size})`);
     } catch (problem) {
@@ -91,7 +85,7 @@ export class RecordingShelf implements Engine {
   close(): void {}
 
   async #open(): Promise<void> {
-    this.#folder = await loadRecordingFolderHandle();
+    this.#folder = await knownRecordingFolder(this.#bridge);
     if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
     for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
       const last = await this.#offer(stored);
@@ -133,5 +127,5 @@ export class RecordingShelf implements Engine {
   }
 }
 
-export const recordingShelf: EngineMaker<RecordingShelf> = (shell, { fetch }) =>
-  new RecordingShelf(shell, finishRecording(fetch));
+export const recordingShelf: EngineMaker<RecordingShelf> = (shell, { fetch, bridge }) =>
+  new RecordingShelf(shell, finishRecording(fetch), bridge);
