@@ -1,4 +1,5 @@
 import { gainToDb } from '../../shared/decibels.ts';
+import { filterQ } from '../../shared/filter-q.ts';
 
 export type CurveBand = {
   readonly enabled: boolean;
@@ -27,7 +28,7 @@ export function eqResponse(bands: readonly CurveBand[], points: number): Float32
   let response = new Float32Array(points);
   for (const { enabled, type, frequency, gain, q, slope = 1 } of bands) {
     if (!enabled) continue;
-    new BiquadFilterNode(context, { type, frequency, gain, Q: q }).getFrequencyResponse(
+    new BiquadFilterNode(context, { type, frequency, gain, Q: filterQ(type, q) }).getFrequencyResponse(
       frequencies,
       magnitudes,
       phases,

@@ -34,7 +34,7 @@ describe('a steady tone of -12 dB', () => {
     ['gain', { gain: -12, input: 2, output: 1 }, 'middle', 1000, -9, -9],
     ['gain', { balance: 1 }, 'left', 1000, GONE, 0],
     ['filter', { frequency: 1000 }, 'middle', 100, -40, -40],
-    ['filter', { frequency: 1000, highpass: 0, slope: 2 }, 'middle', 4000, -48.4, -48.4],
+    ['filter', { frequency: 1000, highpass: 0, slope: 2 }, 'middle', 4000, -49, -49],
     ['equalizer', { gain: 6 }, 'middle', 1000, 6, 6],
     ['equalizer', { gain: 6, channel: 2 }, 'middle', 1000, 0, 6],
     ['equalizer', { gain: 6, channel: 3 }, 'middle', 1000, 6, 6],

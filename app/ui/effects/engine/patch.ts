@@ -1,3 +1,5 @@
+import { filterQ } from '../../../shared/filter-q.ts';
+
 /** A number, or how it follows from an effect's values. */
 export type Amount<Values> = number | ((values: Values) => number);
 
@@ -66,11 +68,10 @@ export class Patch<Values> {
     return node;
   }
 
-  /** The `q` of a low-pass or high-pass is the height of its peak, in dB. */
   filter(type: BiquadFilterType, hertz: Amount<Values>, q: Amount<Values> = 0.7, gain: Amount<Values> = 0) {
     const node = this.own(new BiquadFilterNode(this.context, { type }));
     this.set(node.frequency, (values) => this.belowTop(this.#now(hertz, values)));
-    this.set(node.Q, q);
+    this.set(node.Q, typeof q === 'function' ? (values) => filterQ(type, q(values)) : filterQ(type, q));
     this.set(node.gain, gain);
     return node;
   }

@@ -29,9 +29,6 @@ export const reverb: Recipe<'reverb'> = (patch, input) => {
   return patch.midSide(room, { side: (side) => side.connect(patch.gain(({ width }) => width)) });
 };
 
-/** Any peak, times the feedback, might be above 1: the repeats would grow into a howl. */
-const NO_PEAK = -3.01;
-
 /** The parts that both delays have. Their time is built in: one that glided would bend the pitch of every repeat. */
 function echoParts(patch: Patch<ValuesOf<'delay'>>, input: AudioNode) {
   return {
@@ -39,7 +36,8 @@ function echoParts(patch: Patch<ValuesOf<'delay'>>, input: AudioNode) {
     /** Sound takes a block longer around a loop than its delays say. */
     block: 128 / patch.context.sampleRate,
     source: input.connect(patch.filter('highpass', ({ lowcut }) => lowcut)),
-    duller: () => patch.filter('lowpass', ({ highcut }) => highcut, NO_PEAK),
+    // Without a peak: that, times the feedback, might be above 1, and the repeats would grow into a howl.
+    duller: () => patch.filter('lowpass', ({ highcut }) => highcut, Math.SQRT1_2),
     quieter: patch.gain(({ feedback }) => feedback),
   };
 }
