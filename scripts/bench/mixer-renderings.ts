@@ -1,17 +1,17 @@
 // Runs in the page. Each rendering is built first, so that only the playing is measured.
 
+import { offlineContext, RATE, whenLoaded } from '../../app/ui/effects/testing/render.ts';
 import { Desk } from '../../app/ui/mixer/engine/desk.ts';
 import { inSeries } from '../../app/ui/mixer/engine/insert-rack.ts';
 import { initialMixer } from '../../app/ui/mixer/model/mixer-state.ts';
 
-const RATE = 48_000;
 const MOVES_A_SECOND = 60;
 
 let context: OfflineAudioContext;
 
 /** The 48 strips of a new mixer, the first so many with noise on them. */
-export function prepare(seconds: number, sounding: number, moving: boolean): void {
-  context = new OfflineAudioContext(2, seconds * RATE, RATE);
+export async function prepare(seconds: number, sounding: number, moving: boolean): Promise<void> {
+  context = offlineContext(seconds, RATE, (path) => path);
   const desk = new Desk(context, inSeries([]));
   const channels = initialMixer.channels.map((channel, place) => ({ ...channel, armed: place < sounding }));
   desk.applyChannelParams({ ...initialMixer, channels });
@@ -24,6 +24,7 @@ export function prepare(seconds: number, sounding: number, moving: boolean): voi
     for (const side of [0, 1]) noise.connect(patch, 0, side);
   }
   noise.start();
+  await whenLoaded(context);
 
   for (let move = 1; moving && move < seconds * MOVES_A_SECOND; move += 1) {
     void context.suspend(move / MOVES_A_SECOND).then(() => {

@@ -7,11 +7,18 @@ import {
 } from './studio-processor.ts';
 
 const BLOCKS_A_REPORT = 8;
+/** Longer than any release. Every strip of a desk has a processor, and most strips are empty. */
+const SECONDS_TO_REST = 5;
+
+const isSilent = (input: readonly Float32Array[] = []): boolean =>
+  input.every((samples) => samples.every((sample) => sample === 0));
 
 class StudioDynamicsProcessor extends AudioWorkletProcessor {
   readonly #dynamics: StudioDynamics;
   #isRunning = true;
   #blocks = 0;
+  #silentSince = 0;
+  #told = 0;
 
   constructor({ processorOptions: { kind, values } }: { processorOptions: StudioProcessorOptions<DynamicsKind> }) {
     super();
@@ -24,11 +31,17 @@ class StudioDynamicsProcessor extends AudioWorkletProcessor {
 
   process([input]: Float32Array[][], [output]: Float32Array[][]): boolean {
     if (!this.#isRunning) return false;
+    if (!isSilent(input)) this.#silentSince = currentTime;
+    else if (currentTime - this.#silentSince > SECONDS_TO_REST) return true;
     processBlock(this.#dynamics, input, output);
-    if (++this.#blocks % BLOCKS_A_REPORT === 0) {
-      this.port.postMessage({ reduction: this.#dynamics.reduction } satisfies StudioProcessorReport);
-    }
+    if (++this.#blocks % BLOCKS_A_REPORT === 0) this.#tell(Math.round(10 * this.#dynamics.reduction) / 10);
     return true;
+  }
+
+  #tell(reduction: number): void {
+    if (reduction === this.#told) return;
+    this.#told = reduction;
+    this.port.postMessage({ reduction } satisfies StudioProcessorReport);
   }
 }
 

@@ -24,19 +24,31 @@ export type DynamicsChannel = {
 
 export const follow = (value: number, target: number, keeps: number): number => keeps * value + (1 - keeps) * target;
 
+/** A hundredth of a dB: a level that has moved by less needs no other gain, and logarithms are dear. */
+const FINE = 0.001;
+
 /** Follows a level up quickly and down slowly, and a gain the other way round. */
 class Ballistics {
   gain = 1;
   #envelope = 0;
+  #measured = Number.NaN;
+  #target = 1;
+  #settings: Settings | undefined;
 
   hear(level: number, { attack, release }: Settings): number {
     this.#envelope = follow(this.#envelope, level, level > this.#envelope ? attack : release);
     return this.#envelope;
   }
 
-  aim(decibels: number, { attack, release }: Settings): number {
-    const target = decibels === 0 ? 1 : dbToGain(decibels);
-    this.gain = follow(this.gain, target, target < this.gain ? attack : release);
+  /** `reduction`: by how many dB, 0 or less, a level in dB is turned down. */
+  turnDown(level: number, settings: Settings, reduction: (decibels: number, settings: Settings) => number): number {
+    // A level that isn't a number yet is far from any.
+    if (!(Math.abs(level - this.#measured) <= FINE * level) || settings !== this.#settings) {
+      this.#measured = level;
+      this.#settings = settings;
+      this.#target = dbToGain(reduction(gainToDb(level), settings));
+    }
+    this.gain = follow(this.gain, this.#target, this.#target < this.gain ? settings.attack : settings.release);
     return this.gain;
   }
 }
@@ -57,15 +69,15 @@ export class Compressor extends Ballistics implements DynamicsChannel {
   sample({ sample, detected, linked }: Heard, settings: Settings): number {
     const level = detected * (1 - settings.link) + linked * settings.link;
     const envelope = settings.isRms ? Math.sqrt(this.hear(level * level, settings)) : this.hear(level, settings);
-    const gain = this.aim(compression(gainToDb(envelope), settings), settings);
-    return sample * gain * this.#makeup.toward(settings.makeup, settings);
+    return sample * this.turnDown(envelope, settings, compression) * this.#makeup.toward(settings.makeup, settings);
   }
 }
 
+const overshoot = (level: number, { threshold, range }: Settings): number => -clamp(level - threshold, 0, range);
+
 export class DeEsser extends Ballistics implements DynamicsChannel {
   sample({ sample, below, linked }: Heard, settings: Settings): number {
-    const overshoot = gainToDb(this.hear(linked, settings)) - settings.threshold;
-    return below + (sample - below) * this.aim(-clamp(overshoot, 0, settings.range), settings);
+    return below + (sample - below) * this.turnDown(this.hear(linked, settings), settings, overshoot);
   }
 }
 
@@ -110,8 +122,11 @@ class Band extends Ballistics {
   readonly #trim = new Glide();
 
   sample(sample: number, trim: number, settings: Settings): number {
-    const gain = this.aim(compression(gainToDb(this.hear(Math.abs(sample), settings)), settings), settings);
-    return sample * gain * this.#trim.toward(trim, settings);
+    return (
+      sample *
+      this.turnDown(this.hear(Math.abs(sample), settings), settings, compression) *
+      this.#trim.toward(trim, settings)
+    );
   }
 }
 
@@ -138,30 +153,47 @@ export class ThreeBands implements DynamicsChannel {
   }
 }
 
-/** Turns down as a peak comes in, and stays there until that peak has come out of the delay. */
+/**
+ * Begins to turn down as a peak comes in, is there when that peak comes out of the delay, and has stayed as low until
+ * then. A gain that fell at once would be heard as a click in whatever else is playing.
+ */
 export class Limiter implements DynamicsChannel {
   gain = 1;
   readonly #ahead: Float32Array;
+  /** The gains that were needed while the delay filled. Their mean is what is applied. */
+  readonly #needed: Float64Array;
   readonly #boost = new Glide();
+  readonly #threshold = new Glide();
+  readonly #ceiling = new Glide();
+  #lowest = 1;
+  #sum: number;
   #position = 0;
   #hold = 0;
 
   constructor(lookAhead: number) {
     this.#ahead = new Float32Array(lookAhead);
+    this.#needed = new Float64Array(lookAhead).fill(1);
+    this.#sum = lookAhead;
   }
 
   sample({ sample, peak }: Heard, settings: Settings): number {
+    const { length } = this.#ahead;
     const boost = this.#boost.toward(settings.makeup, settings);
-    const target = Math.min(1, settings.thresholdGain / Math.max(peak * boost, 1e-9));
-    if (target < this.gain) {
-      this.gain = target;
-      this.#hold = this.#ahead.length;
+    const threshold = this.#threshold.toward(settings.thresholdGain, settings);
+    const ceiling = this.#ceiling.toward(settings.ceiling, settings);
+    const target = Math.min(1, threshold / Math.max(peak * boost, 1e-9));
+    if (target < this.#lowest) {
+      this.#lowest = target;
+      this.#hold = length;
     } else if (this.#hold > 0) this.#hold -= 1;
-    else this.gain = follow(this.gain, target, settings.release);
+    else this.#lowest = follow(this.#lowest, target, settings.release);
+    this.#sum += this.#lowest - (this.#needed[this.#position] ?? 1);
+    this.#needed[this.#position] = this.#lowest;
+    this.gain = Math.min(1, this.#sum / length);
 
     const delayed = this.#ahead[this.#position] ?? 0;
     this.#ahead[this.#position] = sample * boost;
-    this.#position = (this.#position + 1) % this.#ahead.length;
-    return clamp(delayed * this.gain, -settings.ceiling, settings.ceiling);
+    this.#position = (this.#position + 1) % length;
+    return clamp(delayed * this.gain, -ceiling, ceiling);
   }
 }

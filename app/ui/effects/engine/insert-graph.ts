@@ -1,11 +1,10 @@
+import { unplug } from '../../audio/seamless-delay.ts';
+import { atSoundTime, fade, LEAD_SECONDS } from '../../audio/sound-time.ts';
 import type { BuiltinInsert } from '../model/builtin-insert.ts';
 import { effectCatalog } from '../model/effect-catalog.ts';
 import { chainLatency } from '../model/latency.ts';
 import { InsertStage, type StageListener } from './insert-stage.ts';
 
-const FADE_SECONDS = 0.025;
-/** The audio thread is this far ahead of what the page knows of it: a fade that began earlier would be cut short. */
-const LEAD_SECONDS = 0.02;
 /** A room that is entered anew is empty at first. It gets this long to fill, before the old one goes. */
 const ROOM_SECONDS = 0.3;
 
@@ -23,6 +22,7 @@ export class InsertGraph {
   readonly input: AudioNode;
   readonly output: GainNode;
   readonly #listener: StageListener;
+  readonly #width: 'explicit' | 'max';
   #stages: readonly InsertStage[] = [];
   /** One more than the stages. */
   #links: readonly Link[];
@@ -33,11 +33,21 @@ export class InsertGraph {
   /** While a new room waits for the hand to rest. */
   #endRest: (() => void) | undefined;
 
-  constructor(input: AudioNode, chain: readonly BuiltinInsert[], listener: StageListener) {
+  /**
+   * It carries two channels whatever comes in: a splitter would put a mono voice hard left. With `max` a mono voice stays
+   * one, for effects that split nothing.
+   */
+  constructor(
+    input: AudioNode,
+    chain: readonly BuiltinInsert[],
+    listener: StageListener,
+    width: 'explicit' | 'max' = 'explicit',
+  ) {
     this.input = input;
     this.output = new GainNode(input.context);
     this.#listener = listener;
-    this.#links = [link(input, this.output)];
+    this.#width = width;
+    this.#links = [link(input, this.output, width)];
     this.update(chain, true);
   }
 
@@ -96,7 +106,7 @@ export class InsertGraph {
     const stages = inserts.map((insert) => new InsertStage(context, insert, this.#listener));
     const isEdge = (index: number) => index === 0 || index === stages.length;
     const links = [...stages.map(({ input }) => input), to].map((next, index) =>
-      link(stages[index - 1]?.output ?? from, next, !isUnheard && isEdge(index) ? 0 : 1),
+      link(stages[index - 1]?.output ?? from, next, this.#width, !isUnheard && isEdge(index) ? 0 : 1),
     );
     this.#stages = this.#stages.toSpliced(start, oldStages.length, ...stages);
     this.#links = this.#links.toSpliced(start, oldLinks.length, ...links);
@@ -107,11 +117,11 @@ export class InsertGraph {
 
     // The way in fades too: a sudden beginning would come back as a click in every echo.
     let time = context.currentTime + LEAD_SECONDS;
-    if (stages.length > 0) time = fade(links[0], 0, 1, time) + chainLatency(inserts, context.sampleRate);
+    if (stages.length > 0) time = fade(links[0]?.gain, 0, 1, time) + chainLatency(inserts, context.sampleRate);
     if (hasRoom(stages) && hasRoom(oldStages)) time += ROOM_SECONDS;
-    fade(links.at(-1), 0, 1, time);
+    fade(links.at(-1)?.gain, 0, 1, time);
     this.#endSwap = this.#afterSilence(
-      fade(oldLinks.at(-1), 1, 0, time),
+      fade(oldLinks.at(-1)?.gain, 1, 0, time),
       () => {
         this.#endSwap = undefined;
         release(oldStages, oldLinks);
@@ -122,43 +132,24 @@ export class InsertGraph {
 
   /** Then, or when the returned function is called, the work is done. At its own time the chain is looked at again. */
   #afterSilence(time: number, work: () => void, into: AudioNode = this.output): () => void {
-    const alarm = silenceUntil(time, into);
-    const end = () => {
-      alarm.onended = null;
-      alarm.disconnect();
+    const callOff = atSoundTime(into, time, () => {
+      work();
+      this.#follow();
+    });
+    return () => {
+      callOff();
       work();
     };
-    alarm.onended = () => {
-      end();
-      this.#follow();
-    };
-    return end;
   }
 }
 
 const hasRoom = (stages: readonly InsertStage[]): boolean =>
   stages.some(({ insert }) => effectCatalog[insert.kind].isRoom);
 
-/** It carries two channels whatever comes in: a splitter would put a mono voice hard left. */
-function link(from: AudioNode, to: AudioNode, level = 1): Link {
-  const gain = new GainNode(from.context, { gain: level, channelCount: 2, channelCountMode: 'explicit' });
+function link(from: AudioNode, to: AudioNode, channelCountMode: ChannelCountMode, level = 1): Link {
+  const gain = new GainNode(from.context, { gain: level, channelCount: 2, channelCountMode });
   from.connect(gain).connect(to);
   return { from, gain };
-}
-
-/** Answers with the time at which it is over. */
-function fade(link: Link | undefined, from: number, to: number, time: number): number {
-  link?.gain.gain.setValueAtTime(from, time).linearRampToValueAtTime(to, time + FADE_SECONDS);
-  return time + FADE_SECONDS;
-}
-
-/** Its end tells the time by the sound's own clock, which a timer doesn't keep to. */
-function silenceUntil(time: number, into: AudioNode): ConstantSourceNode {
-  const source = new ConstantSourceNode(into.context, { offset: 0 });
-  source.connect(into);
-  source.start();
-  source.stop(time);
-  return source;
 }
 
 function release(stages: readonly InsertStage[], links: readonly Link[]): void {
@@ -167,12 +158,4 @@ function release(stages: readonly InsertStage[], links: readonly Link[]): void {
     unplug(from, gain);
   }
   for (const stage of stages) stage.close();
-}
-
-export function unplug(from: AudioNode, to: AudioNode): void {
-  try {
-    from.disconnect(to);
-  } catch {
-    // It has let go of everything already.
-  }
 }

@@ -58,7 +58,8 @@ export class InsertStage {
     const wet = patch.gain(({ mix = 1 }) => (this.#hasFailed ? 0 : mix));
     const { isLaidOver } = effectCatalog[kind];
     const dry = patch.gain(({ mix = 1 }) => (this.#hasFailed || isLaidOver ? 1 : 1 - mix));
-    inStep.connect(dry).connect(this.output);
+    // A processor may fail, and a phaser feeds back here.
+    if (latency > 0 || 'mix' in values || workletOf(kind)) inStep.connect(dry).connect(this.output);
     wet.connect(this.output);
 
     if (!this.#canProcess()) {

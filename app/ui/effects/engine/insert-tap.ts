@@ -1,8 +1,10 @@
 import { gainToDb } from '../../../shared/decibels.ts';
-import { peakOf } from '../../audio/analyser-level.ts';
-import { type InsertGraph, unplug } from './insert-graph.ts';
+import { meterAnalyser, peakOf } from '../../audio/analyser-level.ts';
+import { unplug } from '../../audio/seamless-delay.ts';
+import type { InsertGraph } from './insert-graph.ts';
 
-const SAMPLES = 2048;
+/** It is read this often. */
+export const TAP_MS = 50;
 const SPECTRUM_POINTS = 180;
 export const METER_FLOOR = -90;
 
@@ -21,12 +23,13 @@ export class InsertTap {
   readonly graph: InsertGraph;
   readonly #pre: AnalyserNode;
   readonly #post: AnalyserNode;
-  readonly #bins = new Float32Array(SAMPLES / 2);
+  readonly #bins: Float32Array<ArrayBuffer>;
 
   constructor(graph: InsertGraph) {
     this.graph = graph;
-    this.#pre = new AnalyserNode(graph.input.context, { fftSize: SAMPLES });
-    this.#post = new AnalyserNode(graph.input.context, { fftSize: SAMPLES });
+    this.#pre = meterAnalyser(graph.input.context, TAP_MS);
+    this.#post = meterAnalyser(graph.input.context, TAP_MS);
+    this.#bins = new Float32Array(this.#post.frequencyBinCount);
     graph.input.connect(this.#pre);
     graph.output.connect(this.#post);
   }
@@ -35,7 +38,7 @@ export class InsertTap {
     this.#post.getFloatFrequencyData(this.#bins);
     const spectrum = Array.from({ length: SPECTRUM_POINTS }, (_, point) => {
       const hertz = 20 * 1000 ** (point / (SPECTRUM_POINTS - 1));
-      return this.#bins[Math.round((hertz / this.#post.context.sampleRate) * SAMPLES)] ?? METER_FLOOR;
+      return this.#bins[Math.round((hertz / this.#post.context.sampleRate) * this.#post.fftSize)] ?? METER_FLOOR;
     });
     const reduction = this.graph.reduction();
     return { input: peakDb(this.#pre), output: peakDb(this.#post), reduction, spectrum };

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Plot } from '../../kit/index.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
-import { type InsertLevels, InsertTap, METER_FLOOR } from '../engine/insert-tap.ts';
+import { type InsertLevels, InsertTap, METER_FLOOR, TAP_MS } from '../engine/insert-tap.ts';
 import css from './insert-meters.module.css';
 
 const nothingYet: InsertLevels = { input: METER_FLOOR, output: METER_FLOOR, reduction: 0, spectrum: [] };
@@ -21,7 +21,7 @@ export function InsertMeters({ rack, stripId }: { readonly rack: BuiltinRack; re
       }
       setAttached(tap !== undefined);
       if (tap) setLevels(tap.read());
-    }, 50);
+    }, TAP_MS);
     return () => {
       clearInterval(timer);
       tap?.close();

@@ -1,73 +1,20 @@
 import { expect, test } from 'vitest';
+import { RATE } from '../../effects/testing/render.ts';
 import { type AudioChannel, defaultAudioChannel } from '../model/channel.ts';
-import { defaultAudioMaster } from '../model/master.ts';
-import { type AudioBus, type AudioRouting, type ChannelRoute, emptyRouting } from '../model/routing.ts';
-import { Desk, type DeskSetup } from './desk.ts';
-import type { InsertRack } from './insert-rack.ts';
+import type { AudioBus, AudioRouting } from '../model/routing.ts';
+import {
+  type Channels,
+  endLevel,
+  lateRack,
+  openDesk,
+  ownStep,
+  PEAK,
+  peakOf,
+  type Routes,
+  setupOf,
+  steepest,
+} from '../testing/desk.ts';
 import { MixMinusReturn } from './mix-minus.ts';
-
-const RATE = 48_000;
-const PEAK = 0.1;
-
-type Channels = Readonly<Record<string, Partial<AudioChannel>>>;
-type Routes = Readonly<Record<string, Partial<ChannelRoute>>>;
-
-/** Open at 0 dB, with nothing in the way. */
-function setupOf(channels: Channels, routes: Routes = {}, more: Partial<AudioRouting> = {}): DeskSetup {
-  const { compressor } = defaultAudioChannel(0);
-  const plain = { mode: 'stereo', fader: 1, hpf: 20, eq: [], compressor: { ...compressor, bypass: true } } as const;
-  const whole = Object.entries(routes).map(([id, route]) => [id, { bus: 'master', group: '', sends: {}, ...route }]);
-  return {
-    channels: Object.entries(channels).map(([id, fields]) => defaultAudioChannel(0, { ...plain, id, ...fields })),
-    master: {
-      ...defaultAudioMaster,
-      fader: 1,
-      compressor: { ...defaultAudioMaster.compressor, bypass: true },
-      limiter: { ...defaultAudioMaster.limiter, enabled: false },
-    },
-    routing: { ...emptyRouting(), ...more, channels: Object.fromEntries(whole) },
-    eqBypass: {},
-  };
-}
-
-/** Holds the sound of the named strips back by so many samples. */
-const lateRack = (frames: Readonly<Record<string, number>>): InsertRack => ({
-  attach: (context, id, input) => input.connect(new DelayNode(context, { delayTime: (frames[id] ?? 0) / RATE })),
-  latency: (id) => (frames[id] ?? 0) / RATE,
-  detach: () => {},
-  subscribe: () => () => {},
-});
-
-function open(setup: DeskSetup, { rack = lateRack({}), live = false, seconds = 0.6 } = {}) {
-  const context = new OfflineAudioContext(2, seconds * RATE, RATE);
-  const desk = new Desk(context, rack);
-  desk.applyChannelParams(setup, [{ id: 'ann', name: 'Ann', live }]);
-  const feed = (id: string, source: AudioScheduledSourceNode, peak = PEAK) => {
-    const patch = desk.strips.get(id)?.patch ?? expect.unreachable();
-    const level = source.connect(new GainNode(context, { gain: peak }));
-    for (const side of [0, 1]) level.connect(patch, 0, side);
-    source.start();
-  };
-  return {
-    context,
-    desk,
-    feed,
-    sing: (id: string, peak?: number) => feed(id, new OscillatorNode(context, { frequency: 1000 }), peak),
-    at: (time: number, work: () => void) =>
-      void context.suspend(time).then(() => {
-        work();
-        return context.resume();
-      }),
-    async hear(node: AudioNode = desk.master.output) {
-      node.connect(context.destination);
-      return (await context.startRendering()).getChannelData(0);
-    },
-  };
-}
-
-const peakOf = (sound: Float32Array) => sound.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
-/** Of the last 50 ms, as a share of what went in. */
-const endLevel = (sound: Float32Array) => peakOf(sound.slice(-0.05 * RATE)) / PEAK;
 
 const post = (level: number) => ({ level, pre: false });
 const pre = (level: number) => ({ level, pre: true });
@@ -94,6 +41,24 @@ test.each<[string, number, Channels, Routes?, Partial<AudioRouting>?]>([
     { a: { masterEnabled: true }, b: { role: 'bus', receives: { a: post(0.5) } } },
   ],
   ['a send before the fader', 0.5, { a: { fader: 0 }, b: {} }, { b: { role: 'send', receives: { a: pre(0.5) } } }],
+  [
+    'no send before the fader of a muted track',
+    0,
+    { a: { mute: true }, b: {} },
+    { b: { role: 'send', receives: { a: pre(1) } } },
+  ],
+  [
+    'the musicians’ monitor, whatever their group’s fader does',
+    1,
+    { a: {}, b: {}, g: { fader: 0 } },
+    { b: { role: 'send', receives: { a: pre(1) } }, g: { role: 'group', receives: { a: post(1) } } },
+  ],
+  [
+    'not when the group is muted',
+    0,
+    { a: {}, b: {}, g: { mute: true } },
+    { b: { role: 'send', receives: { a: pre(1) } }, g: { role: 'group', receives: { a: post(1) } } },
+  ],
   ['a submix', 0.5, { a: {} }, { a: { bus: 's' } }, { buses: [bus('s', 'submix', 0.5)] }],
   [
     'an effect bus in a group',
@@ -112,7 +77,7 @@ test.each<[string, number, Channels, Routes?, Partial<AudioRouting>?]>([
   ],
   ['the solo of its bus', 1, { a: {}, b: { solo: true } }, { b: { role: 'bus', receives: { a: post(1) } } }],
 ])('%s', async (_, level, ...setup) => {
-  const { sing, hear } = open(setupOf(...setup));
+  const { sing, hear } = openDesk(setupOf(...setup));
   sing('a');
   expect(endLevel(await hear())).toBeCloseTo(level, 2);
 });
@@ -130,18 +95,17 @@ test.each<[string, Partial<AudioChannel>, number]>([
   ['mute', { mute: true }, 0],
 ])('%s moves while sound runs, without a click', async (_, change, level) => {
   const flat = { eq: [{ ...bell, gain: 0 }] };
-  const { desk, sing, at, hear } = open(setupOf({ a: flat }));
+  const { desk, sing, at, hear } = openDesk(setupOf({ a: flat }));
   sing('a');
   at(0.302, () => desk.applyChannelParams(setupOf({ a: { ...flat, ...change } })));
   const sound = await hear();
   expect(endLevel(sound)).toBeCloseTo(level, 1);
-  const steepest = peakOf(sound.slice(1).map((sample, place) => sample - (sound[place] ?? 0)));
-  expect(steepest).toBeLessThan((1.05 * Math.max(1, level) * PEAK * 2 * Math.PI * 1000) / RATE);
+  expect(steepest(sound)).toBeLessThan(1.05 * Math.max(1, level) * ownStep(PEAK));
 });
 
 test('the compressor narrows 20 dB to under 10', async () => {
   const levelOf = async (peak: number) => {
-    const { sing, hear } = open(
+    const { sing, hear } = openDesk(
       setupOf({ a: { compressor: { ...compressor, threshold: -40, ratio: 8, release: 3 } } }),
     );
     sing('a', peak);
@@ -155,9 +119,8 @@ test.each([
   [-10, 0.25],
 ])('a gate at %d dB lets %d through', async (threshold, level) => {
   const gate = { ...defaultAudioChannel(0).gate, bypass: false, range: 0.25, threshold };
-  const { desk, sing, at, hear } = open(setupOf({ a: { gate } }));
+  const { sing, hear } = openDesk(setupOf({ a: { gate } }), { seconds: 1.2 });
   sing('a');
-  for (let time = 0.02; time < 0.6; time += 0.02) at(time, () => desk.runGates());
   expect(endLevel(await hear())).toBeCloseTo(level, 2);
 });
 
@@ -165,7 +128,7 @@ test.each<[string, Channels, Routes]>([
   ['a muted microphone', { a: { mute: true } }, {}],
   ['a backstage guest, also before the fader', { a: guest, b: {} }, { b: { role: 'send', receives: { a: pre(1) } } }],
 ])('%s is metered, and not heard for a single sample', async (_, channels, routes) => {
-  const { desk, sing, hear } = open(setupOf(channels, routes));
+  const { desk, sing, hear } = openDesk(setupOf(channels, routes));
   sing('a');
   expect(peakOf(await hear())).toBe(0);
   expect(desk.strips.get('a')?.peak).toBeCloseTo(-20, 0);
@@ -177,7 +140,7 @@ test.each<[string, Routes, Partial<AudioRouting>?]>([
   ['one through a slow submix', { b: { bus: 's' } }, { buses: [bus('s', 'submix', 1)] }],
 ])('clicks through a slow strip and an empty one arrive together: %s', async (_, routes, more) => {
   const setup = { ...setupOf({ a: {}, b: {} }, routes, more), eqBypass: { a: true, b: true } };
-  const { context, desk, feed, hear } = open(setup, { rack: lateRack({ a: 4096, s: 20_000 }), seconds: 1.2 });
+  const { context, desk, feed, hear } = openDesk(setup, { rack: lateRack({ a: 4096, s: 20_000 }), seconds: 1.2 });
   const buffer = new AudioBuffer({ length: RATE, sampleRate: RATE });
   buffer.getChannelData(0)[RATE / 2] = 1;
   for (const id of ['a', 'b']) feed(id, new AudioBufferSourceNode(context, { buffer }));
@@ -195,7 +158,7 @@ test.each([
     { a: {}, g: guest, b: { fader: 0.5 }, c: { fader: 0.25 }, d: { fader: 0.5 } },
     { b: both, c: both, d: { role: 'bus', receives: { b: post(1), c: post(1) } } },
   );
-  const { context, desk, sing, hear } = open(setup, { live: true });
+  const { context, desk, sing, hear } = openDesk(setup, { live: true });
   const heard = new MixMinusReturn(context, 'ann');
   heard.update(setup.channels, desk.strips, setup.master, setup.routing);
   sing(singer);

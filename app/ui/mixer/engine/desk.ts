@@ -58,10 +58,6 @@ export class Desk {
     this.routing.update(routing, this.#strips);
   }
 
-  runGates(): void {
-    for (const strip of this.#strips.values()) strip.runGate();
-  }
-
   close(): void {
     this.routing.close();
     for (const strip of this.#strips.values()) strip.close();

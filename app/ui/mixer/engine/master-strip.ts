@@ -1,51 +1,57 @@
-import type { AudioMaster } from '../model/master.ts';
-import { compressorLatency, LONGEST_RELEASE } from './channel-strip.ts';
+import { meterAnalyser } from '../../audio/analyser-level.ts';
+import { CoreChain } from '../../effects/engine/core-chain.ts';
+import { chainLatency } from '../../effects/model/latency.ts';
+import { masterInserts } from '../model/core-inserts.ts';
+import { type AudioMaster, defaultAudioMaster } from '../model/master.ts';
 import { glide } from './glide.ts';
 import type { InsertRack } from './insert-rack.ts';
-import { METER_WINDOW } from './levels.ts';
+import { METER_MS, peakDbOf } from './levels.ts';
+
+const usualInserts = masterInserts(defaultAudioMaster.compressor, defaultAudioMaster.limiter);
 
 /** Effects, fader, compressor and limiter of the whole mix. */
 export class MasterStrip {
   readonly input: GainNode;
   /** After the limiter. */
-  readonly output: AnalyserNode;
-  readonly #context: BaseAudioContext;
+  readonly output: AudioNode;
   readonly #rack: InsertRack;
   readonly #fader: GainNode;
-  readonly #compressor: DynamicsCompressorNode;
-  readonly #limiter: DynamicsCompressorNode;
+  readonly #dynamics: CoreChain;
+  readonly #meter: AnalyserNode;
 
   constructor(context: BaseAudioContext, rack: InsertRack) {
-    this.#context = context;
     this.#rack = rack;
     this.input = new GainNode(context);
     this.#fader = new GainNode(context);
-    this.#compressor = new DynamicsCompressorNode(context);
-    this.#limiter = new DynamicsCompressorNode(context);
-    this.output = new AnalyserNode(context, { fftSize: METER_WINDOW });
     rack.attach(context, 'master', this.input).connect(this.#fader);
-    this.#fader.connect(this.#compressor).connect(this.#limiter).connect(this.output);
+    this.#dynamics = new CoreChain(this.#fader, usualInserts);
+    this.output = this.#dynamics.output;
+    this.#meter = meterAnalyser(context, METER_MS);
+    this.output.connect(this.#meter);
   }
 
-  /** Seconds from its input to its output. */
+  /** Seconds from its input to its output. Neither of its processors changes it by being switched. */
   get latency(): number {
-    return this.#rack.latency('master') + 2 * compressorLatency(this.#context);
+    return this.#rack.latency('master') + chainLatency(usualInserts, this.input.context.sampleRate);
+  }
+
+  /** dBFS: the largest since the last look. */
+  get peak(): number {
+    return peakDbOf(this.#meter);
+  }
+
+  /** dB: the most that compressor or limiter turn down. */
+  get reduction(): number {
+    return this.#dynamics.reduction;
   }
 
   apply({ mute, fader, compressor, limiter }: AudioMaster): void {
-    const context = this.#context;
-    glide(context, this.#fader.gain, mute ? 0 : fader, 0.02);
-    glide(context, this.#compressor.threshold, compressor.bypass ? 0 : compressor.threshold, 0.02);
-    glide(context, this.#compressor.ratio, compressor.bypass ? 1 : compressor.ratio, 0.02);
-    glide(context, this.#compressor.attack, compressor.attack, 0.02);
-    glide(context, this.#compressor.release, Math.min(compressor.release, LONGEST_RELEASE), 0.02);
-    glide(context, this.#limiter.threshold, limiter.enabled ? limiter.threshold : 0, 0.01);
-    glide(context, this.#limiter.ratio, limiter.enabled ? 20 : 1, 0.01);
-    glide(context, this.#limiter.release, Math.min(limiter.release, LONGEST_RELEASE), 0.01);
+    glide(this.input.context, this.#fader.gain, mute ? 0 : fader, 0.02);
+    this.#dynamics.set(masterInserts(compressor, limiter));
   }
 
   close(): void {
-    this.output.disconnect();
+    this.#dynamics.close();
     this.#rack.detach('master');
   }
 }

@@ -1,9 +1,15 @@
+import { SeamlessDelay, unplug } from '../../audio/seamless-delay.ts';
+import { atSoundTime } from '../../audio/sound-time.ts';
 import { glide } from './glide.ts';
 
 export const LONGEST_DELAY = 180;
-/** So that a latency can grow a little without a new delay line. */
-const SPARE_DELAY = 0.25;
 const GLIDE = 0.015;
+/** By then a gain that glides to 0 can't be heard any more. */
+const FADED = 10 * GLIDE;
+
+/** The browser's own limit lies just beneath. */
+export const pathDelay = (from: AudioNode, to: AudioNode): SeamlessDelay =>
+  new SeamlessDelay(from, to, LONGEST_DELAY - 1e-6);
 
 /** A way from one node to another, at a linear level and so many seconds late. */
 export type Path = { readonly from: AudioNode; readonly to: AudioNode; readonly level: number; readonly delay: number };
@@ -12,39 +18,30 @@ class Link {
   readonly from: AudioNode;
   readonly to: AudioNode;
   readonly #gain: GainNode;
-  #line: DelayNode | undefined;
-  #capacity = 0;
+  readonly #delay: SeamlessDelay;
 
   constructor({ from, to }: Path) {
+    const { context } = from;
     this.from = from;
     this.to = to;
-    this.#gain = new GainNode(from.context);
-    from.connect(this.#gain).connect(to);
+    this.#gain = new GainNode(context);
+    this.#delay = pathDelay(from.connect(this.#gain), to);
+    // What is joined to sound that runs comes in as softly as it goes.
+    if (context.currentTime > 0) glide(context, this.#gain.gain, 0, GLIDE);
   }
 
   set({ level, delay }: Path): void {
-    const { context } = this.from;
-    // A delay between two samples would dull the sound.
-    const seconds = Math.round(delay * context.sampleRate) / context.sampleRate;
-    if (seconds > this.#capacity) {
-      this.#capacity = Math.min(seconds + SPARE_DELAY, LONGEST_DELAY - 1e-6);
-      this.#line?.disconnect();
-      this.#line = new DelayNode(context, { maxDelayTime: this.#capacity });
-      this.#gain.disconnect();
-      this.#gain.connect(this.#line).connect(this.to);
-    }
-    if (this.#line) glide(context, this.#line.delayTime, seconds, GLIDE);
-    glide(context, this.#gain.gain, level, GLIDE);
+    this.#delay.set(delay);
+    glide(this.from.context, this.#gain.gain, level, GLIDE);
   }
 
   close(): void {
-    try {
-      this.from.disconnect(this.#gain);
-    } catch {
-      // Its strip has gone already.
-    }
-    this.#gain.disconnect();
-    this.#line?.disconnect();
+    const { context } = this.from;
+    glide(context, this.#gain.gain, 0, GLIDE);
+    atSoundTime(this.to, context.currentTime + FADED, () => {
+      unplug(this.from, this.#gain);
+      this.#delay.close();
+    });
   }
 }
 

@@ -1,7 +1,7 @@
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { type AudioRouting, channelRole, channelRouteOf, receivesOf, type Send } from '../model/routing.ts';
-import { goesToMaster, groupFactor, heardLevel, receiversOf } from '../model/signal-flow.ts';
-import { type ChannelStrip, compressorLatency } from './channel-strip.ts';
+import { goesToMaster, groupFactor, heardLevel, isInMutedGroup, receiversOf } from '../model/signal-flow.ts';
+import type { ChannelStrip } from './channel-strip.ts';
 import type { InsertRack } from './insert-rack.ts';
 import { LONGEST_DELAY, type Path, Paths } from './paths.ts';
 
@@ -31,8 +31,6 @@ export class RoutingGraph {
   readonly #rack: InsertRack;
   readonly #buses = new Map<string, Bus>();
   readonly #paths = new Paths();
-  /** Strips whose input has had to wait. It goes by a path of ours from then on. */
-  readonly #aligned = new WeakSet<ChannelStrip>();
 
   constructor(masterInput: AudioNode, rack: InsertRack) {
     this.#master = masterInput;
@@ -61,27 +59,38 @@ export class RoutingGraph {
         (factor, { id, level }) => factor * level * (strips.get(id)?.controlLevel ?? 1),
         groupFactor(routing, channelId),
       );
+    const isSilenced = (channelId: string) =>
+      strips.get(channelId)?.isOff ||
+      isInMutedGroup(routing, channelId) ||
+      groupMasters.get(channelId)?.some(({ id }) => strips.get(id)?.isOff);
+    /** Before the fader neither it nor a group's fader counts: the musicians' monitor stays as it is. Mute is mute. */
+    const levelOf = (channelId: string, { pre }: Send) => (pre ? Number(!isSilenced(channelId)) : factorOf(channelId));
     const leaves = (channelId: string) => this.outputLatencies.get(channelId) ?? 0;
 
     for (const [id, strip] of strips) {
       const waits = this.inputLatencies.get(id) ?? 0;
-      if (this.#isAligned(strip, waits)) {
-        paths.set(`input ${id}`, { from: strip.patch, to: strip.liveInput, level: 1, delay: waits });
-      }
+      strip.wait.set(waits);
       for (const { id: source, strip: sender, receive } of activeReceives(routing, strips, id)) {
-        const [level, delay] = [receive.level * factorOf(source), waits - leaves(source)];
+        const [level, delay] = [receive.level * levelOf(source, receive), waits - leaves(source)];
         paths.set(`receive ${id} ${source}`, { from: tapOf(sender, receive), to: strip.trim, level, delay });
       }
 
       const { role, bus, sends } = channelRouteOf(routing, id);
       if (role === 'group') continue;
-      const [level, delay] = [factorOf(id), slowestStrip - leaves(id)];
+      const delay = slowestStrip - leaves(id);
       if (goesToMaster(routing, id, busChannels.has(id))) {
-        paths.set(`master ${id}`, { from: strip.fader, to: this.#master, level, delay: delay + slowestBus });
+        paths.set(`master ${id}`, {
+          from: strip.fader,
+          to: this.#master,
+          level: factorOf(id),
+          delay: delay + slowestBus,
+        });
       }
       for (const [busId, send] of [[bus, { level: 1, pre: false }] as const, ...Object.entries(sends)]) {
         const to = this.#buses.get(busId)?.input;
-        if (to) paths.set(`send ${id} ${busId}`, { from: tapOf(strip, send), to, level: level * send.level, delay });
+        if (!to) continue;
+        const level = send.level * levelOf(id, send);
+        paths.set(`send ${id} ${busId}`, { from: tapOf(strip, send), to, level, delay });
       }
     }
     this.#paths.set(paths);
@@ -100,7 +109,7 @@ export class RoutingGraph {
       if (known !== undefined) return known;
       const waits = Math.max(0, ...activeReceives(routing, strips, id).map((source) => leaves(source.id)));
       refuseUnless(waits <= LONGEST_DELAY, 'Audio route latency exceeds three minutes');
-      const late = waits + this.#rack.latency(id) + compressorLatency(this.#master.context);
+      const late = waits + this.#rack.latency(id);
       inputs.set(id, waits);
       outputs.set(id, late);
       return late;
@@ -122,13 +131,5 @@ export class RoutingGraph {
       const input = new GainNode(context);
       this.#buses.set(id, { input, output: this.#rack.attach(context, id, input) });
     }
-  }
-
-  #isAligned(strip: ChannelStrip, waits: number): boolean {
-    if (waits > 0 && !this.#aligned.has(strip)) {
-      strip.patch.disconnect(strip.liveInput);
-      this.#aligned.add(strip);
-    }
-    return this.#aligned.has(strip);
   }
 }

@@ -1,14 +1,12 @@
+import { meterAnalyser } from '../../audio/analyser-level.ts';
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { Desk, type DeskSetup } from './desk.ts';
 import type { MixerInputRouter } from './input-router.ts';
 import type { InsertRack } from './insert-rack.ts';
-import { METER_MS, METER_WINDOW, peakDbOf } from './levels.ts';
+import { METER_MS, peakDbOf } from './levels.ts';
 import type { MixerInput } from './mixer-input.ts';
-
-/** A timer, not an animation frame: in a minimised console a closed microphone would stay closed on air. */
-const GATE_MS = 17;
 
 /** Peaks in dBFS: of the main input's channels, of the strips by channel id, and of the master. */
 export type MixerMeters = {
@@ -40,13 +38,7 @@ export class RunningMixer {
     this.monitorStream = this.#streamOf(this.desk.monitorSum);
     this.click = new GainNode(context);
     this.click.connect(this.desk.monitorSum);
-    let shownAt = Number.NEGATIVE_INFINITY;
-    this.#ticking = setInterval(() => {
-      this.desk.runGates();
-      if (performance.now() - shownAt < METER_MS) return;
-      shownAt = performance.now();
-      show(this.#readMeters());
-    }, GATE_MS);
+    this.#ticking = setInterval(() => show(this.#readMeters()), METER_MS);
   }
 
   get strips(): Desk['strips'] {
@@ -65,7 +57,7 @@ export class RunningMixer {
     if (before?.input.alive) for (const analyser of before.analysers) before.input.disconnect(analyser);
     this.router.install('primary', input);
     const analysers = Array.from({ length: input.count }, (_, channel) => {
-      const analyser = new AnalyserNode(this.context, { fftSize: METER_WINDOW });
+      const analyser = meterAnalyser(this.context, METER_MS);
       input.connect(analyser, channel);
       return analyser;
     });
@@ -91,7 +83,7 @@ export class RunningMixer {
     return {
       inputs: this.#inputMeters?.analysers.map(peakDbOf) ?? [],
       channels: new Map([...this.strips].map(([id, { peak }]) => [id, peak])),
-      master: peakDbOf(this.desk.master.output),
+      master: this.desk.master.peak,
     };
   }
 }

@@ -1,5 +1,6 @@
 import { keep } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { meterAnalyser } from '../../audio/analyser-level.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
@@ -12,7 +13,7 @@ import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../mo
 import { changeMixer } from '../operations/change-mixer.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { keepRunning } from './keep-running.ts';
-import { METER_MS, METER_WINDOW, peakDbOf, silentLevels } from './levels.ts';
+import { METER_MS, peakDbOf, silentLevels } from './levels.ts';
 import { channelCountOf, streamInput } from './mixer-input.ts';
 
 /** The two sides of a desk that does the mixing itself. It runs whatever the mixer does. */
@@ -87,7 +88,7 @@ export class StereoCapture {
     const [track] = stream.getAudioTracks();
     const input = streamInput(context, stream, true);
     const analyserOf = (side: number) => {
-      const analyser = new AnalyserNode(context, { fftSize: METER_WINDOW });
+      const analyser = meterAnalyser(context, METER_MS);
       input.connect(analyser, Math.min(side, input.count - 1));
       return analyser;
     };

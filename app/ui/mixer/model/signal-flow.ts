@@ -29,8 +29,14 @@ export function goesToMaster(routing: AudioRouting, channelId: string, isReceive
 
 export const heardLevel = ({ mute, level }: AudioGroup): number => (mute ? 0 : level);
 
+const groupOf = (routing: AudioRouting, channelId: string): AudioGroup | undefined =>
+  routing.groups.find(({ id }) => id === routing.channels[channelId]?.group);
+
+export const isInMutedGroup = (routing: AudioRouting, channelId: string): boolean =>
+  groupOf(routing, channelId)?.mute ?? false;
+
 export function groupFactor(routing: AudioRouting, channelId: string): number {
-  const group = routing.groups.find(({ id }) => id === routing.channels[channelId]?.group);
+  const group = groupOf(routing, channelId);
   return group ? heardLevel(group) : 1;
 }
 

@@ -1,14 +1,29 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { dbToGain } from '../../../shared/decibels.ts';
+import { remembered } from '../../../shared/keep.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { meterAnalyser } from '../../audio/analyser-level.ts';
+import { SeamlessDelay } from '../../audio/seamless-delay.ts';
+import { CoreChain } from '../../effects/engine/core-chain.ts';
 import { peakDbOf, type StereoLevels, silentLevels } from '../../mixer/engine/levels.ts';
+import { asMetered, coreInsert } from '../../mixer/model/core-inserts.ts';
 import { isLiveTrack } from '../../shell/engine/live-track.ts';
-import { LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
+import { defaultStreamAudioSettings, LONGEST_DELAY_MS, type StreamAudioSettings } from '../model/stream-audio.ts';
 
 /** Seconds: no setting jumps. */
 const RAMP = 0.02;
 /** Seconds in which a source that was just connected still stutters, while its buffer fills. */
 const RUN_UP = 0.3;
+
+/** How often the stream's meters are read. */
+export const STREAM_METER_MS = 100;
+
+const compressorOf = remembered(({ compressorEnabled, thresholdDb, ratio }: StreamAudioSettings) => [
+  coreInsert('studio-compressor', !compressorEnabled, {
+    ...{ threshold: clamp(thresholdDb, -60, 0), ratio: clamp(ratio, 1, 12), knee: 12, attack: 0.01, release: 0.15 },
+    ...asMetered,
+  }),
+]);
 
 /** The stream's sound on its way out. Its output stays the same stream whatever feeds it, so a source can change on air. */
 export type StreamAudioProcessor = {
@@ -19,9 +34,9 @@ export type StreamAudioProcessor = {
   readonly insertOutput: GainNode;
   readonly insertBypass: GainNode;
   readonly eq: readonly [low: BiquadFilterNode, mid: BiquadFilterNode, high: BiquadFilterNode];
-  readonly compressor: DynamicsCompressorNode;
+  readonly compressor: CoreChain;
   readonly gain: GainNode;
-  readonly delay: DelayNode;
+  readonly delay: SeamlessDelay;
   readonly destination: MediaStreamAudioDestinationNode;
   readonly analysers: readonly [left: AnalyserNode, right: AnalyserNode];
   source?: {
@@ -34,24 +49,28 @@ export type StreamAudioProcessor = {
 export function createStreamAudioProcessor(context: AudioContext): StreamAudioProcessor {
   const band = (type: BiquadFilterType, frequency: number) =>
     new BiquadFilterNode(context, { type, frequency, Q: 0.7 });
-  const analyser = () => new AnalyserNode(context, { fftSize: 1024 });
+  const eq = [band('lowshelf', 120), band('peaking', 1200), band('highshelf', 6500)] as const;
+  const longest = LONGEST_DELAY_MS / 1000;
+  const gain = new GainNode(context);
+  const destination = context.createMediaStreamDestination();
   const processor: StreamAudioProcessor = {
     context,
     input: new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' }),
     insertInput: new GainNode(context, { gain: 0 }),
     insertOutput: new GainNode(context, { gain: 0 }),
     insertBypass: new GainNode(context),
-    eq: [band('lowshelf', 120), band('peaking', 1200), band('highshelf', 6500)],
-    compressor: new DynamicsCompressorNode(context, { threshold: 0, ratio: 1, knee: 0, attack: 0.01, release: 0.15 }),
-    gain: new GainNode(context),
-    delay: new DelayNode(context, { maxDelayTime: LONGEST_DELAY_MS / 1000 }),
-    destination: context.createMediaStreamDestination(),
-    analysers: [analyser(), analyser()],
+    eq,
+    compressor: new CoreChain(eq[2], compressorOf(defaultStreamAudioSettings)),
+    gain,
+    delay: new SeamlessDelay(gain, destination, longest, longest),
+    destination,
+    analysers: [meterAnalyser(context, STREAM_METER_MS), meterAnalyser(context, STREAM_METER_MS)],
   };
-  const { input, insertInput, insertOutput, insertBypass, eq, compressor, gain, delay, destination } = processor;
+  const { input, insertInput, insertOutput, insertBypass, compressor } = processor;
   input.connect(insertInput);
   insertOutput.connect(eq[0]);
-  [insertBypass, ...eq, compressor, gain, delay, destination].reduce<AudioNode>((from, to) => from.connect(to), input);
+  input.connect(insertBypass).connect(eq[0]).connect(eq[1]).connect(eq[2]);
+  compressor.output.connect(gain);
   // The meters read what really goes out.
   const sides = context.createChannelSplitter(2);
   context.createMediaStreamSource(destination.stream).connect(sides);
@@ -63,15 +82,12 @@ export function applyStreamAudioSettings(processor: StreamAudioProcessor, settin
   const { context, eq, compressor, gain, delay } = processor;
   const move = (parameter: AudioParam, value: number) => parameter.setTargetAtTime(value, context.currentTime, RAMP);
   const bandDb = (db: number) => (settings.eqEnabled ? clamp(db, -12, 12) : 0);
-  const compresses = settings.compressorEnabled;
-  move(delay.delayTime, clamp(settings.delayMs || 0, 0, LONGEST_DELAY_MS) / 1000);
+  delay.set(clamp(settings.delayMs || 0, 0, LONGEST_DELAY_MS) / 1000);
+  compressor.set(compressorOf(settings));
   move(gain.gain, dbToGain(clamp(settings.levelDb, -60, 12)));
   move(eq[0].gain, bandDb(settings.lowDb));
   move(eq[1].gain, bandDb(settings.midDb));
   move(eq[2].gain, bandDb(settings.highDb));
-  move(compressor.threshold, compresses ? clamp(settings.thresholdDb, -60, 0) : 0);
-  move(compressor.ratio, compresses ? clamp(settings.ratio, 1, 12) : 1);
-  move(compressor.knee, compresses ? 12 : 0);
 }
 
 /** A rack that is wanted gets sound at once; only when it is ready do its return and the dry way cross over. */

@@ -21,11 +21,10 @@ import {
   applyStreamAudioSettings,
   createStreamAudioProcessor,
   readLevels,
+  STREAM_METER_MS,
   type StreamAudioProcessor,
   setStreamAudioSource,
 } from './stream-audio-processor.ts';
-
-const METER_MS = 100;
 
 const connectedStatus = {
   'stereo-input': 'Stereo input connected',
@@ -230,7 +229,11 @@ export class StreamAudio implements Engine {
     clearInterval(this.#meters);
     const processor = this.#processor;
     if (!processor || !streamPipelineInUse(this.#shell.state)) this.levels.set(silentLevels);
-    else this.#meters = setInterval(() => this.levels.set(keep(this.levels.get(), readLevels(processor))), METER_MS);
+    else
+      this.#meters = setInterval(
+        () => this.levels.set(keep(this.levels.get(), readLevels(processor))),
+        STREAM_METER_MS,
+      );
   }
 
   #tell(audioStatus: string): void {
