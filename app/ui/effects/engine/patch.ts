@@ -5,6 +5,8 @@ export type Amount<Values> = number | ((values: Values) => number);
 
 /** The time constant with which a turned knob arrives. */
 const GLIDE_SECONDS = 0.015;
+/** Of a delay: one that moved faster would be heard backwards. */
+const DELAY_GLIDE_SECONDS = 0.1;
 const waveShapes = ['sine', 'triangle', 'square'] as const;
 
 /**
@@ -15,9 +17,13 @@ export class Patch<Values> {
   readonly context: BaseAudioContext;
   #values: Values;
   readonly #nodes: AudioNode[] = [];
-  readonly #oscillators: OscillatorNode[] = [];
-  readonly #followers: { readonly parameter: AudioParam; readonly read: (values: Values) => number; aim: number }[] =
-    [];
+  readonly #sources: AudioScheduledSourceNode[] = [];
+  readonly #followers: {
+    readonly parameter: AudioParam;
+    readonly read: (values: Values) => number;
+    readonly glide: number;
+    aim: number;
+  }[] = [];
   readonly #conditions: ((values: Values) => boolean)[] = [];
 
   constructor(context: BaseAudioContext, values: Values) {
@@ -40,13 +46,13 @@ export class Patch<Values> {
     this.#values = values;
     for (const follower of this.#followers) {
       const aim = follower.read(values);
-      if (aim !== follower.aim) follower.parameter.setTargetAtTime(aim, this.context.currentTime, GLIDE_SECONDS);
+      if (aim !== follower.aim) follower.parameter.setTargetAtTime(aim, this.context.currentTime, follower.glide);
       follower.aim = aim;
     }
   }
 
   close(): void {
-    for (const oscillator of this.#oscillators) oscillator.stop();
+    for (const source of this.#sources) source.stop();
     for (const node of this.#nodes) node.disconnect();
   }
 
@@ -56,10 +62,10 @@ export class Patch<Values> {
     return node;
   }
 
-  set(parameter: AudioParam, amount: Amount<Values>): void {
+  set(parameter: AudioParam, amount: Amount<Values>, glide = GLIDE_SECONDS): void {
     const aim = this.#now(amount, this.#values);
     parameter.value = aim;
-    if (typeof amount === 'function') this.#followers.push({ parameter, read: amount, aim });
+    if (typeof amount === 'function') this.#followers.push({ parameter, read: amount, glide, aim });
   }
 
   gain(amount: Amount<Values> = 1): GainNode {
@@ -84,7 +90,15 @@ export class Patch<Values> {
   /** `longest`: of a time that moves. */
   delay(seconds: Amount<Values>, longest = this.#now(seconds, this.#values)): DelayNode {
     const node = this.own(new DelayNode(this.context, { maxDelayTime: longest + 0.01 }));
-    this.set(node.delayTime, seconds);
+    if (typeof seconds === 'number') this.set(node.delayTime, seconds);
+    else {
+      // A time that glides by itself jumps with every block of samples: a signal moves it smoothly.
+      const time = this.own(new ConstantSourceNode(this.context));
+      this.set(time.offset, seconds, DELAY_GLIDE_SECONDS);
+      time.connect(node.delayTime);
+      time.start();
+      this.#sources.push(time);
+    }
     return node;
   }
 
@@ -97,7 +111,7 @@ export class Patch<Values> {
   oscillator(hertz: Amount<Values>, shape = 0): OscillatorNode {
     const node = this.own(new OscillatorNode(this.context, { type: waveShapes[shape] }));
     this.set(node.frequency, hertz);
-    this.#oscillators.push(node);
+    this.#sources.push(node);
     node.start();
     return node;
   }
