@@ -42,7 +42,8 @@ export class HostedEffect {
       this.#enabled = message.value;
       this.#gaps.reset();
     } else {
-      this.#gaps.answered(message.id);
+      // What was played while they were still starting was never sent to them.
+      this.#gaps.answered(this.#frame);
       if (Math.abs(message.id - this.#frame) <= BLOCKS_LATE) this.#blocks.set(message.id, message.pcm);
     }
   }
