@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import css from './fader.module.css';
+import { meterMarks } from './meter.tsx';
 
 type FaderProps = Omit<ComponentPropsWithRef<'input'>, 'className' | 'type' | 'min' | 'onChange' | 'children'> & {
   readonly 'aria-label': string;
@@ -11,7 +12,7 @@ type FaderProps = Omit<ComponentPropsWithRef<'input'>, 'className' | 'type' | 'm
   /** What stands beside its travel, and at which value. */
   readonly scale: readonly (readonly [words: string, at: number])[];
   readonly onValue: (value: number) => void;
-  /** Its meter. */
+  /** Its meter, which has a scale of its own: a level isn't a fader's place. */
   readonly children?: ReactNode;
 };
 
@@ -36,7 +37,18 @@ export function Fader({ reading, scale, onValue, children, ...input }: FaderProp
         className={css.travel}
         onChange={({ target }) => onValue(target.valueAsNumber)}
       />
-      {children && <div className={css.meter}>{children}</div>}
+      {children && (
+        <div className={css.meter}>
+          {children}
+          <div className={css.marks} aria-hidden>
+            {meterMarks.map(([decibels, down]) => (
+              <span key={decibels} style={{ top: `${100 * down}%` }}>
+                {decibels}
+              </span>
+            ))}
+          </div>
+        </div>
+      )}
       <span className={css.reading} aria-hidden>
         {reading}
       </span>

@@ -7,6 +7,9 @@ import { names } from './names.ts';
 const FOOT = -60;
 const SILENT = -70;
 
+/** dB below full scale, and how far down an upright meter they lie, as its share. */
+export const meterMarks = [0, 6, 12, 24, 40, 60].map((decibels) => [decibels, decibels / -FOOT] as const);
+
 /** Something that ticks, such as a `Signal`. */
 export type MeterSource<T> = { get(): T; subscribe(listener: () => void): () => void };
 
