@@ -13,6 +13,7 @@ import { warning } from '../model/device-news.ts';
 import { counted, isAsio } from '../model/devices.ts';
 import { QUIETEST_DB } from '../model/master.ts';
 import { channelOf } from '../model/mixer-state.ts';
+import { channelRole } from '../model/routing.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
 import { growChannelList } from '../operations/tracks.ts';
 import { AsioAttribution } from './asio-attribution.tsx';
@@ -138,11 +139,15 @@ function InputMeter({ index }: { readonly index: number }) {
   const peak = () => mixer.meters.get().inputs[index] ?? QUIETEST_DB;
   const hasSignal = useSignal({ subscribe: mixer.meters.subscribe, get: () => peak() > SIGNAL });
   const label = `Input ${index + 1}`;
+  const selected = useSelected(({ mixer }) => (channelOf(mixer, mixer.selectedChannelId) ?? mixer.channels[0])?.name);
 
   const patch = () => {
     const state = shell.state.mixer;
     const channel = channelOf(state, state.selectedChannelId) ?? state.channels[0];
-    if (channel) void changeChannelInput(shell, mixer, channel.id, { inputIndex: index });
+    if (!channel) return;
+    if (channelRole(state.routing, channel.id) !== 'track') return shell.say(`${channel.name} has no input of its own`);
+    void changeChannelInput(shell, mixer, channel.id, { inputSource: 'primary', inputIndex: index });
+    shell.say(`${channel.name} listens to ${label} now. Undo gives back what it had.`);
   };
   return (
     <button
@@ -151,7 +156,7 @@ function InputMeter({ index }: { readonly index: number }) {
       aria-label={label}
       data-signal={hasSignal || undefined}
       onPointerMove={({ currentTarget }) => {
-        currentTarget.title = `${label}: ${peak().toFixed(1)} dBFS`;
+        currentTarget.title = `${label}: ${peak().toFixed(1)} dBFS. A press gives this input to ${selected}, the selected channel.`;
       }}
       onClick={patch}
     >
