@@ -14,7 +14,7 @@ import {
 } from '../../../shared/check.ts';
 import { asRecord, isRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
-import { type EffectKind, isEffectKind, parametersOf } from './effect-catalog.ts';
+import { type EffectKind, effectCatalog, isEffectKind, parametersOf } from './effect-catalog.ts';
 import { isSwitch } from './effect-parameter.ts';
 
 export type EffectValues = Readonly<Record<string, number>>;
@@ -42,6 +42,12 @@ export type BuiltinInsertState = {
 export function newBuiltinInsert(kind: EffectKind, newId: () => string): BuiltinInsert {
   return { id: newId(), kind, bypass: false, values: effectValues({ kind, values: {} }) };
 }
+
+/** For a return: the dry voice reaches the master on its own way, and would be there twice. */
+export const wetInsert = (insert: BuiltinInsert): BuiltinInsert =>
+  'mix' in insert.values && !effectCatalog[insert.kind].isLaidOver
+    ? { ...insert, values: { ...insert.values, mix: 1 } }
+    : insert;
 
 /** Every value of the insert: the default where it holds none. */
 export function effectValues({ kind, values }: Pick<BuiltinInsert, 'kind' | 'values'>): EffectValues {

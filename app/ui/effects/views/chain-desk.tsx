@@ -8,10 +8,12 @@ import { useChain } from './use-rack.ts';
 
 export type ChainDeskProps = Omit<EffectLibraryProps, 'edited' | 'onEdit'> & {
   readonly coreEditor?: (key: CoreProcessor) => ReactNode;
+  /** dB: the most that the strip's own processors turn down. */
+  readonly coreReduction?: () => number;
 };
 
 /** What an effects window holds: the chain, and beside it the editor of what was chosen there. */
-export default function ChainDesk({ coreEditor, ...library }: ChainDeskProps) {
+export default function ChainDesk({ coreEditor, coreReduction, ...library }: ChainDeskProps) {
   const { rack, plugins, stripId, label } = library;
   const [instance, edit] = useState<Edited>();
   useEffect(() => plugins.prepareEditor(stripId), [plugins, stripId]);
@@ -30,7 +32,7 @@ export default function ChainDesk({ coreEditor, ...library }: ChainDeskProps) {
             onClose={() => edit(undefined)}
           />
         ) : isThere ? (
-          <ProcessorEditor rack={rack} selection={{ id: stripId, instance, label }}>
+          <ProcessorEditor {...{ rack, coreReduction }} selection={{ id: stripId, instance, label }}>
             {isCoreProcessor(instance) && coreEditor?.(instance)}
           </ProcessorEditor>
         ) : (

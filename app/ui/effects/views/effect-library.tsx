@@ -37,6 +37,8 @@ export type EffectLibraryProps = {
   /** Stands above the chain. */
   readonly presets?: ReactNode;
   readonly effectsOnly?: boolean;
+  /** It carries only what others send it: an effect begins without the dry sound. */
+  readonly isReturn?: boolean;
   readonly edited: Edited;
   readonly onEdit: (edited: Edited) => void;
 };

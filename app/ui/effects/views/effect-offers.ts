@@ -2,7 +2,7 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import type { Vst3PluginInfo } from '../../../shared/vst3-request.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { type InstrumentPreset, instrumentCatalog } from '../../song/model/instrument-catalog.ts';
-import { MOST_INSERTS, newBuiltinInsert } from '../model/builtin-insert.ts';
+import { MOST_INSERTS, newBuiltinInsert, wetInsert } from '../model/builtin-insert.ts';
 import { type EffectKind, effectCatalog, isEffectKind } from '../model/effect-catalog.ts';
 import { categorizePlugin, type EffectLibraryItem } from '../model/effect-library.ts';
 import { type CoreProcessor, coreProcessors, isCoreProcessor } from '../model/processors.ts';
@@ -13,7 +13,7 @@ export type Offer = EffectLibraryItem & { readonly add: () => unknown };
 
 /** All that can be added to the strip. */
 export function offersFor(props: EffectLibraryProps, catalog: readonly Vst3PluginInfo[]): readonly Offer[] {
-  const { rack, plugins, stripId, core, instruments, effectsOnly, onEdit } = props;
+  const { rack, plugins, stripId, core, instruments, effectsOnly, isReturn, onEdit } = props;
   const hasHost = plugins.library.bridge !== undefined;
 
   const play: NonNullable<typeof instruments>['onChoose'] = (choice) => {
@@ -38,7 +38,8 @@ export function offersFor(props: EffectLibraryProps, catalog: readonly Vst3Plugi
     add() {
       const chain = rack.chainOf(stripId);
       refuseUnless(chain.length < MOST_INSERTS, 'This track already has 16 additional Corvellan effects');
-      const insert = newBuiltinInsert(kind, randomUuid);
+      const usual = newBuiltinInsert(kind, randomUuid);
+      const insert = isReturn ? wetInsert(usual) : usual;
       rack.configure(stripId, [...chain, insert]);
       onEdit(insert.id);
     },

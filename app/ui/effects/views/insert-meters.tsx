@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Plot } from '../../kit/index.ts';
 import type { BuiltinRack } from '../engine/builtin-rack.ts';
 import { type InsertLevels, InsertTap, METER_FLOOR, TAP_MS } from '../engine/insert-tap.ts';
@@ -6,10 +6,19 @@ import css from './insert-meters.module.css';
 
 const nothingYet: InsertLevels = { input: METER_FLOOR, output: METER_FLOOR, reduction: 0, spectrum: [] };
 
-/** What goes into the strip's whole chain, and what comes out. */
-export function InsertMeters({ rack, stripId }: { readonly rack: BuiltinRack; readonly stripId: string }) {
+type InsertMetersProps = {
+  readonly rack: BuiltinRack;
+  readonly stripId: string;
+  /** dB: the most that the strip's own processors turn down. */
+  readonly coreReduction?: () => number;
+};
+
+/** What goes into the strip's whole chain, what comes out, and the most that anything on the strip turns down. */
+export function InsertMeters({ rack, stripId, coreReduction = () => 0 }: InsertMetersProps) {
   const [levels, setLevels] = useState(nothingYet);
   const [isAttached, setAttached] = useState(rack.graphOf(stripId) !== undefined);
+
+  const readCore = useEffectEvent(coreReduction);
 
   useEffect(() => {
     let tap: InsertTap | undefined;
@@ -20,7 +29,9 @@ export function InsertMeters({ rack, stripId }: { readonly rack: BuiltinRack; re
         tap = graph && new InsertTap(graph);
       }
       setAttached(tap !== undefined);
-      if (tap) setLevels(tap.read());
+      if (!tap) return;
+      const read = tap.read();
+      setLevels({ ...read, reduction: Math.max(read.reduction, readCore()) });
     }, TAP_MS);
     return () => {
       clearInterval(timer);

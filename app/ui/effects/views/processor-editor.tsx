@@ -23,7 +23,12 @@ import { useChain } from './use-rack.ts';
 /** `instance`: an insert's id, or the key of one of the channel's own processors. `label`: the strip's name. */
 export type ProcessorSelection = { readonly id: string; readonly instance: string; readonly label: string };
 
-type EditorProps = { readonly rack: BuiltinRack; readonly selection: ProcessorSelection };
+type EditorProps = {
+  readonly rack: BuiltinRack;
+  readonly selection: ProcessorSelection;
+  /** dB: the most that the strip's own processors turn down. */
+  readonly coreReduction?: () => number;
+};
 
 /** The front panel of one processor. Its children are the controls of a channel's own. */
 export function ProcessorEditor({ children, ...editor }: EditorProps & { readonly children?: ReactNode }) {
@@ -47,7 +52,17 @@ type FrontPanelProps = EditorProps &
     readonly tools?: ReactNode;
   };
 
-function FrontPanel({ rack, selection, kind, bypass, power, tools, children, ...rest }: FrontPanelProps) {
+function FrontPanel({
+  rack,
+  selection,
+  coreReduction,
+  kind,
+  bypass,
+  power,
+  tools,
+  children,
+  ...rest
+}: FrontPanelProps) {
   const message = useSignal(rack.message);
   const family = effectFamily(kind);
   return (
@@ -76,7 +91,7 @@ function FrontPanel({ rack, selection, kind, bypass, power, tools, children, ...
         </hgroup>
         {tools}
       </div>
-      <InsertMeters rack={rack} stripId={selection.id} />
+      <InsertMeters {...{ rack, coreReduction }} stripId={selection.id} />
       {message && <StatusLine tone="failure">{message}</StatusLine>}
       {children}
       <footer className={css.footer}>
@@ -87,7 +102,7 @@ function FrontPanel({ rack, selection, kind, bypass, power, tools, children, ...
   );
 }
 
-function InsertEditor({ rack, selection, insert }: EditorProps & { readonly insert: BuiltinInsert }) {
+function InsertEditor({ rack, selection, coreReduction, insert }: EditorProps & { readonly insert: BuiltinInsert }) {
   const { kind, bypass } = insert;
   const { history, set, step, switchSides, gestures } = useInsertEditing(rack, selection.id, insert.id);
   const values = useMemo(() => effectValues(insert), [insert]);
@@ -132,7 +147,7 @@ function InsertEditor({ rack, selection, insert }: EditorProps & { readonly inse
   const Controls = typeof sketch === 'string' ? panels[sketch] : SketchedParameters;
 
   return (
-    <FrontPanel {...{ rack, selection, kind, bypass, power, tools }} {...gestures}>
+    <FrontPanel {...{ rack, selection, coreReduction, kind, bypass, power, tools }} {...gestures}>
       <Controls {...{ rack, insert, values, set }} stripId={selection.id} />
     </FrontPanel>
   );

@@ -45,6 +45,11 @@ export class RunningMixer {
     return this.desk.strips;
   }
 
+  /** dB: the most that the strip's own processors turn down. */
+  reductionOf(stripId: string): number {
+    return (stripId === 'master' ? this.desk.master : this.strips.get(stripId))?.reduction ?? 0;
+  }
+
   apply(setup: DeskSetup, guests: readonly ConnectedGuest[]): void {
     this.desk.applyChannelParams(setup, guests);
     this.router.updateReturns(setup.channels, this.strips, setup.master, setup.routing);

@@ -220,6 +220,28 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
   return { ...channel, ...Object.fromEntries(present) };
 }
 
+/** Buses and returns carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
+export const flatChannel = (channel: AudioChannel): AudioChannel => ({
+  ...channel,
+  hpf: 20,
+  eq: channel.eq.map((band) => (band.type === 'highpass' ? { ...band, enabled: false } : band)),
+  compressor: { ...channel.compressor, bypass: true },
+});
+
+/** Recalled channels, with the solos that are on now. One that came back from a store would silence the room unseen. */
+export function withPresentSolos(
+  recalled: readonly AudioChannel[],
+  present: readonly AudioChannel[],
+): readonly AudioChannel[] {
+  const soloed = new Set(present.filter(({ solo }) => solo).map(({ id }) => id));
+  return recalled.map((channel) =>
+    channel.solo === soloed.has(channel.id) ? channel : { ...channel, solo: soloed.has(channel.id) },
+  );
+}
+
+export const withoutSolos = (channels: readonly AudioChannel[]): readonly AudioChannel[] =>
+  withPresentSolos(channels, []);
+
 /** What a new mixer has. */
 export const usualChannels: readonly AudioChannel[] = Array.from({ length: 48 }, (_, index) =>
   defaultAudioChannel(index),

@@ -1,5 +1,5 @@
-import { type BuiltinInsert, newBuiltinInsert } from '../../effects/model/builtin-insert.ts';
-import { type AudioChannel, defaultAudioChannel } from './channel.ts';
+import { type BuiltinInsert, newBuiltinInsert, wetInsert } from '../../effects/model/builtin-insert.ts';
+import { type AudioChannel, defaultAudioChannel, flatChannel } from './channel.ts';
 import type { AudioRouting, ChannelRoute, Send, TrackRole } from './routing.ts';
 
 type MixerLayout = {
@@ -23,7 +23,9 @@ const strips: readonly { readonly name: string; readonly role: TrackRole; readon
 /** The mixer of a new project: four tracks into two buses, with a reverb and a delay to send them to. */
 export function defaultMixerLayout(newId: () => string): MixerLayout {
   const channels = strips.map(({ name, role, separatorAfter }, index) => ({
-    ...defaultAudioChannel(index, { name, mode: role === 'track' ? 'mono' : 'stereo' }),
+    ...(role === 'track'
+      ? defaultAudioChannel(index, { name, mode: 'mono' })
+      : flatChannel(defaultAudioChannel(index, { name, mode: 'stereo' }))),
     inputSource: 'none',
     armed: false,
     fader: 1,
@@ -45,10 +47,7 @@ export function defaultMixerLayout(newId: () => string): MixerLayout {
       ...(role !== 'track' && { receives: fromTracks(role === 'bus' ? 0.5 : 0) }),
     },
   ]);
-  const wet = (kind: 'reverb' | 'delay'): readonly BuiltinInsert[] => {
-    const insert = newBuiltinInsert(kind, newId);
-    return [{ ...insert, values: { ...insert.values, mix: 1 } }];
-  };
+  const wet = (kind: 'reverb' | 'delay'): readonly BuiltinInsert[] => [wetInsert(newBuiltinInsert(kind, newId))];
   return {
     channels,
     routing: { buses: [], groups: [], channels: Object.fromEntries(routes) },

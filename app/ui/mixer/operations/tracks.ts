@@ -1,6 +1,12 @@
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { Moment, Operation, Outcome } from '../../shell/operation.ts';
-import { type AudioChannel, buildChannelList, defaultAudioChannel, MOST_CHANNELS } from '../model/channel.ts';
+import {
+  type AudioChannel,
+  buildChannelList,
+  defaultAudioChannel,
+  flatChannel,
+  MOST_CHANNELS,
+} from '../model/channel.ts';
 import { channelOf, effectsOf, type MixerState } from '../model/mixer-state.ts';
 import { channelRole, type TrackRole } from '../model/routing.ts';
 import {
@@ -36,8 +42,9 @@ function whole(failure: string, step: () => Outcome): Outcome {
 }
 
 function newChannel({ channels }: MixerState, moment: Moment, role: TrackRole, name = ''): AudioChannel {
+  const channel = defaultAudioChannel(channels.length);
   return {
-    ...defaultAudioChannel(channels.length),
+    ...(role === 'track' ? channel : flatChannel(channel)),
     id: moment.newId('audio-channel'),
     name: name || `${defaultNames[role]} ${channels.length + 1}`,
     inputSource: 'none',
