@@ -10,6 +10,7 @@ import { storedField, tellIfUnreadable } from '../shell/stored.ts';
 import { audioDevices } from './engine/audio-devices.ts';
 import { autoReconnectDevices } from './engine/auto-reconnect.ts';
 import { insertsRow, insertsSection } from './engine/builtin-inserts.ts';
+import { channelsRow } from './engine/channels-store.ts';
 import { followState } from './engine/follow-state.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
@@ -19,7 +20,6 @@ import { isSongOrTakeBusy } from './engine/song-mixer.ts';
 import { songStudio } from './engine/song-studio.ts';
 import { trackMenus } from './engine/track-menus.ts';
 import { vst3Rack } from './engine/vst3-inserts.ts';
-import { isAudioChannel, usualChannels } from './model/channel.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
 import { changeMixer } from './operations/change-mixer.ts';
@@ -40,13 +40,7 @@ export const mixer: Area = {
     stepped: ({ mixer }, engines) => engines.get(songStudio).followChannels(mixer.channels),
   },
   stored: [
-    storedField(
-      'mixer',
-      'channels',
-      'corvellan-halvane-audio-channels',
-      'computer',
-      readStoredList(isAudioChannel, usualChannels),
-    ),
+    channelsRow,
     storedField(
       'mixer',
       'master',

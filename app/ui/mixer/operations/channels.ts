@@ -1,6 +1,6 @@
 import { sameContent } from '../../../shared/keep.ts';
 import type { Operation } from '../../shell/operation.ts';
-import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
+import { type AudioChannel, type ChannelInput, inputOf, withoutSolos } from '../model/channel.ts';
 import type { AudioMaster } from '../model/master.ts';
 import { changeMixer } from './change-mixer.ts';
 
@@ -35,4 +35,4 @@ export const selectAudioChannel: Operation<[id: string]> = (state, moment, id) =
     : {};
 
 export const clearSolos: Operation = (state, moment) =>
-  changeMixer(state, moment, { channels: state.mixer.channels.map((channel) => ({ ...channel, solo: false })) });
+  changeMixer(state, moment, { channels: withoutSolos(state.mixer.channels) });

@@ -1,6 +1,6 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { ConnectedGuest } from '../../streaming/model/guests.ts';
-import { type AudioChannel, keepingUnavailable } from '../model/channel.ts';
+import { type AudioChannel, keepingUnavailable, withoutSolos, withPresentSolos } from '../model/channel.ts';
 import { guestOfSource } from '../model/devices.ts';
 import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
 import { changeMixer } from './change-mixer.ts';
@@ -12,7 +12,7 @@ export const saveAudioScene: Operation = (state, moment) => {
     id: moment.newId('audio-scene'),
     name: sceneName.trim() || 'Mixer Scene',
     createdAt: new Date(moment.now).toISOString(),
-    channels,
+    channels: withoutSolos(channels),
     master,
   };
   return { ...changeMixer(state, moment, { scenes: [scene, ...scenes] }), say: `${scene.name} audio scene saved` };
@@ -28,7 +28,7 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
   const hasSeat = ({ id }: ConnectedGuest) =>
     state.mixer.channels.some(({ inputSource }) => guestOfSource(inputSource) === id);
   const recalled = changeMixer(state, moment, {
-    channels: keepingUnavailable(channels, unavailable, state.mixer.channels),
+    channels: withPresentSolos(keepingUnavailable(channels, unavailable, state.mixer.channels), state.mixer.channels),
     master,
     selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
   });

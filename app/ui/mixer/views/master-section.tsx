@@ -21,7 +21,7 @@ import { mixerEngine } from '../engine/mixer.ts';
 import type { MixerMeters } from '../engine/running-mixer.ts';
 import { decibels, faderScale, MOST_FADER } from '../model/readings.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
-import { updateAudioMaster } from '../operations/channels.ts';
+import { clearSolos, updateAudioMaster } from '../operations/channels.ts';
 import { deleteAudioScene, saveAudioScene } from '../operations/scenes.ts';
 import { AudioOutputMonitor } from './audio-output-monitor.tsx';
 import css from './master-section.module.css';
@@ -53,12 +53,15 @@ function MasterControls() {
   const { meters } = useEngine(mixerEngine);
   const fader = useSelected(({ mixer }) => mixer.master.fader);
   const mute = useSelected(({ mixer }) => mixer.master.mute);
+  const soloed = useSelected(({ mixer }) => mixer.channels.some(({ solo }) => solo));
   return (
     <Column grow gap={4}>
       <span className={css.caption}>MASTER</span>
       <Fader
         {...controlMappingProps('audio.master-fader')}
         aria-label="Master fader"
+        data-gain
+        data-default-value={1}
         max={MOST_FADER}
         value={fader}
         reading={decibels(fader)}
@@ -70,6 +73,15 @@ function MasterControls() {
       <span className={css.caption} title="Master peak">
         <MeterReading source={meters} level={masterPeak} /> dBFS
       </span>
+      <Button
+        aria-label="End all solos"
+        title="Lit while a solo silences the other channels. A press ends every solo."
+        disabled={!soloed}
+        pressed={soloed}
+        onClick={useRun(clearSolos)}
+      >
+        SOLO
+      </Button>
       <Button
         tone="mute"
         size="large"

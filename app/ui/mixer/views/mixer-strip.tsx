@@ -101,6 +101,8 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
         <Slider
           label="Trim"
           aria-label={`${name} trim`}
+          data-gain
+          data-default-value={1}
           max={2}
           step={0.01}
           value={channel.gain}
@@ -157,6 +159,8 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
       <Fader
         {...learnt('fader')}
         aria-label={`${name} fader`}
+        data-gain
+        data-default-value={1}
         max={MOST_FADER}
         value={channel.fader}
         reading={decibels(channel.fader)}

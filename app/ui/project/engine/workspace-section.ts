@@ -1,6 +1,6 @@
 import { patchChannelInputs } from '../../mixer/engine/channel-inputs.ts';
 import type { Mixer } from '../../mixer/engine/mixer.ts';
-import { type AudioChannel, keepingUnavailable } from '../../mixer/model/channel.ts';
+import { type AudioChannel, keepingUnavailable, withoutSolos } from '../../mixer/model/channel.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { seatGuests } from '../../mixer/operations/guests.ts';
@@ -43,7 +43,14 @@ export function workspaceSection(
           // A snapshot knows two sources only.
           streamingSettings: { ...settings, audioSource: streamAudioSourceOf(settings) },
         },
-        audio: { channels, master, scenes, processing: state.streaming.audio, running, stereoActive },
+        audio: {
+          channels: withoutSolos(channels),
+          master,
+          scenes,
+          processing: state.streaming.audio,
+          running,
+          stereoActive,
+        },
         settings: currentSettings(state, rows.settings),
         panelLayout: state.workspace.panelLayout,
       };

@@ -1,4 +1,4 @@
-import { buildChannelList } from '../../mixer/model/channel.ts';
+import { buildChannelList, withPresentSolos } from '../../mixer/model/channel.ts';
 import { isAudioScene } from '../../mixer/model/mixer-state.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
@@ -23,7 +23,10 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
       workspace: { ...applied.workspace, panelLayout },
       mixer: {
         ...applied.mixer,
-        channels: buildChannelList(audio.channels.length, audio.channels, moment.newId),
+        channels: withPresentSolos(
+          buildChannelList(audio.channels.length, audio.channels, moment.newId),
+          state.mixer.channels,
+        ),
         master: audio.master,
         scenes: audio.scenes.filter(isAudioScene),
       },
