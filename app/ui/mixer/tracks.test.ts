@@ -17,7 +17,7 @@ import { goesToMaster } from './model/signal-flow.ts';
 import { captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
 import { changeMixer } from './operations/change-mixer.ts';
-import { updateAudioChannel } from './operations/channels.ts';
+import { clearSolos, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
@@ -210,4 +210,19 @@ test('a project brings back routing, plug-ins and the monitor’s choice', async
 
   const withoutPath = { ...sections, 'audio-output': { ...output, mode: undefined } };
   await expect(registry.recall({ ...saved, sections: withoutPath }, email)).rejects.toThrow('Invalid monitor mode');
+});
+
+test('a solo is neither stored with a scene nor recalled, and one that is on stays', () => {
+  const { shell } = open();
+  const solos = () => shell.state.mixer.channels.filter(({ solo }) => solo).map(({ id }) => id);
+  shell.run(updateAudioChannel, TRACK, { solo: true });
+  shell.run(saveAudioScene);
+  const [scene] = shell.state.mixer.scenes;
+  if (!scene) return expect.unreachable();
+  expect(scene.channels.some(({ solo }) => solo)).toBe(false);
+  shell.run(clearSolos);
+  shell.run(updateAudioChannel, OTHER, { solo: true });
+  const early = { ...scene, channels: scene.channels.map((channel) => ({ ...channel, solo: channel.id === TRACK })) };
+  shell.run(takeAudioScene, early, []);
+  expect(solos()).toEqual([OTHER]);
 });

@@ -31,6 +31,25 @@ test.each([
   expect(effect.render([], [])).toBe(false);
 });
 
+test('plug-ins that answer only after a while have nothing to be late with until then', () => {
+  const waiting: Vst3BlockMessage[] = [];
+  let late = 0;
+  const line = {
+    get isFree() {
+      return waiting.length < 6;
+    },
+    post: (block: Vst3BlockMessage) => void waiting.push(block),
+  };
+  const effect = new HostedEffect(line, () => late++);
+  effect.hear({ type: 'enabled', value: true });
+  const input = [new Float32Array(QUANTUM).fill(0.5)];
+  for (let frame = 0; frame < 40_960; frame += QUANTUM) {
+    effect.render(input, [new Float32Array(QUANTUM), new Float32Array(QUANTUM)]);
+    if (frame > 20_480) for (const { id, pcm } of waiting.splice(0)) effect.hear({ type: 'audio', id, pcm });
+  }
+  expect(late).toBe(0);
+});
+
 function openInstrument() {
   const blocks: InstrumentBlockMessage[] = [];
   const line = { isFree: true, post: (block: InstrumentBlockMessage) => blocks.push(block) };
