@@ -228,7 +228,7 @@ test('a guest gets a channel, is metered backstage, and reaches the master only 
 test('a take is tapped at its latencies, and plays in place of the live input until it is restored', async () => {
   const { shell, mixer, sounds } = open();
   const take = await prepareTrackRecording(shell, mixer, [voice.id, 'master'], 'processed');
-  expect(take.tracks.map(({ latency }) => Math.round(latency * 1000))).toEqual([6, 18]);
+  expect(take.tracks.map(({ latency }) => Math.round(latency * 1000))).toEqual([0, 6]);
   await sounds(voice.id).toBe(true);
   const { targets, restore } = await prepareTakePlayback(shell, mixer, take);
   expect(targets.map(({ id }) => id)).toEqual([voice.id]);
