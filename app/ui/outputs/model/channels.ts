@@ -26,10 +26,12 @@ export const fixedOutputChannels: readonly OutputChannel[] = [
   { id: 'output-aux', label: 'Aux monitor output', feed: 'clean' },
 ];
 
+export const isFixedOutput = ({ id }: OutputChannel): boolean => fixedOutputChannels.some((fixed) => fixed.id === id);
+
 /** The stored list with the three channels that are always there, in their places. */
 export function loadOutputChannels(stored: readonly OutputChannel[]): readonly OutputChannel[] {
   const fixed = fixedOutputChannels.map((channel) => stored.find(({ id }) => id === channel.id) ?? channel);
-  const added = stored.filter(({ id }) => !fixedOutputChannels.some((channel) => channel.id === id));
+  const added = stored.filter((channel) => !isFixedOutput(channel));
   return [...fixed, ...added].slice(0, MOST_CHANNELS);
 }
 

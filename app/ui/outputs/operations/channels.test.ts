@@ -27,11 +27,11 @@ test("the direct camera leaves the stream's channel as it was", () => {
   expect(shell.state).toMatchObject({ outputs, activity, streaming: { settings: { videoSource: 'camera' } } });
 });
 
-test('three outputs always stay', () => {
+test('three outputs always stay, however many were added', () => {
   const { shell } = openTestShell();
   shell.run(addOutputChannel);
-  shell.run(removeOutputChannel, 'output-aux-4');
-  shell.run(removeOutputChannel, 'output-aux');
+  shell.run(addOutputChannel);
+  for (const { id } of shell.state.outputs.channels) shell.run(removeOutputChannel, id);
   expect(shell.state.outputs.channels.map(({ id }) => id)).toEqual([
     'output-stream',
     'output-projection',

@@ -5,10 +5,10 @@ import {
   addedChannelId,
   DIRECT_CAMERA,
   FOLLOW_MAIN,
-  fixedOutputChannels,
   freeChannelNumber,
   frozen,
   INDEPENDENT,
+  isFixedOutput,
   MOST_CHANNELS,
   streamChannel,
   withChannel,
@@ -60,16 +60,13 @@ export const updateOutputChannel: Operation<[id: string, settings: ChannelSettin
   ),
 });
 
-export const removeOutputChannel: Operation<[id: string]> = (state, _, id) => {
-  const { channels } = state.outputs;
-  if (channels.length <= fixedOutputChannels.length) return {};
-  return {
-    state: withChannels(
-      state,
-      channels.filter((channel) => channel.id !== id),
-    ),
-  };
-};
+/** An added one. The stream's would leave its viewers with Program, and come back at the next start. */
+export const removeOutputChannel: Operation<[id: string]> = (state, _, id) => ({
+  state: withChannels(
+    state,
+    state.outputs.channels.filter((channel) => channel.id !== id || isFixedOutput(channel)),
+  ),
+});
 
 /** `choice`: `DIRECT_CAMERA`, `FOLLOW_MAIN`, `INDEPENDENT`, or the id of a cue to freeze the stream's picture with. */
 export const setStreamingProgramSource: Operation<[choice: string]> = (before, _, choice) => {

@@ -1,6 +1,6 @@
 import { Button, Choice, Column, Disclosure, NameField, Row, withDeleteConfirmation } from '../../../kit/index.ts';
 import { outputWindows } from '../../../outputs/engine/output-windows.ts';
-import { FOLLOW_MAIN, fixedOutputChannels, INDEPENDENT } from '../../../outputs/model/channels.ts';
+import { FOLLOW_MAIN, INDEPENDENT, isFixedOutput } from '../../../outputs/model/channels.ts';
 import { displayIdFor, displayLabel } from '../../../outputs/model/displays.ts';
 import { outputFeedLabel, outputFeeds } from '../../../outputs/model/feed.ts';
 import type { OutputChannel } from '../../../outputs/model/output-channel.ts';
@@ -15,7 +15,6 @@ export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
   const windows = useEngine(outputWindows);
   const playlists = useSelected(({ queue }) => queue.playlists);
   const displays = useSelected(({ outputs }) => outputs.displays);
-  const removable = useSelected(({ outputs }) => outputs.channels.length > fixedOutputChannels.length);
   const remove = withDeleteConfirmation(useRun(removeOutputChannel, id), `Remove output: ${label}`);
   return (
     <Disclosure name="output-channel" aria-label={label} title={label} state={outputFeedLabel(feed)}>
@@ -58,7 +57,7 @@ export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
         <Row wrap>
           <Button onClick={() => void windows.openOutputChannelWindow(channel)}>Open output</Button>
           <Button onClick={() => void windows.copyChannelLink(channel)}>Copy link</Button>
-          {removable && <Button onClick={remove}>Remove</Button>}
+          {!isFixedOutput(channel) && <Button onClick={remove}>Remove</Button>}
         </Row>
       </Column>
     </Disclosure>
