@@ -3,7 +3,7 @@ import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { ServicesContext } from '../../shell/views/use-services.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { applyQuizAction, selectQuizItem } from '../model/quiz.ts';
-import { bumpScore, normalizeScoreboard } from '../model/scoreboard.ts';
+import { normalizeScoreboard } from '../model/scoreboard.ts';
 import { CompositeCanvas } from '../stage/composite-canvas.tsx';
 import { QuizControls } from '../views/quiz-controls.tsx';
 import { ScoreboardControls } from '../views/scoreboard-controls.tsx';
@@ -66,7 +66,7 @@ function Controls({ layer, patch }: ControlsProps) {
         <ScoreboardControls
           value={scoreboard}
           change={(next) => patch({ scoreboard: next })}
-          score={(side, delta) => patch({ scoreboard: bumpScore(normalizeScoreboard(scoreboard), side, delta) })}
+          score={(change) => patch({ scoreboard: change(normalizeScoreboard(scoreboard)) })}
           logo={async (side, file) => {
             const board = normalizeScoreboard(scoreboard);
             patch({ scoreboard: { ...board, [side]: { ...board[side], logo: URL.createObjectURL(file) } } });

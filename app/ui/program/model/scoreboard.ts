@@ -63,6 +63,11 @@ export function normalizeScoreboard(value: unknown): ScoreboardState {
   };
 }
 
+/** The board with another score of one side, and all else as it was. */
+export function withScore(board: ScoreboardState, side: ScoreboardSide, score: number): ScoreboardState {
+  return { ...board, [side]: { ...board[side], score: scoreOf(score) } };
+}
+
 export function bumpScore(board: ScoreboardState, side: ScoreboardSide, delta: number): ScoreboardState {
-  return { ...board, [side]: { ...board[side], score: clamp(board[side].score + delta, 0, 9999) } };
+  return withScore(board, side, board[side].score + delta);
 }

@@ -2,7 +2,7 @@ import { Column, NumberField } from '../../kit/index.ts';
 import { useShell } from '../../shell/views/use-shell.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { applyQuizAction, type QuizState, selectQuizItem } from '../model/quiz.ts';
-import { bumpScore, normalizeScoreboard, type ScoreboardSide, type ScoreboardState } from '../model/scoreboard.ts';
+import type { ScoreboardSide } from '../model/scoreboard.ts';
 import { type TimerState, timerOrDefault, waitingCountdown } from '../model/timer.ts';
 import { updateLayerIn } from '../operations/edited-layer.ts';
 import {
@@ -42,11 +42,6 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
   const shell = useShell();
   const place = useLayerPlace();
   const { id, timer = waitingCountdown } = layer;
-  const edit = (board: ScoreboardState): void => {
-    const { home, away } = normalizeScoreboard(layer.scoreboard);
-    const scored = board.home.score !== home.score || board.away.score !== away.score;
-    shell.run(updateScoreboardEverywhere, id, () => board, scored);
-  };
   return (
     <Column gap={12}>
       <Column>
@@ -64,9 +59,9 @@ export function ScoreboardLayerPanel({ layer, logo }: ScoreboardPanelProps) {
       <ScoreboardControls
         value={layer.scoreboard}
         owner={shell.account.email}
-        change={edit}
+        change={(board) => shell.run(updateScoreboardEverywhere, id, () => board)}
         logo={logo}
-        score={(side, step) => shell.run(updateScoreboardEverywhere, id, (board) => bumpScore(board, side, step), true)}
+        score={(change) => shell.run(updateScoreboardEverywhere, id, change, true)}
       />
       <TimerControls
         title="Scoreboard clock"

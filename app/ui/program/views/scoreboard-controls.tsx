@@ -14,10 +14,12 @@ import {
 } from '../../kit/index.ts';
 import { useStatus } from '../../shell/views/use-status.ts';
 import {
+  bumpScore,
   normalizeScoreboard,
   type ScoreboardSide,
   type ScoreboardState,
   type ScoreboardTeam,
+  withScore,
 } from '../model/scoreboard.ts';
 import css from './layer-controls.module.css';
 import { useSavedTeams } from './use-saved-teams.ts';
@@ -46,8 +48,8 @@ type ScoreboardControlsProps = {
   /** As it is stored; whatever can't be read counts as the default. */
   readonly value: unknown;
   readonly change: (board: ScoreboardState) => void;
-  /** In Preview and on air. */
-  readonly score: (side: ScoreboardSide, delta: 1 | -1) => void;
+  /** In Preview and on air: changes the score of whatever stands there, and nothing else. */
+  readonly score: (change: (board: ScoreboardState) => ScoreboardState) => void;
   /** Stores the file and gives it to the side; fails with a sentence for the operator. Absent: files can't be stored. */
   readonly logo?: (side: ScoreboardSide, file: File) => Promise<void>;
   /** The account's e-mail. */
@@ -130,7 +132,11 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
                 </FileButton>
               )}
               <Row style={{ alignItems: 'flex-end' }}>
-                <Button size="large" aria-label={`${title}: one point less`} onClick={() => score(side, -1)}>
+                <Button
+                  size="large"
+                  aria-label={`${title}: one point less`}
+                  onClick={() => score((on) => bumpScore(on, side, -1))}
+                >
                   −
                 </Button>
                 <NumberField
@@ -140,9 +146,13 @@ export function ScoreboardControls({ value, change, score, logo, owner }: Scoreb
                   max={9999}
                   step={1}
                   value={board[side].score}
-                  onValue={(next) => edit(side, { score: Math.round(next) || 0 })}
+                  onValue={(next) => score((on) => withScore(on, side, next))}
                 />
-                <Button size="large" aria-label={`${title}: one point more`} onClick={() => score(side, 1)}>
+                <Button
+                  size="large"
+                  aria-label={`${title}: one point more`}
+                  onClick={() => score((on) => bumpScore(on, side, 1))}
+                >
                   +
                 </Button>
               </Row>
