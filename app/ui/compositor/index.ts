@@ -45,6 +45,14 @@ export const compositor: Area = {
   ],
   settings: [
     projectValue('compositor', 'activeDeviceId', isText, 'activeVideoDeviceId'),
+    // Program's, but beside the camera that older records meant for it too.
+    projectValue(
+      'program',
+      'liveLayerProgramCamera',
+      isText,
+      'liveLayerProgramCamera',
+      ({ compositor }) => compositor.activeDeviceId,
+    ),
     projectValue('compositor', 'titleSearch', isText, 'titleTemplateSearch'),
     projectValue('compositor', 'layerPickerOpen', isFlag, 'showLayerTypePicker'),
     projectValue('compositor', 'keyframeParameter', isOneOf(keyframeParameters), 'selectedKeyframeParameter'),

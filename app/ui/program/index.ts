@@ -49,6 +49,7 @@ export const program: Area = {
     projectValue('program', 'liveTabMode', isOneOf(['playlist', 'layer']), 'liveTabMode'),
     projectValue('program', 'liveCue', isCue, 'liveCue', ({ queue }) => queue.playlists[0]?.cues[1] ?? starterPsalm),
     projectValue('program', 'liveSongLineOffset', isNumber, 'liveSongLineOffset'),
+    projectValue('program', 'liveLinesPerScroll', isNumber, 'liveLinesPerScroll', ({ queue }) => queue.linesPerScroll),
     projectValue('program', 'previewMasterEffects', isMasterEffects, 'previewMasterEffects'),
     projectValue('program', 'programMasterEffects', isMasterEffects, 'programMasterEffects'),
     projectValue('program', 'blackout', isFlag, 'blackout'),

@@ -1,3 +1,4 @@
+import { cueOnAir } from '../../program/model/on-air.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist, updateActivePlaylistCues } from '../../queue/operations/cues.ts';
@@ -68,7 +69,8 @@ export const replaceVerse: Operation<[target: VerseStepTarget, from: Cue, verse:
   }
   if (!isUnmoved(cueAt(state, target))) return {};
   if (target === 'result') return { state: withPassage(state, verse), say };
-  return { state: { ...state, program: { ...state.program, liveCue: verse, lastTake: null } }, say };
+  const program = { ...state.program, ...cueOnAir(state, verse, moment.now), lastTake: null };
+  return { state: { ...state, program }, say };
 };
 
 export const addBibleVersion: Operation = (state) => {

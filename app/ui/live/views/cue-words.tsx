@@ -48,10 +48,11 @@ function Lyrics({ cue }: { readonly cue: Cue }) {
   const liveLine = useSelected(({ program }) =>
     program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
   );
+  const livePer = useSelected(({ program }) => program.liveLinesPerScroll);
   const count = cueDisplayLines(cue).length;
-  const pageAt = (line: number): Page => {
-    const from = pageStart(line, count, per);
-    return { from, to: Math.min(count, from + per) };
+  const pageAt = (line: number, length: number): Page => {
+    const from = pageStart(line, count, length);
+    return { from, to: Math.min(count, from + length) };
   };
   return (
     <div className={css.lyrics}>
@@ -59,8 +60,8 @@ function Lyrics({ cue }: { readonly cue: Cue }) {
         <Section
           key={`${section.label} ${section.occurrence}`}
           section={section}
-          preview={pageAt(previewLine)}
-          live={liveLine === undefined ? undefined : pageAt(liveLine)}
+          preview={pageAt(previewLine, per)}
+          live={liveLine === undefined ? undefined : pageAt(liveLine, livePer)}
         />
       ))}
     </div>

@@ -55,8 +55,8 @@ function ScrollSettings() {
     return cue.type === 'song' && songPageLabel(cue, queue.selectedSongLineOffset, queue.linesPerScroll);
   });
   const program = useSelected(
-    ({ queue, program: { liveCue, liveSongLineOffset } }) =>
-      liveCue.type === 'song' && songPageLabel(liveCue, liveSongLineOffset, queue.linesPerScroll),
+    ({ program: { liveCue, liveSongLineOffset, liveLinesPerScroll } }) =>
+      liveCue.type === 'song' && songPageLabel(liveCue, liveSongLineOffset, liveLinesPerScroll),
   );
   if (!preview && !program) return null;
   return (

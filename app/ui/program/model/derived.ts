@@ -31,10 +31,12 @@ type LayerStack = {
   readonly layers: readonly CompositeLayer[];
   /** Seconds. */
   readonly duration: number;
+  /** Of layers that name none. */
+  readonly camera: string;
 };
 
-function layerCue({ program, compositor }: Production, stack: LayerStack): Cue {
-  const { id, label, title, content, accent, name, layers, duration } = stack;
+function layerCue(program: ProgramSlice, stack: LayerStack): Cue {
+  const { id, label, title, content, accent, name, layers, duration, camera } = stack;
   const background = {
     ...programBackgroundLayer(program),
     id: LAYER_BACKGROUND_ID,
@@ -57,15 +59,14 @@ function layerCue({ program, compositor }: Production, stack: LayerStack): Cue {
       duration,
       loop: true,
       transport: program.liveLayerTransport,
-      activeDeviceId: compositor.activeDeviceId,
+      activeDeviceId: camera,
     },
   };
 }
 
 /** The live layers as they are being prepared. */
-export function layerPreviewCue(production: Production): Cue {
-  const { program } = production;
-  return layerCue(production, {
+export function layerPreviewCue({ program, compositor }: Production): Cue {
+  return layerCue(program, {
     id: 'live-layer-preview-cue',
     label: 'LYR',
     title: 'Layer Mode Preview',
@@ -74,13 +75,13 @@ export function layerPreviewCue(production: Production): Cue {
     name: PREVIEW_STACK,
     layers: program.liveLayerDraftLayers,
     duration: program.liveLayerDuration,
+    camera: compositor.activeDeviceId,
   });
 }
 
 /** The live layers that the last TAKE put on Program. */
-export function layerProgramCue(production: Production): Cue {
-  const { program } = production;
-  return layerCue(production, {
+export function layerProgramCue({ program }: Pick<Production, 'program'>): Cue {
+  return layerCue(program, {
     id: 'live-layer-program-cue',
     label: 'PGM',
     title: 'Layer Mode Program',
@@ -89,6 +90,7 @@ export function layerProgramCue(production: Production): Cue {
     name: PROGRAM_STACK,
     layers: program.liveLayerProgramLayers,
     duration: program.liveLayerProgramDuration,
+    camera: program.liveLayerProgramCamera,
   });
 }
 
@@ -111,14 +113,19 @@ export const previewCue = steady((production: Production): Cue => {
   return songPage(preparedCue(production), queue.selectedSongLineOffset, queue.linesPerScroll);
 });
 
-/** The cue as the audience sees it. */
-export const programCue = steady((production: Production): Cue => {
-  const { queue, program } = production;
+/** The cue on Program with the page that the audience reads, whatever length pages have by now. */
+export function programPage({ liveCue, liveSongLineOffset, liveLinesPerScroll }: ProgramSlice): Cue {
+  return songPage(liveCue, liveSongLineOffset, liveLinesPerScroll);
+}
+
+/** What the audience sees. Nothing that belongs to Preview or to the next TAKE reaches it. */
+export const programCue = steady((production: Pick<Production, 'program'>): Cue => {
+  const { program } = production;
   if (program.liveTabMode === 'layer') return layerProgramCue(production);
-  return songPage(program.liveCue, program.liveSongLineOffset, queue.linesPerScroll);
+  return programPage(program);
 });
 
-export const programState = steady((production: Production): ProgramState => {
+export const programState = steady((production: Pick<Production, 'program'>): ProgramState => {
   const { programMasterEffects, streamClean, blackout, graphicsCleared, textFormat } = production.program;
   return {
     cue: programCue(production),

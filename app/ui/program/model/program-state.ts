@@ -50,6 +50,7 @@ export type Take = {
   readonly mode: LiveMode;
   readonly cue: Cue;
   readonly lineOffset: number;
+  readonly linesPerScroll: number;
   readonly masterEffects: MasterEffects;
   readonly programBackground: CompositeLayer | null;
   readonly textFormat: TextFormat;
@@ -61,6 +62,8 @@ export type ProgramSlice = {
   /** A song stands here with all its lines. */
   readonly liveCue: Cue;
   readonly liveSongLineOffset: number;
+  /** How long pages were when this one came on. */
+  readonly liveLinesPerScroll: number;
   readonly previewMasterEffects: MasterEffects;
   readonly programMasterEffects: MasterEffects;
   readonly streamClean: boolean;
@@ -80,6 +83,8 @@ export type ProgramSlice = {
   readonly liveLayerDuration: number;
   readonly liveLayerProgramLayers: readonly CompositeLayer[];
   readonly liveLayerProgramDuration: number;
+  /** The camera of those layers that name none, as TAKE found it. */
+  readonly liveLayerProgramCamera: string;
   readonly liveLayerTransport: CompositionTransport;
   readonly liveLayerPickerOpen: boolean;
   /** `null`: the next TAKE goes through in any case. */

@@ -6,12 +6,15 @@ import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { State } from '../../state.ts';
 import { openTestShell } from '../../testing/shell.ts';
+import { mediaPosition } from '../model/composition.ts';
+import { programCue } from '../model/derived.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { CompositeLayerKind } from '../model/layer-kinds.ts';
 import { layerOfKind } from '../model/new-layer.ts';
 import { startQuiz } from '../model/quiz.ts';
 import { bumpScore } from '../model/scoreboard.ts';
 import { defaultTimer } from '../model/timer.ts';
+import { offerActiveCamera } from './cameras.ts';
 import {
   applyScoreboardClockActionEverywhere,
   applyTimerActionEverywhere,
@@ -25,6 +28,7 @@ import {
   setLayerModeDuration,
   setLiveMode,
   swapLiveLayer,
+  toggleLayerPlayback,
   updateLiveLayer,
 } from './live-layers.ts';
 import { takeSelected } from './take.ts';
@@ -129,4 +133,27 @@ test.each([
   shell.run(openWorkspace, workspace, workspace);
   shell.run(applyTimerActionEverywhere, layer, 'start');
   expect(placesWith(runs)).toEqual([place, ...onAir]);
+});
+
+test('layers on air keep the camera and the moment that their TAKE found, whatever Preview is given', () => {
+  const { shell, clock } = openTestShell();
+  shell.run(setLiveMode, 'layer');
+  shell.run(addLiveLayerOfKind, 'video-feed');
+  shell.run(offerActiveCamera, [{ deviceId: 'pulpit', label: 'Pulpit' }]);
+  shell.run(takeSelected);
+  const onAir = () => programCue(shell.state).composition;
+  expect(onAir()?.activeDeviceId).toBe('pulpit');
+  shell.run((state) => ({ state: { ...state, compositor: { ...state.compositor, activeDeviceId: 'booth' } } }));
+  shell.run(setLayerModeDuration, 10);
+  expect(onAir()?.activeDeviceId).toBe('pulpit');
+
+  const seconds = () => {
+    const { transport, duration = 0 } = onAir() ?? {};
+    return transport && mediaPosition(transport, clock.now, duration);
+  };
+  clock.now += 25_000;
+  shell.run(toggleLayerPlayback);
+  expect(seconds()).toBe(25);
+  shell.run(takeSelected);
+  expect([onAir()?.activeDeviceId, seconds()]).toEqual(['booth', 5]);
 });

@@ -87,13 +87,19 @@ export const swapLiveLayer: Operation<[id: string, step: number]> = (state, _, i
   return { state: withDraft(state, swapped) };
 };
 
-/** Both stacks share one transport: Preview and Program play and pause together. */
+/**
+ * Both stacks share one transport: Preview and Program play and pause together. It counts on past their loops, which may
+ * differ: each of them finds its own moment in it.
+ */
 export const toggleLayerPlayback: Operation = (state, { now }) => {
-  const { liveLayerTransport: transport, liveLayerDuration: loop } = state.program;
-  return changeProgram(state, { liveLayerTransport: transportState(transport, !transport.playing, now, loop) });
+  const { liveLayerTransport: transport } = state.program;
+  const liveLayerTransport = transportState(transport, !transport.playing, now, Number.POSITIVE_INFINITY);
+  return changeProgram(state, { liveLayerTransport });
 };
 
 export const restartLayers: Operation = (state, { now }) => {
-  const { liveLayerTransport: transport, liveLayerDuration: loop } = state.program;
-  return changeProgram(state, { liveLayerTransport: transportState(transport, true, now, loop, true) });
+  const { liveLayerTransport: transport } = state.program;
+  return changeProgram(state, {
+    liveLayerTransport: transportState(transport, true, now, Number.POSITIVE_INFINITY, true),
+  });
 };

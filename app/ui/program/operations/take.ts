@@ -10,6 +10,7 @@ import {
   preparedCue,
 } from '../model/derived.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
+import { cueOnAir } from '../model/on-air.ts';
 import { programBackgroundLayer } from '../model/program-background.ts';
 import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
 import { retimeLayersOnTake } from '../model/retime.ts';
@@ -28,16 +29,25 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
   anew = false,
 ) => {
   const { program } = state;
+  const { linesPerScroll } = state.queue;
   const { previewMasterEffects, textFormat } = program;
   const programBackground = programBackgroundLayer(program);
-  const take: Take = { mode, cue, lineOffset, masterEffects: previewMasterEffects, programBackground, textFormat };
+  const take: Take = {
+    mode,
+    cue,
+    lineOffset,
+    linesPerScroll,
+    masterEffects: previewMasterEffects,
+    programBackground,
+    textFormat,
+  };
   if (!anew && sameContent(program.lastTake, take)) return {};
   return {
     state: {
       ...state,
       program: {
         ...program,
-        ...(mode === 'layer' ? takenLayers(state, cue, now) : takenCue(program, cue, lineOffset, now, anew)),
+        ...(mode === 'layer' ? takenLayers(state, cue, now) : cueOnAir(state, cue, now, lineOffset, anew)),
         programMasterEffects: previewMasterEffects,
         blackout: false,
         graphicsCleared: false,
@@ -49,16 +59,6 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
   };
 };
 
-function takenCue(
-  { liveCue }: ProgramSlice,
-  cue: Cue,
-  lineOffset: number,
-  now: number,
-  anew: boolean,
-): Partial<ProgramSlice> {
-  return { liveCue: retimeLayersOnTake(cue, liveCue, now, anew), liveSongLineOffset: lineOffset };
-}
-
 function takenLayers(production: Production, cue: Cue, now: number): Partial<ProgramSlice> {
   const { program } = production;
   const onAir = { ...layerProgramCue(production), id: cue.id };
@@ -68,6 +68,7 @@ function takenLayers(production: Production, cue: Cue, now: number): Partial<Pro
       .filter((layer) => layer.id !== LAYER_BACKGROUND_ID)
       .map((layer) => fitLayerToDuration(layer, program.liveLayerDuration)),
     liveLayerProgramDuration: program.liveLayerDuration,
+    liveLayerProgramCamera: production.compositor.activeDeviceId,
   };
 }
 

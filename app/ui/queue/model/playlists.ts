@@ -50,6 +50,12 @@ export function withActiveCues(queue: QueueState, cues: readonly Cue[]): QueueSt
   return cues.some((cue) => cue.id === queue.selectedCueId) ? changed : withFirstSelected(changed, cues);
 }
 
+/** The queue with this cue in Preview. Its page stays with it, and never passes to another song. */
+export function withCueSelected(queue: QueueState, id: string): QueueState {
+  const stays = selectedCue(queue).id === id;
+  return { ...queue, selectedCueId: id, selectedSongLineOffset: stays ? queue.selectedSongLineOffset : 0 };
+}
+
 /** The queue with this playlist in front and its first cue in Preview. */
 export function withPlaylistOpen(queue: QueueState, playlist: Playlist): QueueState {
   return withFirstSelected({ ...queue, activePlaylistId: playlist.id }, playlist.cues);

@@ -1,3 +1,4 @@
+import { cueOnAir } from '../../program/model/on-air.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { type Cue, cueAccentColors, cueLabel } from '../model/cue.ts';
 import { emptyCueForm } from '../model/initial.ts';
@@ -44,7 +45,7 @@ export const addCueToPlaylist: Operation<[fields: NewCue]> = (state, { newId }, 
  * Deletes a cue. Program never shows a deleted cue while there is another: the first one takes its place at once, and
  * after an undo the next TAKE brings the cue back.
  */
-export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => {
+export const removeCueFromPlaylist: Operation<[id: string]> = (state, { now }, id) => {
   const { program, queue } = state;
   const removed = activeCues(queue).find((cue) => cue.id === id);
   const remaining = activeCues(queue).filter((cue) => cue !== removed);
@@ -53,7 +54,7 @@ export const removeCueFromPlaylist: Operation<[id: string]> = (state, _, id) => 
     state: {
       ...state,
       queue: withActiveCues(queue, remaining),
-      program: next ? { ...program, liveCue: next, liveSongLineOffset: 0, lastTake: null } : program,
+      program: next ? { ...program, ...cueOnAir(state, next, now), lastTake: null } : program,
     },
     say: `${removed?.title ?? 'Cue'} deleted from playlist`,
   };

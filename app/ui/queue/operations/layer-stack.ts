@@ -1,26 +1,33 @@
+import { cueOnAir } from '../../program/model/on-air.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { LayerStackEntry, SceneMacro } from '../model/layer-stack.ts';
-import { activeCues, selectedCue } from '../model/playlists.ts';
+import { activeCues, selectedCue, withCueSelected } from '../model/playlists.ts';
 
 /**
  * Puts the macro's cue on both monitors at once, without a TAKE, and switches the layer stack to fit. What was on Program
  * before can be taken again.
  */
-export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, _, macro) => {
+export const fireSceneMacro: Operation<[macro: SceneMacro]> = (state, { now }, macro) => {
   const { program, queue } = state;
   const cues = activeCues(queue);
   const cue = cues.find(({ id }) => id === macro.cueId) ?? cues[0];
   if (!cue) return {};
+  const line = cue.id === program.liveCue.id ? program.liveSongLineOffset : 0;
   return {
     state: {
       ...state,
       queue: {
-        ...queue,
-        selectedCueId: cue.id,
+        ...withCueSelected(queue, cue.id),
         lastSelectedCue: selectedCue(queue),
         layerStack: queue.layerStack.map((entry) => ({ ...entry, enabled: macro.layers.includes(entry.id) })),
       },
-      program: { ...program, liveCue: cue, blackout: false, graphicsCleared: false, lastTake: null },
+      program: {
+        ...program,
+        ...cueOnAir(state, cue, now, line),
+        blackout: false,
+        graphicsCleared: false,
+        lastTake: null,
+      },
     },
     say: `${macro.label} macro fired`,
   };

@@ -18,12 +18,19 @@ function withPreviewLine(state: State, cue: Cue, line: number): State {
   return { ...state, queue: { ...queue, selectedSongLineOffset } };
 }
 
-/** The last TAKE turns its page too: the one in Preview can be taken as soon as it is another. */
+/**
+ * A page that is turned comes in the length that pages have now. The last TAKE turns its page too: the one in Preview can
+ * be taken as soon as it is another.
+ */
 function withProgramLine(state: State, cue: Cue, line: number): State {
   const { program, queue } = state;
-  const liveSongLineOffset = pageStart(line, cueDisplayLines(cue).length, queue.linesPerScroll);
-  const lastTake = program.lastTake && { ...program.lastTake, lineOffset: liveSongLineOffset };
-  return { ...state, program: { ...program, liveSongLineOffset, lastTake } };
+  const { linesPerScroll } = queue;
+  const lineOffset = pageStart(line, cueDisplayLines(cue).length, linesPerScroll);
+  const lastTake = program.lastTake && { ...program.lastTake, lineOffset, linesPerScroll };
+  return {
+    ...state,
+    program: { ...program, liveSongLineOffset: lineOffset, liveLinesPerScroll: linesPerScroll, lastTake },
+  };
 }
 
 /** Begins Program's page at any line. */
@@ -41,9 +48,10 @@ export const pageLyrics: Operation<[direction: 1 | -1, target: 'live' | 'selecte
   const { program, queue } = state;
   const cue = target === 'live' ? program.liveCue : selectedCue(queue);
   if (cue.type !== 'song') return { say: NO_SONG };
-  const step = direction * queue.linesPerScroll;
+  const shown = target === 'live' ? program.liveLinesPerScroll : queue.linesPerScroll;
+  const step = direction > 0 ? shown : -queue.linesPerScroll;
   // Counted from the page that is seen: an offset may be left over from a longer song.
-  const from = (offset: number) => pageStart(offset, cueDisplayLines(cue).length, queue.linesPerScroll);
+  const from = (offset: number) => pageStart(offset, cueDisplayLines(cue).length, shown);
   return {
     state:
       target === 'live'
@@ -67,14 +75,8 @@ export const jumpToSongSection: Operation<[label: SectionLabel, occurrence: numb
   return { state: withPreviewLine(state, cue, line), say: `${label} ${occurrence} loaded` };
 };
 
-/** Pages of another length begin at other lines, so both monitors return to the first. */
+/** Preview's page keeps the line that it begins with. Program keeps its page until a TAKE or a turn brings another. */
 export const setLinesPerScroll: Operation<[lines: number]> = (state, _, lines) => {
   const linesPerScroll = Math.min(MOST_LINES, Math.max(FEWEST_LINES, Math.round(lines) || USUAL_LINES));
-  return {
-    state: {
-      ...state,
-      queue: { ...state.queue, linesPerScroll, selectedSongLineOffset: 0 },
-      program: { ...state.program, liveSongLineOffset: 0 },
-    },
-  };
+  return { state: { ...state, queue: { ...state.queue, linesPerScroll } } };
 };

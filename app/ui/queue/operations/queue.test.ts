@@ -6,12 +6,12 @@ import { openTestShell } from '../../testing/shell.ts';
 import { sceneMacros } from '../model/layer-stack.ts';
 import { activePlaylist, selectedCue } from '../model/playlists.ts';
 import { starterQueueCues } from '../model/starter.ts';
-import { addCueToPlaylist, patchSelectedCue, removeCueFromPlaylist } from './cues.ts';
+import { addCueToPlaylist, patchSelectedCue, removeCueFromPlaylist, updateActivePlaylistCues } from './cues.ts';
 import { fireSceneMacro } from './layer-stack.ts';
 import { jumpToSongSection, pageLyrics, setLinesPerScroll } from './lyrics.ts';
 import { addPlaylist, deletePlaylist, openPlaylist, renamePlaylist } from './playlists.ts';
 import { openQuickEdit } from './quick-edit.ts';
-import { selectCue, stepCue, undoCueSelection } from './select-cue.ts';
+import { selectCue, setSelectedCueId, stepCue, undoCueSelection } from './select-cue.ts';
 
 const [song, psalm, loop, announcement] = starterQueueCues;
 const preview = (shell: Shell): string => previewCue(shell.state).title;
@@ -204,7 +204,48 @@ test.each([
   shell.run(patchSelectedCue, { content: hymn });
   shell.run(pageLyrics, 1, 'selected');
   shell.run(setLinesPerScroll, typed);
-  expect(shell.state.queue).toMatchObject({ linesPerScroll: lines, selectedSongLineOffset: 0 });
+  expect(shell.state.queue.linesPerScroll).toBe(lines);
+  // From the line that it began with, but never past the last page.
+  expect(previewCue(shell.state).content.split('\n')[0]).toBe('5');
+});
+
+test('pages of another length wait for the next TAKE, or for the page to be turned', () => {
+  const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
+  shell.run(pageLyrics, 1, 'selected');
+  shell.run(takeSelected);
+  const onAir = programCue(shell.state);
+  shell.run(setLinesPerScroll, 2);
+  expect(programCue(shell.state)).toBe(onAir);
+  shell.run(pageLyrics, 1, 'live');
+  expect(programCue(shell.state).content).toBe('9\n10');
+  shell.run(setLinesPerScroll, 3);
+  shell.run(takeSelected);
+  expect(programCue(shell.state).content).toBe('5\n6\n7');
+});
+
+test.each<[string, (shell: Shell) => unknown]>([
+  ['a scene macro', (shell) => shell.run(fireSceneMacro, { label: '', cueId: 'reprise', layers: [] })],
+  ['the menu of its cue', (shell) => shell.run(setSelectedCueId, 'reprise')],
+  [
+    'an undone selection',
+    (shell) => {
+      shell.run(setSelectedCueId, 'reprise');
+      shell.run(selectCue, song);
+      shell.run(pageLyrics, 1, 'selected');
+      shell.run(undoCueSelection);
+    },
+  ],
+])('%s brings a song from its first page, wherever the one before it stood', (_, bring) => {
+  const { shell } = openTestShell();
+  shell.run(patchSelectedCue, { content: hymn });
+  shell.run(updateActivePlaylistCues, (cues) => [...cues, { ...song, id: 'reprise', content: hymn }]);
+  shell.run(pageLyrics, 1, 'selected');
+  shell.run(takeSelected);
+  bring(shell);
+  shell.run(takeSelected);
+  expect(shell.state.program.liveCue.id).toBe('reprise');
+  expect([previewCue(shell.state).content, programCue(shell.state).content]).toEqual(['1\n2\n3\n4', '1\n2\n3\n4']);
 });
 
 test('a scene macro shows its cue at once, with its layers', () => {

@@ -1,6 +1,6 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { Cue } from '../model/cue.ts';
-import { activeCues, selectedCue } from '../model/playlists.ts';
+import { activeCues, selectedCue, withCueSelected } from '../model/playlists.ts';
 
 /** Puts a cue into Preview, and changes nothing on Program. */
 export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ...others }, _, cue) => ({
@@ -22,9 +22,9 @@ export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ..
   say: `${cue.title} loaded in Preview`,
 });
 
-/** Only moves the selection: the page, cleared graphics and an open Quick Edit stay as they are. */
-export const setSelectedCueId: Operation<[id: string]> = (state, _, selectedCueId) => ({
-  state: { ...state, queue: { ...state.queue, selectedCueId } },
+/** Only moves the selection: cleared graphics and an open Quick Edit stay as they are. */
+export const setSelectedCueId: Operation<[id: string]> = (state, _, id) => ({
+  state: { ...state, queue: withCueSelected(state.queue, id) },
 });
 
 /** The next or the previous cue into Preview; behind the last comes the first. */
@@ -43,7 +43,7 @@ export const undoCueSelection: Operation = (state) => {
   return {
     state: {
       ...state,
-      queue: { ...queue, selectedCueId: cue.id, lastSelectedCue: selectedCue(queue) },
+      queue: { ...withCueSelected(queue, cue.id), lastSelectedCue: selectedCue(queue) },
       program: { ...program, isChosenAnew: true },
     },
     say: `${cue.title} restored to Preview`,

@@ -1,5 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
 import { LONGEST_CUE_TEXT, type RemoteItem } from '../../../shared/remote-state.ts';
+import { programPage } from '../../program/model/derived.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerTimer } from '../../program/model/layer-kinds.ts';
 import type { ProgramSlice } from '../../program/model/program-state.ts';
@@ -9,7 +10,7 @@ import { timerOrDefault } from '../../program/model/timer.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import type { QueueState } from '../../queue/model/queue-state.ts';
-import { cueDisplayLines, songPage } from '../../queue/model/song-lines.ts';
+import { cueDisplayLines } from '../../queue/model/song-lines.ts';
 import { catalogOf, short } from '../../shell/model/remote-area.ts';
 
 const MOST_GAMES = 50;
@@ -78,7 +79,7 @@ export function liveView({ queue, program, compositor }: Production) {
     blackout: program.blackout,
     graphicsCleared: program.graphicsCleared,
     previewText: cueText(selectedCue(queue)),
-    programText: cueText(songPage(liveCue, offset, queue.linesPerScroll)),
+    programText: cueText(programPage(program)),
     items:
       mode === 'layer'
         ? catalogOf(program.liveLayerDraftLayers, layerItem)

@@ -31,6 +31,7 @@ export const projectKeys = [
   'liveLayerProgramLayers',
   'liveTabMode',
   'liveSongLineOffset',
+  'liveLinesPerScroll',
   'midiBindings',
   'minimizedWindows',
   'playlists',
@@ -60,6 +61,7 @@ export type ProjectData = { readonly [Name in ProjectKey]?: unknown };
 /** How the views of the workspaces stand: snapshots and files hold it beside the production. */
 export const settingKeys = [
   'activeVideoDeviceId',
+  'liveLayerProgramCamera',
   'liveStereoCaptureDeviceId',
   'selectedAudioDeviceId',
   'audioHardwareInputCount',

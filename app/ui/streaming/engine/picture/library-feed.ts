@@ -2,9 +2,10 @@ import { steady } from '../../../../shared/keep.ts';
 import type { Brush } from '../../../program/looks/brush.ts';
 import { facesLoaded, measureFace } from '../../../program/looks/faces.ts';
 import { evenlyBroken, measuredText } from '../../../program/looks/line-breaks.ts';
+import { programPage } from '../../../program/model/derived.ts';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
 import { songHeading } from '../../../queue/model/song-heading.ts';
-import { cueDisplayLines, songPage } from '../../../queue/model/song-lines.ts';
+import { cueDisplayLines } from '../../../queue/model/song-lines.ts';
 import type { State } from '../../../state.ts';
 import { streamOutput, streamOutputChannel } from '../../model/stream-picture.ts';
 
@@ -24,10 +25,10 @@ const readsProgram = (state: State): boolean => !streamOutputChannel(state).cont
 
 /** `isCamera`: the direct camera is sent in place of the stream's own picture. */
 export const libraryFeed = steady((state: State, isCamera: boolean): LibraryFeed | undefined => {
-  const { streaming, program, queue } = state;
+  const { streaming, program } = state;
   if (!streaming.settings.receiveLibraryFeed || program.blackout || program.graphicsCleared) return undefined;
   if (!isCamera && readsProgram(state)) return undefined;
-  const cue = songPage(program.liveCue, program.liveSongLineOffset, queue.linesPerScroll);
+  const cue = programPage(program);
   if (cue.type !== 'song' && cue.type !== 'bible') return undefined;
   const { bold, italic, uppercase } = program.textFormat;
   return {

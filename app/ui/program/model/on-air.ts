@@ -1,0 +1,24 @@
+import type { Cue } from '../../queue/model/cue.ts';
+import type { Production } from './derived.ts';
+import type { ProgramSlice } from './program-state.ts';
+import { retimeLayersOnTake } from './retime.ts';
+
+type OnAir = Pick<ProgramSlice, 'liveCue' | 'liveSongLineOffset' | 'liveLinesPerScroll'>;
+
+/**
+ * The one way for a cue to Program, by TAKE or without one. Whatever the cue leaves open is settled here, so that no
+ * choice for the next cue reaches this one.
+ */
+export function cueOnAir(
+  { program, queue }: Pick<Production, 'program' | 'queue'>,
+  cue: Cue,
+  now: number,
+  lineOffset = 0,
+  anew = false,
+): OnAir {
+  return {
+    liveCue: retimeLayersOnTake(cue, program.liveCue, now, anew),
+    liveSongLineOffset: lineOffset,
+    liveLinesPerScroll: queue.linesPerScroll,
+  };
+}
