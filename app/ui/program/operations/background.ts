@@ -9,8 +9,17 @@ import { changeProgram } from './change-program.ts';
 
 // The background changes on Program at once, without a TAKE.
 
-function choose(state: State, part: Partial<LiveBackgroundSelection>, say?: string): Outcome {
-  return changeProgram(state, { liveBackgroundSelection: { ...state.program.liveBackgroundSelection, ...part } }, say);
+type Choice = Partial<LiveBackgroundSelection> & Pick<LiveBackgroundSelection, 'mode'>;
+
+/** Another picture: grade, key and device of the one before it go. Its pattern stays known, to return to. */
+function choose(state: State, choice: Choice, say: string): Outcome {
+  const { presetId, params } = state.program.liveBackgroundSelection;
+  return changeProgram(state, { liveBackgroundSelection: { presetId, params, ...choice } }, say);
+}
+
+/** The same picture, treated otherwise. */
+function treat(state: State, part: Partial<LiveBackgroundSelection>): Outcome {
+  return changeProgram(state, { liveBackgroundSelection: { ...state.program.liveBackgroundSelection, ...part } });
 }
 
 export const showBackgroundCategory: Operation<[category: string]> = (state, _, liveBackgroundCategory) =>
@@ -24,13 +33,13 @@ export const chooseBackgroundPreset: Operation<[preset: ProceduralBackgroundPres
   );
 
 export const setBackgroundParams: Operation<[part: Partial<ProceduralParams>]> = (state, _, part) =>
-  choose(state, { params: { ...state.program.liveBackgroundSelection.params, ...part } });
+  treat(state, { params: { ...state.program.liveBackgroundSelection.params, ...part } });
 
 export const treatBackground: Operation<[part: Pick<LiveBackgroundSelection, 'colorGrade' | 'removal'>]> = (
   state,
   _,
   part,
-) => choose(state, part);
+) => treat(state, part);
 
 export const restoreProceduralBackground: Operation = (state) =>
   choose(state, { mode: 'procedural' }, 'Procedural live background restored');
@@ -42,11 +51,10 @@ export const chooseCameraBackground: Operation<[device: VideoDevice]> = (state, 
     `${label || 'Camera'} selected as background`,
   );
 
-/** A guest brings a key of their own: that of the camera before them goes. */
 export const chooseGuestBackground: Operation<[guestId: string, name: string]> = (state, _, guestId, name) =>
   choose(
     state,
-    { mode: 'guest', deviceId: guestDeviceId(guestId), deviceLabel: name, removal: undefined },
+    { mode: 'guest', deviceId: guestDeviceId(guestId), deviceLabel: name },
     `${name} selected as video background / audio remains in the mixer`,
   );
 

@@ -64,8 +64,11 @@ function UploadTools() {
   const shell = useShell();
   const uploads = useEngine(userUploads);
   const add = async (file: File): Promise<void> => {
+    const before = shell.state.program.liveBackgroundSelection;
     const asset = await uploads.uploadUserAsset(file);
-    if (asset && isVideoAsset(asset)) shell.run(setLiveVideoBackground, asset);
+    // A film takes its time: it must not push aside what was chosen meanwhile.
+    const isWanted = before === shell.state.program.liveBackgroundSelection;
+    if (asset && isVideoAsset(asset) && isWanted) shell.run(setLiveVideoBackground, asset);
   };
   const open = (): void =>
     showPanel('user-uploads', () =>
