@@ -148,7 +148,7 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await console.reads('This guest room has ended.');
   await expect.poll(onProjector).toBe(0);
   const said = `[...document.querySelectorAll('[role="status"]')].map((it) => it.ariaLabel)`;
-  await expect.poll(() => projector.evaluate(said)).toContain('Guest camera is not connected.');
+  await expect.poll(() => projector.evaluate(said)).not.toContain('Guest camera is not connected.');
   await console.press('Interview');
   await console.reads('Anna: guest is not connected');
 }, 480_000);

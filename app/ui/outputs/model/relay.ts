@@ -1,6 +1,8 @@
 import { asRecord } from '../../../shared/record.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
 import type { Cue } from '../../queue/model/cue.ts';
+import { parseGuestDeviceId } from '../../streaming/model/guests.ts';
 import type { OutputState } from './output-channel.ts';
 import type { ProgramMessage } from './program-message.ts';
 import { readProgramMessage } from './read-message.ts';
@@ -13,17 +15,24 @@ type RelayState = { readonly output: ProgramState } & Pick<
 
 export type OutputRelayMessage = { readonly code: string; readonly relayId: string; readonly state: RelayState };
 
-/** Web pages are drawn by this computer's host; a receiver could not show them. */
-function cueWithoutWebLinks(cue: Cue): Cue {
+/** Web pages are drawn by this computer's host, and guests are connected to it: a receiver could not show them. */
+const isOnlyHere = ({ kind, deviceId }: CompositeLayer): boolean =>
+  kind === 'web-link' || parseGuestDeviceId(deviceId) !== undefined;
+
+function cueForOthers(cue: Cue): Cue {
   const { composition } = cue;
-  if (!composition?.layers.some((layer) => layer.kind === 'web-link')) return cue;
-  return {
-    ...cue,
-    composition: { ...composition, layers: composition.layers.filter((layer) => layer.kind !== 'web-link') },
-  };
+  if (!composition?.layers.some(isOnlyHere)) return cue;
+  return { ...cue, composition: { ...composition, layers: composition.layers.filter((layer) => !isOnlyHere(layer)) } };
 }
 
-const withoutWebLinks = (state: ProgramState): ProgramState => ({ ...state, cue: cueWithoutWebLinks(state.cue) });
+function forOthers(state: ProgramState): ProgramState {
+  const { cue, programBackground } = state;
+  return {
+    ...state,
+    cue: cueForOthers(cue),
+    programBackground: programBackground && isOnlyHere(programBackground) ? null : programBackground,
+  };
+}
 
 export function outputRelayMessage(
   { relayCode, relayId }: OutputState,
@@ -33,14 +42,12 @@ export function outputRelayMessage(
     code: relayCode,
     relayId,
     state: {
-      output: withoutWebLinks(program),
+      output: forOthers(program),
       stageDisplay,
       outputChannels: outputChannels.map((channel) =>
-        channel.content ? { ...channel, content: withoutWebLinks(channel.content) } : channel,
+        channel.content ? { ...channel, content: forOthers(channel.content) } : channel,
       ),
-      channelCues: Object.fromEntries(
-        Object.entries(channelCues).map(([id, cue]) => [id, cueWithoutWebLinks(cue)] as const),
-      ),
+      channelCues: Object.fromEntries(Object.entries(channelCues).map(([id, cue]) => [id, cueForOthers(cue)] as const)),
     },
   };
 }
