@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
-import { previewCue, programState } from '../../program/model/derived.ts';
+import { previewState } from '../../program/model/derived.ts';
 import { placeInSight, updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
 import { OutputPreview } from '../../program/views/output-preview.tsx';
@@ -13,9 +13,7 @@ export function PreviewMonitor() {
   const shell = useShell();
   const windows = useEngine(outputWindows);
   const openContextMenu = useContextMenu();
-  const program = useSelected(programState);
-  const cue = useSelected(previewCue);
-  const masterEffects = useSelected((state) => state.program.previewMasterEffects);
+  const program = useSelected(previewState);
   const selectedLayerId = useSelected((state) => state.compositor.selectedLayerId);
 
   const openSendPreviewMenu = (event: MouseEvent) =>
@@ -32,7 +30,7 @@ export function PreviewMonitor() {
   return (
     <OutputPreview
       title="Preview"
-      program={{ ...program, cue, masterEffects, graphicsCleared: false }}
+      program={program}
       editing={{
         selectedLayerId,
         onSelectLayer: (id) => shell.run(quickEditPreviewLayer, id),

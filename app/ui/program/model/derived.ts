@@ -113,6 +113,17 @@ export const previewCue = steady((production: Production): Cue => {
   return songPage(preparedCue(production), queue.selectedSongLineOffset, queue.linesPerScroll);
 });
 
+/** What the next TAKE brings. It ends FTB and CLR, so neither darkens Preview. */
+export const previewState = steady(
+  (production: Production): ProgramState => ({
+    ...programState(production),
+    cue: previewCue(production),
+    masterEffects: production.program.previewMasterEffects,
+    blackout: false,
+    graphicsCleared: false,
+  }),
+);
+
 /** The cue on Program with the page that the audience reads, whatever length pages have by now. */
 export function programPage({ liveCue, liveSongLineOffset, liveLinesPerScroll }: ProgramSlice): Cue {
   return songPage(liveCue, liveSongLineOffset, liveLinesPerScroll);
