@@ -27,8 +27,9 @@ export const setSelectedCueId: Operation<[id: string]> = (state, _, id) => ({
   state: { ...state, queue: withCueSelected(state.queue, id) },
 });
 
-/** The next or the previous cue into Preview; behind the last comes the first. */
+/** The next or the previous cue into Preview; behind the last comes the first. In layer mode Preview shows no cue. */
 export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction) => {
+  if (state.program.liveTabMode === 'layer') return { say: 'Switch to Playlist first' };
   const cues = activeCues(state.queue);
   const position = cues.indexOf(selectedCue(state.queue));
   const cue = cues[(position + direction + cues.length) % cues.length];
