@@ -35,7 +35,7 @@ export const outputs: Area = {
     const endings = [
       keepRelayThroughCrash(shell),
       publishProgram(shell, services),
-      tellOfLostProgram(engines),
+      tellOfLostProgram(shell, engines),
       engines
         .get(snapshotRegistry)
         .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),

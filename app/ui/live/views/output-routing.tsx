@@ -4,14 +4,12 @@ import { displayIdFor, displayLabel } from '../../outputs/model/displays.ts';
 import { outputFeedLabel } from '../../outputs/model/feed.ts';
 import { programWindowLink } from '../../outputs/model/links.ts';
 import { programDisplay } from '../../outputs/model/program-display.ts';
-import { assignProgramDisplay } from '../../outputs/operations/windows.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
-import { useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { useSelected } from '../../shell/views/use-shell.ts';
 import css from './parts.module.css';
 
 /** Which display Program goes to, and a window for each output. */
 export function OutputRouting() {
-  const shell = useShell();
   const windows = useEngine(outputWindows);
   const outputs = useSelected((state) => state.outputs);
   const { channels, displays } = outputs;
@@ -42,7 +40,7 @@ export function OutputRouting() {
               title={displayLabel(display, index)}
               detail={`${display.width} x ${display.height} / ${display.isPrimary ? 'Console' : 'Output'}`}
               chosen={index === chosen?.index}
-              onClick={() => shell.run(assignProgramDisplay, index)}
+              onClick={() => void windows.chooseProgramDisplay(index)}
             />
           ))}
         </Grid>

@@ -1,10 +1,13 @@
+import { Monitor, MonitorOff } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { CommandId } from '../../control/model/commands.ts';
 import { controlMappingProps } from '../../control/model/control-mapping.ts';
 import { keySign } from '../../control/model/default-keys.ts';
-import { Button, Row } from '../../kit/index.ts';
+import { Button, Icon, Row } from '../../kit/index.ts';
+import { names } from '../../kit/names.ts';
 import { scripture } from '../../library/engine/scripture.ts';
 import { outputWindows } from '../../outputs/engine/output-windows.ts';
+import { isProgramShown } from '../../outputs/model/program-shown.ts';
 import { programState } from '../../program/model/derived.ts';
 import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../../program/operations/overrides.ts';
 import { takeSelected } from '../../program/operations/take.ts';
@@ -19,13 +22,13 @@ import { stepCue } from '../../queue/operations/select-cue.ts';
 import { pinMonitors } from '../../shell/operations/workspace.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../shell/views/use-shell.ts';
+import { useSignal } from '../../shell/views/use-signal.ts';
 import { PreviewMonitor } from './preview-monitor.tsx';
 import css from './toolbar.module.css';
 
 /** The operator's place for the one step that counts: what Preview shows goes to the audience. */
 export function PreviewProgramToolbar() {
   const shell = useShell();
-  const outputs = useEngine(outputWindows);
   const pinned = useSelected((state) => state.workspace.monitorDockPinned);
   return (
     <MonitorDock
@@ -37,15 +40,31 @@ export function PreviewProgramToolbar() {
           <MasterButtons />
           <Row grow />
           <CleanStreamSign />
-          <Button title="Opens Program on its display" onClick={() => void outputs.openProgramWindow()}>
-            Send Program
-          </Button>
+          <SendProgram />
         </Row>
       }
     >
       <Monitors />
       <Transport />
     </MonitorDock>
+  );
+}
+
+/** At the desk "LIVE" stands over the picture even while no projector has it: here it shows. */
+function SendProgram() {
+  const outputs = useEngine(outputWindows);
+  const channels = useSelected((state) => state.outputs.channels);
+  const isShown = isProgramShown(useSignal(outputs.open), channels);
+  return (
+    <Button
+      title={isShown ? 'Puts Program on its display' : 'No window shows Program. This puts it on its display'}
+      onClick={() => void outputs.openProgramWindow()}
+    >
+      <span className={names(css.sent, !isShown && css.unsent)}>
+        <Icon of={isShown ? Monitor : MonitorOff} />
+      </span>
+      Send Program
+    </Button>
   );
 }
 

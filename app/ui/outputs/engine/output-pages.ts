@@ -1,8 +1,11 @@
 import { outputKey } from '../../../shared/output-windows.ts';
+import { wait } from '../../../shared/waiting.ts';
 import { type FromOutput, OUTPUT_TALK, type Standing, type ToOutput } from './output-talk.ts';
 
 /** A page that can't answer within this time is as good as one that isn't there. */
 const PATIENCE_MS = 5000;
+
+const COMING_BACK_MS = 1000;
 
 /** The output pages that are open on this computer, whoever opened them. */
 export class OutputPages {
@@ -19,6 +22,31 @@ export class OutputPages {
         return key ? [[key, name] as const] : [];
       }),
     );
+  }
+
+  /** Tells the keys of the open outputs, now and whenever one opens or goes. Never where nobody can know. */
+  follow(tell: (keys: readonly string[]) => void): void {
+    if (!navigator.locks) return;
+    const known = new Set<string>();
+    const look = async (): Promise<void> => {
+      const open = await this.open();
+      if (this.closed) return;
+      tell([...open.keys()]);
+      for (const address of open.values()) {
+        if (known.has(address)) continue;
+        known.add(address);
+        void this.left(address).then(async () => {
+          known.delete(address);
+          // A page that crashed is back by then.
+          await wait(COMING_BACK_MS);
+          await look();
+        });
+      }
+    };
+    this.talk.addEventListener('message', ({ data }: MessageEvent<ToOutput | FromOutput>) => {
+      if ('from' in data && !known.has(data.from)) void look();
+    });
+    void look();
   }
 
   /** Waits for a page that was just opened. */

@@ -8,12 +8,13 @@ import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import { outputFeedLabel, outputFeeds, receiverLabel } from '../model/feed.ts';
 import { channelLink, programWindowLink, receiverLink } from '../model/links.ts';
-import type { DetectedDisplay, OutputChannel, OutputFeed } from '../model/output-channel.ts';
+import type { OutputChannel, OutputFeed } from '../model/output-channel.ts';
 import { displayWithId, programDisplay } from '../model/program-display.ts';
-import { detectDisplays, setDisplays } from '../operations/displays.ts';
+import { updateOutputChannel } from '../operations/channels.ts';
 import { sendPreviewToOutput } from '../operations/send-preview.ts';
-import { refreshDisplays, reportOutput } from '../operations/windows.ts';
+import { assignProgramDisplay, detectDisplays, refreshDisplays, reportOutput } from '../operations/windows.ts';
 import { OutputPages } from './output-pages.ts';
+import { OutputPlacement } from './output-placement.ts';
 import type { Standing } from './output-talk.ts';
 import { createPopupRegistry, type Opening, type PopupRegistry } from './popup-registry.ts';
 import { type Screens, screensOf } from './screens.ts';
@@ -22,16 +23,8 @@ const WINDOW =
   'width=1280,height=720,left=80,top=80,menubar=no,toolbar=no,location=no,status=no,scrollbars=no,resizable=yes';
 const RECEIVER = 'width=1280,height=720,left=80,top=80,popup=yes';
 
-/** Where Program's window opens, and where it stands while its display is gone. */
-const ASIDE = { x: 80, y: 80, width: 1280, height: 720 };
-
-/** A window manager may put a new window back once or twice: it is placed again after these times. */
-const PLACE_AGAIN_MS = [350, 650];
-
 /** The host hears of a window's end a little after its page is gone. */
 const CLOSING_MS = 1000;
-
-type ProgramLoss = 'display' | 'window';
 
 /** Opens the output windows of this computer and puts them on their displays. */
 export class OutputWindows {
@@ -41,19 +34,30 @@ export class OutputWindows {
   private readonly screens: Screens | undefined;
   private readonly pages = new OutputPages();
   readonly popups: PopupRegistry = createPopupRegistry(this.pages);
-  /** Why no projector shows Program any more, though it was sent to one. */
-  readonly programLost = new Signal<ProgramLoss | undefined>(undefined);
+  /** The keys of the open outputs; nothing until they are known. */
+  readonly open = new Signal<readonly string[] | undefined>(undefined);
+  /** Program was on a display, and its window is gone. */
+  readonly isProgramClosed = new Signal(false);
+  readonly placement: OutputPlacement;
   private readonly stopWatching: (() => void) | undefined;
   private isClosed = false;
-  /** Program is open, and there was no display for it. */
-  private awaitsDisplay = false;
 
   constructor(shell: Shell, services: Services, page: Window = window) {
     this.shell = shell;
     this.services = services;
     this.page = page;
     this.screens = screensOf(page);
-    this.stopWatching = this.screens?.watch((displays) => void this.followDisplays(displays).catch(console.error));
+    this.placement = new OutputPlacement(
+      shell,
+      {
+        isOpen: async (key) => (await this.popups.get(key)) !== undefined,
+        capture: () => this.capture(),
+        move: (key, standing) => this.move(key, standing),
+      },
+      page,
+    );
+    this.stopWatching = this.screens?.watch((displays) => void this.placement.follow(displays));
+    this.pages.follow((keys) => this.open.set(keys));
     // The console may have been loaded again since they were opened.
     void this.pages.open().then((open) => {
       for (const [key, address] of open) if (!isScreenKey(key)) void this.tellOfEnd(key, address);
@@ -74,11 +78,25 @@ export class OutputWindows {
   async openProgramWindow(): Promise<void> {
     const { address, created } = await this.programWindow();
     if (!address) return this.shell.say('Program output was blocked; use Open Program Link or allow popups');
-    if (!created) return this.shell.say('Program sent to the existing output');
+    if (created) this.shell.say('Program output opened; moving to selected display');
+    await Promise.all([created && this.pages.opened(address), this.refresh()]);
+    const display = programDisplay(this.shell.state.outputs);
+    const isProjected = display && (await this.placement.put('program', display, true));
+    if (isProjected) return this.shell.say(`Program sent to ${display.label}`);
+    if (!display) this.placement.letWait('program');
+    this.shell.say(created ? 'Program opened as a movable output window' : 'Program sent to the existing output');
+  }
 
-    this.shell.say('Program output opened; moving to selected display');
-    await Promise.all([this.pages.opened(address), this.refresh()]);
-    await this.project(address);
+  /** Program goes to another display, at once if its window is open. */
+  async chooseProgramDisplay(index: number): Promise<void> {
+    this.shell.run(assignProgramDisplay, index);
+    if (await this.popups.get('program')) await this.openProgramWindow();
+  }
+
+  /** The same for an output. */
+  async chooseChannelDisplay({ id }: OutputChannel, displayId: string | undefined): Promise<void> {
+    this.shell.run(updateOutputChannel, id, { displayId });
+    if (await this.popups.get(`channel:${id}`)) await this.placeChannel(id);
   }
 
   /** `false`: the browser blocked it. */
@@ -91,12 +109,12 @@ export class OutputWindows {
     }
     if (!created) {
       this.shell.run(reportOutput, `${label} receiving ${outputFeedLabel(feed)}`);
+      await this.placeChannel(id);
       return true;
     }
     this.shell.run(reportOutput, `${label} opened as ${outputFeedLabel(feed)}`, `${label} opened`);
     await Promise.all([this.pages.opened(address), this.refresh()]);
-    const display = displayWithId(this.shell.state.outputs.displays, channel.displayId);
-    if (display) await this.place(`channel:${id}`, address, { bounds: display.area, fullscreen: false });
+    await this.placeChannel(id);
     return true;
   }
 
@@ -159,9 +177,11 @@ export class OutputWindows {
   }
 
   /** Puts the open outputs back where they stood. */
-  arrange(windows: readonly OutputWindowLayout[]): Promise<RestoreResult> {
+  async arrange(windows: readonly OutputWindowLayout[]): Promise<RestoreResult> {
     const { bridge } = this.services;
-    return bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows);
+    const result = await (bridge ? bridge.outputs({ op: 'restore', windows }) : this.popups.restore(windows));
+    this.placement.noteMoved(windows.filter(({ key }) => !result.missing.includes(key)));
+    return result;
   }
 
   /** What the operator reads when an output can't be opened again. */
@@ -188,35 +208,12 @@ export class OutputWindows {
     this.pages.close();
   }
 
-  /** Puts Program on its display. While there is none, it stands in a window and waits for one. */
-  private async project(address: string): Promise<void> {
-    const display = programDisplay(this.shell.state.outputs);
-    this.awaitsDisplay = !display;
-    if (!display) return this.shell.say('Program opened as a movable output window');
-    this.programLost.set(undefined);
-    const place = () => this.place('program', address, { bounds: display.area, fullscreen: true });
-    this.shell.say((await place()) ? `Program sent to ${display.label}` : 'Program opened as a movable output window');
-    for (const pause of PLACE_AGAIN_MS) {
-      await wait(pause);
-      await place();
-    }
-  }
-
-  /** The desktop moves the window of an unplugged projector over the console, and leaves it there. */
-  private async followDisplays(displays: readonly DetectedDisplay[]): Promise<void> {
-    const hadDisplay = programDisplay(this.shell.state.outputs) !== undefined;
-    this.shell.run(setDisplays, displays);
-    const hasDisplay = programDisplay(this.shell.state.outputs) !== undefined;
-    const address = await this.popups.get('program');
-    if (!address || hadDisplay === hasDisplay) return;
-    if (hasDisplay) return this.awaitsDisplay ? this.project(address) : undefined;
-
-    const windows = await this.capture();
-    if (!windows.some(({ key, fullscreen }) => key === 'program' && fullscreen)) return;
-    this.awaitsDisplay = true;
-    this.programLost.set('display');
-    await this.place('program', address, { bounds: ASIDE, fullscreen: false });
-    this.shell.say('The display of Program is gone. Program waits in a window until it is back');
+  /** A window that stands on its display already is left as the operator has it. */
+  private async placeChannel(id: string): Promise<void> {
+    const { channels, displays } = this.shell.state.outputs;
+    const key = `channel:${id}`;
+    const display = displayWithId(displays, channels.find((one) => one.id === id)?.displayId);
+    if (display && !this.placement.isOn(key, display)) await this.placement.put(key, display, false);
   }
 
   private programWindow(): Promise<Opening> {
@@ -243,7 +240,7 @@ export class OutputWindows {
 
   private async openWindow(...wish: Parameters<PopupRegistry['open']>): Promise<Opening> {
     const opening = await this.popups.open(...wish);
-    if (wish[0] === 'program' && opening.created) this.programLost.set(undefined);
+    if (wish[0] === 'program' && opening.created) this.isProgramClosed.set(false);
     if (opening.address && opening.created) void this.tellOfEnd(wish[0], opening.address);
     return opening;
   }
@@ -265,14 +262,15 @@ export class OutputWindows {
     const news = `${channel?.label ?? (feed ? `${receiverLabel(feed)} receiver` : 'Program output')} closed`;
     this.shell.run(reportOutput, news, news);
     // Without a display for it, the window stood on the console's own, and somebody has put it away.
-    if (key === 'program') this.programLost.set(programDisplay(this.shell.state.outputs) && 'window');
+    if (key === 'program') this.isProgramClosed.set(programDisplay(this.shell.state.outputs) !== undefined);
   }
 
   /** The host moves windows without asking their pages. `false`: it didn't get there. */
-  private async place(key: string, address: string, standing: Standing): Promise<boolean> {
+  private async move(key: string, standing: Standing): Promise<boolean> {
     const { bridge } = this.services;
-    if (!bridge) return (await this.pages.ask(address, standing)) !== undefined;
-    return bridge.outputs({ op: 'place', key, ...standing }).catch(() => false);
+    if (bridge) return bridge.outputs({ op: 'place', key, ...standing }).catch(() => false);
+    const address = await this.popups.get(key);
+    return address !== undefined && (await this.pages.ask(address, standing)) !== undefined;
   }
 
   /** Screens may have been plugged in since they were last looked at. */

@@ -15,6 +15,12 @@ export function displayIdFor({ left, top, width, height }: DetectedDisplay, inde
   return `display-${index + 1}-${left}-${top}-${width}-${height}`;
 }
 
+/** Whether both name a display of the same place and size. Its number changes when another one comes or goes. */
+export function isSamePlace(id: string, other: string): boolean {
+  const placeOf = (one: string) => one.replace(/^display-\d+-/, '');
+  return placeOf(id) === placeOf(other);
+}
+
 export function displayLabel(display: DetectedDisplay, index: number): string {
   return display.label || `Display ${index + 1}`;
 }

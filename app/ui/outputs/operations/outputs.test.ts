@@ -7,9 +7,10 @@ import type { Shell } from '../../shell/shell.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { defaultMainDisplay } from '../model/displays.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
+import { programDisplay } from '../model/program-display.ts';
 import { addOutputChannel, ensureStreamOutputChannel } from './channels.ts';
-import { detectDisplays } from './displays.ts';
 import { sendPreviewToOutput } from './send-preview.ts';
+import { assignProgramDisplay, detectDisplays, refreshDisplays } from './windows.ts';
 
 const [song, psalm, loop] = starterQueueCues;
 const channel = (shell: Shell, id: string): OutputChannel => {
@@ -96,13 +97,31 @@ test.each([
   [
     'none when there is one',
     [screen(0, true)],
-    'display-2',
+    undefined,
     'One display detected; plug in another monitor and detect again',
   ],
 ])('Program goes to %s', (_, displays, id, sentence) => {
   const { shell } = openTestShell();
   shell.run(detectDisplays, displays);
-  expect([shell.state.outputs.programDisplayId, shell.state.activity.latest]).toEqual([id, sentence]);
+  expect([programDisplay(shell.state.outputs)?.id, shell.state.activity.latest]).toEqual([id, sentence]);
+});
+
+test('the display that was chosen for Program stays so when others come and go, and when it is gone for a while', () => {
+  const { shell } = openTestShell();
+  const [desk, stage, projector] = [screen(0, true), screen(1920, false, 'Stage'), screen(3840, false, 'Projector')];
+  const chosen = () => programDisplay(shell.state.outputs)?.label;
+  shell.run(refreshDisplays, [desk, stage, projector]);
+  shell.run(assignProgramDisplay, 2);
+  for (const displays of [
+    [desk, stage],
+    [desk, projector],
+    [desk, stage, projector],
+  ]) {
+    shell.run(displays.length > 2 ? detectDisplays : refreshDisplays, displays);
+  }
+  expect(chosen()).toBe('Projector');
+  shell.run(refreshDisplays, [desk, projector]);
+  expect(chosen()).toBe('Projector');
 });
 
 test('Preview is sent as it is shown', () => {

@@ -1,10 +1,23 @@
 import type { Operation } from '../../shell/operation.ts';
 import { displayIdFor, displayLabel } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
+import { programDisplay } from '../model/program-display.ts';
 
 /** The screens as they are now; Program stays assigned to the one that the operator chose. */
 export const refreshDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, _, displays) =>
   displays.length > 0 ? { state: { ...state, outputs: { ...state.outputs, displays } } } : {};
+
+/** The same at the operator's request, with an answer. */
+export const detectDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, moment, detected) => {
+  const { state: looked = state } = refreshDisplays(state, moment, detected);
+  const display = programDisplay(looked.outputs);
+  return {
+    state: looked,
+    say: display
+      ? `Program output assigned to ${display.label}`
+      : 'One display detected; plug in another monitor and detect again',
+  };
+};
 
 export const assignProgramDisplay: Operation<[index: number]> = (state, _, index) => {
   const display = state.outputs.displays[index];

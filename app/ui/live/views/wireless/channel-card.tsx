@@ -4,6 +4,7 @@ import { FOLLOW_MAIN, INDEPENDENT, isFixedOutput } from '../../../outputs/model/
 import { displayIdFor, displayLabel } from '../../../outputs/model/displays.ts';
 import { outputFeedLabel, outputFeeds } from '../../../outputs/model/feed.ts';
 import type { OutputChannel } from '../../../outputs/model/output-channel.ts';
+import { displayWithId } from '../../../outputs/model/program-display.ts';
 import { removeOutputChannel, setOutputContent, updateOutputChannel } from '../../../outputs/operations/channels.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
@@ -50,9 +51,9 @@ export function ChannelCard({ channel }: { readonly channel: OutputChannel }) {
             [undefined, 'Choose after opening'],
             ...displays.map((display, index) => [displayIdFor(display, index), displayLabel(display, index)] as const),
           ]}
-          value={displayId || undefined}
+          value={displayWithId(displays, displayId)?.id ?? (displayId || undefined)}
           missing="Monitor unavailable"
-          onValue={(chosen) => shell.run(updateOutputChannel, id, { displayId: chosen })}
+          onValue={(chosen) => void windows.chooseChannelDisplay(channel, chosen)}
         />
         <Row wrap>
           <Button onClick={() => void windows.openOutputChannelWindow(channel)}>Open output</Button>

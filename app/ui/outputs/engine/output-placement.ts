@@ -1,0 +1,133 @@
+import type { OutputWindowLayout } from '../../../shared/bridge.ts';
+import { wait } from '../../../shared/waiting.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
+import { isSamePlace } from '../model/displays.ts';
+import type { DetectedDisplay } from '../model/output-channel.ts';
+import { homeOf, idsOf, type OutputPlace, placeAt } from '../model/output-place.ts';
+import type { FoundDisplay } from '../model/program-display.ts';
+import { refreshDisplays } from '../operations/windows.ts';
+import { OutputPlaces } from './output-places.ts';
+import type { Standing } from './output-talk.ts';
+
+/** Where Program's window opens, and where an output stands while its display is gone. */
+const ASIDE = { x: 80, y: 80, width: 1280, height: 720 };
+
+/** A window manager may put a new window back once or twice: it is placed again after these times. */
+const PLACE_AGAIN_MS = [350, 650];
+
+type Windows = {
+  /** Whether the output's window is open. */
+  isOpen(key: string): Promise<boolean>;
+  capture(): Promise<readonly OutputWindowLayout[]>;
+  /** `false`: it didn't get there. */
+  move(key: string, standing: Standing): Promise<boolean>;
+};
+
+/** Keeps every output on its display, however often displays come and go. */
+export class OutputPlacement {
+  /** Program waits for the display that it stood on. */
+  readonly isProgramWaiting = new Signal(false);
+  readonly #shell: Shell;
+  readonly #windows: Windows;
+  readonly #places: OutputPlaces;
+  /** A plug that is loose makes one change after the other: they are followed in turn. */
+  #following = Promise.resolve();
+
+  constructor(shell: Shell, windows: Windows, page: Window) {
+    this.#shell = shell;
+    this.#windows = windows;
+    this.#places = new OutputPlaces(page);
+    void this.#tellOfWaiting();
+  }
+
+  /** Whether the output was put on that display and stands there still. */
+  isOn(key: string, { id }: FoundDisplay): boolean {
+    const place = this.#places.get(key);
+    return place !== undefined && !place.without && isSamePlace(place.displayId, id);
+  }
+
+  /** `false`: it didn't get there. */
+  async put(key: string, display: FoundDisplay, fullscreen: boolean): Promise<boolean> {
+    const place: OutputPlace = { displayId: display.id, fullscreen };
+    const move = () => this.#windows.move(key, { bounds: display.area, fullscreen });
+    this.#keep(key, place);
+    const arrived = await move();
+    if (fullscreen) void this.#putAgain(key, place, move).catch(console.error);
+    return arrived;
+  }
+
+  /** The output stands in a window until there is a display for it. */
+  letWait(key: string): void {
+    this.#keep(key, { displayId: '', fullscreen: key === 'program', without: idsOf(this.#displays) });
+  }
+
+  /** Somebody else has moved them. */
+  noteMoved(windows: readonly OutputWindowLayout[]): void {
+    for (const window of windows) this.#keep(window.key, placeAt(window, this.#displays));
+  }
+
+  /** The displays as they are now. The desktop moves the windows of one that is gone over the console. */
+  follow(displays: readonly DetectedDisplay[]): Promise<void> {
+    this.#shell.run(refreshDisplays, displays);
+    this.#following = this.#following.then(() => this.#settle()).catch(console.error);
+    return this.#following;
+  }
+
+  get #displays(): readonly DetectedDisplay[] {
+    return this.#shell.state.outputs.displays;
+  }
+
+  async #settle(): Promise<void> {
+    for (const [key, place] of this.#places.all) {
+      if (!(await this.#windows.isOpen(key))) continue;
+      const home = homeOf(place, this.#displays, this.#chosenFor(key));
+      if (!home) await this.#setAside(key, place);
+      else if (!this.isOn(key, home)) {
+        const arrived = await this.put(key, home, place.fullscreen);
+        if (arrived) this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
+      }
+    }
+  }
+
+  async #setAside(key: string, place: OutputPlace): Promise<void> {
+    if (place.without) return;
+    const standing = (await this.#windows.capture()).find((window) => window.key === key);
+    // In a window, the operator has it where it is wanted.
+    if (key === 'program' && standing?.fullscreen === false) return;
+    const { fullscreen } = standing ?? place;
+    this.#keep(key, { ...place, fullscreen, without: idsOf(this.#displays) });
+    await this.#windows.move(key, { bounds: ASIDE, fullscreen: false });
+    const name = this.#nameOf(key);
+    this.#shell.say(`The display of ${name} is gone. ${name} waits in a window until it is back`);
+  }
+
+  async #putAgain(key: string, place: OutputPlace, move: () => Promise<boolean>): Promise<void> {
+    for (const pause of PLACE_AGAIN_MS) {
+      await wait(pause);
+      // Its display may have gone meanwhile: there it would cover the console.
+      if (this.#places.get(key) !== place) return;
+      await move();
+    }
+  }
+
+  #keep(key: string, place: OutputPlace): void {
+    this.#places.set(key, place);
+    if (key === 'program') this.isProgramWaiting.set(Boolean(place.without && place.displayId));
+  }
+
+  /** The console may have been loaded again since the display went. */
+  async #tellOfWaiting(): Promise<void> {
+    const place = this.#places.get('program');
+    if (place?.without && place.displayId && (await this.#windows.isOpen('program'))) this.isProgramWaiting.set(true);
+  }
+
+  #chosenFor(key: string): string | undefined {
+    const { programDisplayId, channels } = this.#shell.state.outputs;
+    return key === 'program' ? programDisplayId : channels.find(({ id }) => key === `channel:${id}`)?.displayId;
+  }
+
+  #nameOf(key: string): string {
+    return this.#shell.state.outputs.channels.find(({ id }) => key === `channel:${id}`)?.label ?? 'Program';
+  }
+}
