@@ -216,6 +216,21 @@ export class Desktop extends ProgramCopy {
     return differences(seen, meant);
   }
 
+  /** The titles of the windows whose middles lie on a screen. */
+  async windowsOn(screen: number): Promise<readonly string[]> {
+    const { x, width } = this.screens.place(screen);
+    const found = await this.screens.operate('search', '--onlyvisible', '--class', 'Corvellan');
+    const ids = found.split('\n').filter(Boolean);
+    const looks = await Promise.all(
+      ids.map((id) => this.screens.operate('getwindowname', id, 'getwindowgeometry', id)),
+    );
+    return looks.flatMap((look) => {
+      const [, title = '', left, span] = look.match(/^(.*)\n.*\n.*Position: (-?\d+).*\n.*Geometry: (\d+)/) ?? [];
+      const middle = Number(left) + Number(span) / 2;
+      return middle > x && middle < x + width ? [title] : [];
+    });
+  }
+
   /** Presses keys on the keyboard while the main window has it. */
   async pressKeys(keys: string): Promise<void> {
     await this.screens.operate(...search, 'windowactivate', '--sync');

@@ -10,20 +10,7 @@ const sizes = [
 
 const desktop = await desktopForTests({ screens: sizes });
 
-/** The titles of the windows whose middles lie on a screen. */
-async function windowsOn(screen: number): Promise<readonly string[]> {
-  const { screens } = desktop;
-  const { x, width } = screens.place(screen);
-  const ids = (await screens.operate('search', '--onlyvisible', '--class', 'Corvellan')).split('\n').filter(Boolean);
-  const looks = await Promise.all(ids.map((id) => screens.operate('getwindowname', id, 'getwindowgeometry', id)));
-  return looks.flatMap((look) => {
-    const [, title = '', left, span] = look.match(/^(.*)\n.*\n.*Position: (-?\d+).*\n.*Geometry: (\d+)/) ?? [];
-    const middle = Number(left) + Number(span) / 2;
-    return middle > x && middle < x + width ? [title] : [];
-  });
-}
-
-const shows = (screen: number, ...titles: string[]) => expect.poll(() => windowsOn(screen)).toEqual(titles);
+const shows = (screen: number, ...titles: string[]) => expect.poll(() => desktop.windowsOn(screen)).toEqual(titles);
 
 test('two screens show one feed, each on its display, until a display is unplugged', async () => {
   await desktop.choose('Blessed Assurance');
@@ -63,7 +50,7 @@ test('two screens show one feed, each on its display, until a display is unplugg
   await arrangeScreens(desktop.screens.viewerSocket, desktop.screens.screens.slice(0, 2));
   await console.reads('Display configuration changed. Screen windows were closed');
   await shows(1);
-  expect(await windowsOn(0)).toHaveLength(1);
+  expect(await desktop.windowsOn(0)).toHaveLength(1);
 });
 
 test('a feed outlasts a change of console, and goes with the sign-out', async () => {
