@@ -17,8 +17,6 @@ const ASIDE = { x: 80, y: 80, width: 1280, height: 720 };
 const PLACE_AGAIN_MS = [350, 650];
 
 type Windows = {
-  /** Whether the output's window is open. */
-  isOpen(key: string): Promise<boolean>;
   capture(): Promise<readonly OutputWindowLayout[]>;
   /** `false`: it didn't get there. */
   move(key: string, standing: Standing): Promise<boolean>;
@@ -39,6 +37,11 @@ export class OutputPlacement {
     this.#windows = windows;
     this.#places = new OutputPlaces(page);
     void this.#tellOfWaiting();
+  }
+
+  /** A page that is being loaded again can't tell of itself: its window does. */
+  async isOpen(key: string): Promise<boolean> {
+    return (await this.#standing(key)) !== undefined;
   }
 
   /** Whether the output was put on that display and stands there still. */
@@ -80,9 +83,10 @@ export class OutputPlacement {
 
   async #settle(): Promise<void> {
     for (const [key, place] of this.#places.all) {
-      if (!(await this.#windows.isOpen(key))) continue;
+      const standing = await this.#standing(key);
+      if (!standing) continue;
       const home = homeOf(place, this.#displays, this.#chosenFor(key));
-      if (!home) await this.#setAside(key, place);
+      if (!home) await this.#setAside(key, place, standing);
       else if (!this.isOn(key, home)) {
         const arrived = await this.put(key, home, place.fullscreen);
         if (arrived) this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
@@ -90,16 +94,17 @@ export class OutputPlacement {
     }
   }
 
-  async #setAside(key: string, place: OutputPlace): Promise<void> {
-    if (place.without) return;
-    const standing = (await this.#windows.capture()).find((window) => window.key === key);
-    // In a window, the operator has it where it is wanted.
-    if (key === 'program' && standing?.fullscreen === false) return;
-    const { fullscreen } = standing ?? place;
+  async #setAside(key: string, place: OutputPlace, { fullscreen }: Standing): Promise<void> {
+    // In a window, the operator has Program where it is wanted.
+    if (place.without || (key === 'program' && !fullscreen)) return;
     this.#keep(key, { ...place, fullscreen, without: idsOf(this.#displays) });
     await this.#windows.move(key, { bounds: ASIDE, fullscreen: false });
     const name = this.#nameOf(key);
     this.#shell.say(`The display of ${name} is gone. ${name} waits in a window until it is back`);
+  }
+
+  async #standing(key: string): Promise<Standing | undefined> {
+    return (await this.#windows.capture()).find((window) => window.key === key);
   }
 
   async #putAgain(key: string, place: OutputPlace, move: () => Promise<boolean>): Promise<void> {
@@ -119,7 +124,7 @@ export class OutputPlacement {
   /** The console may have been loaded again since the display went. */
   async #tellOfWaiting(): Promise<void> {
     const place = this.#places.get('program');
-    if (place?.without && place.displayId && (await this.#windows.isOpen('program'))) this.isProgramWaiting.set(true);
+    if (place?.without && place.displayId && (await this.isOpen('program'))) this.isProgramWaiting.set(true);
   }
 
   #chosenFor(key: string): string | undefined {

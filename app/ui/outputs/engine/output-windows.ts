@@ -50,7 +50,6 @@ export class OutputWindows {
     this.placement = new OutputPlacement(
       shell,
       {
-        isOpen: async (key) => (await this.popups.get(key)) !== undefined,
         capture: () => this.capture(),
         move: (key, standing) => this.move(key, standing),
       },
@@ -80,23 +79,19 @@ export class OutputWindows {
     if (!address) return this.shell.say('Program output was blocked; use Open Program Link or allow popups');
     if (created) this.shell.say('Program output opened; moving to selected display');
     await Promise.all([created && this.pages.opened(address), this.refresh()]);
-    const display = programDisplay(this.shell.state.outputs);
-    const isProjected = display && (await this.placement.put('program', display, true));
-    if (isProjected) return this.shell.say(`Program sent to ${display.label}`);
-    if (!display) this.placement.letWait('program');
-    this.shell.say(created ? 'Program opened as a movable output window' : 'Program sent to the existing output');
+    await this.project(created);
   }
 
   /** Program goes to another display, at once if its window is open. */
   async chooseProgramDisplay(index: number): Promise<void> {
     this.shell.run(assignProgramDisplay, index);
-    if (await this.popups.get('program')) await this.openProgramWindow();
+    if (await this.placement.isOpen('program')) await this.project(false);
   }
 
   /** The same for an output. */
   async chooseChannelDisplay({ id }: OutputChannel, displayId: string | undefined): Promise<void> {
     this.shell.run(updateOutputChannel, id, { displayId });
-    if (await this.popups.get(`channel:${id}`)) await this.placeChannel(id);
+    if (await this.placement.isOpen(`channel:${id}`)) await this.placeChannel(id, false);
   }
 
   /** `false`: the browser blocked it. */
@@ -107,14 +102,11 @@ export class OutputWindows {
       this.shell.run(reportOutput, `${label} was blocked; allow popups and try again`, `${label} output was blocked`);
       return false;
     }
-    if (!created) {
-      this.shell.run(reportOutput, `${label} receiving ${outputFeedLabel(feed)}`);
-      await this.placeChannel(id);
-      return true;
-    }
-    this.shell.run(reportOutput, `${label} opened as ${outputFeedLabel(feed)}`, `${label} opened`);
-    await Promise.all([this.pages.opened(address), this.refresh()]);
-    await this.placeChannel(id);
+    if (created) {
+      this.shell.run(reportOutput, `${label} opened as ${outputFeedLabel(feed)}`, `${label} opened`);
+      await Promise.all([this.pages.opened(address), this.refresh()]);
+    } else this.shell.run(reportOutput, `${label} receiving ${outputFeedLabel(feed)}`);
+    await this.placeChannel(id, created);
     return true;
   }
 
@@ -208,12 +200,21 @@ export class OutputWindows {
     this.pages.close();
   }
 
+  /** To its display. While there is none, it stands in a window and waits for one. */
+  private async project(isNew: boolean): Promise<void> {
+    const display = programDisplay(this.shell.state.outputs);
+    const isProjected = display && (await this.placement.put('program', display, true));
+    if (isProjected) return this.shell.say(`Program sent to ${display.label}`);
+    if (!display) this.placement.letWait('program');
+    this.shell.say(isNew ? 'Program opened as a movable output window' : 'Program sent to the existing output');
+  }
+
   /** A window that stands on its display already is left as the operator has it. */
-  private async placeChannel(id: string): Promise<void> {
+  private async placeChannel(id: string, isNew: boolean): Promise<void> {
     const { channels, displays } = this.shell.state.outputs;
     const key = `channel:${id}`;
     const display = displayWithId(displays, channels.find((one) => one.id === id)?.displayId);
-    if (display && !this.placement.isOn(key, display)) await this.placement.put(key, display, false);
+    if (display && (isNew || !this.placement.isOn(key, display))) await this.placement.put(key, display, false);
   }
 
   private programWindow(): Promise<Opening> {
