@@ -44,7 +44,6 @@ test('a projector whose cable fell out has Program back with it, also when the c
   await onDesk(words);
   expect(await desktop.projector.evaluate('outerWidth')).toBeLessThan(1600);
   await shows(STAGE, stage);
-  await desktop.photograph('projector-gone');
   await plugIn(3);
   await shows(PROJECTOR, words);
   await onDesk();
