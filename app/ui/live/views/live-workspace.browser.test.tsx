@@ -105,10 +105,10 @@ test('after the mouse has set a slider or a switch, the keys run the service aga
 });
 
 test.each([
-  ['1', 2],
-  ['12', 8],
-  ['0', 4],
-])('%s lines per scroll are %d, from the first line on', async (typed, lines) => {
+  ['1', 2, '4-5'],
+  ['12', 8, '4-9'],
+  ['0', 4, '4-7'],
+])('%s lines per scroll are %d, from the line that the page began with', async (typed, lines, shown) => {
   const shell = open();
   shell.run(addCueToPlaylist, longSong);
   await page.getByLabelText('Lines per scroll').fill('3');
@@ -116,7 +116,7 @@ test.each([
   shell.run(pageLyrics, 1, 'selected');
   await page.getByLabelText('Lines per scroll').fill(typed);
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText(`Preview 1-${lines} of 9`)).toBeVisible();
+  await expect.element(page.getByText(`Preview ${shown} of 9`)).toBeVisible();
   await userEvent.keyboard('{ArrowDown}');
   expect(shell.state.queue).toMatchObject({ linesPerScroll: lines, selectedCueId: 'song-1' });
 });
