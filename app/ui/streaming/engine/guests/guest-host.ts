@@ -3,6 +3,7 @@ import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { tryAgain } from '../../../../shared/waiting.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
+import { followGuests } from '../../../program/engine/follow-guests.ts';
 import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
 import type { Area } from '../../../shell/area.ts';
 import { RelayRefusal } from '../../../shell/engine/ask-relay.ts';
@@ -267,9 +268,20 @@ export const guestHost: EngineMaker<GuestHost> = (shell, { fetch, storage }, eng
   return new GuestHost(fetch, kept, outlets);
 };
 
-export const resumeGuestRoom: NonNullable<Area['start']> = (_, __, engines) => {
-  void engines.get(guestHost).resumeRoom();
-  return () => {};
+export const resumeGuestRoom: NonNullable<Area['start']> = (shell, _, engines) => {
+  let isOver = false;
+  let stopFollowing = () => {};
+  // Not before: while the room may still be open, a guest who is the background has not left.
+  void engines
+    .get(guestHost)
+    .resumeRoom()
+    .then(() => {
+      if (!isOver) stopFollowing = followGuests(shell);
+    });
+  return () => {
+    isOver = true;
+    stopFollowing();
+  };
 };
 
 export type GuestControls = Pick<GuestHost, 'setGuestLive' | 'returnToCamera'>;
