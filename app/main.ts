@@ -62,7 +62,7 @@ import { permissionRequests } from './windows/permission-requests.ts';
 import { permissionPolicy, permissionPrompt } from './windows/permissions.ts';
 import { reviveOnCrash } from './windows/revive-on-crash.ts';
 import { reviveWhenBlank } from './windows/revive-when-blank.ts';
-import { ChildWindows, secureWindows } from './windows/window-rules.ts';
+import { KnownWindows, secureWindows } from './windows/window-rules.ts';
 
 const BROWSER_END_MS = 1500;
 
@@ -96,15 +96,14 @@ const scripts = pageScripts(
   `stun:127.0.0.1:${CORVELLAN_PORT}`,
 );
 const outputWindows = new OutputWindows(platform.displays, ORIGIN);
-const children = new ChildWindows();
-secureWindows(platform, scripts.output);
+const known = new KnownWindows(platform);
+secureWindows(platform, known, scripts);
 platform.onChildCreated((child, request) => {
-  if (request.opener !== platform.mainWindow) return;
+  if (!known.isConsole(request.opener)) return;
   outputWindows.add(child, request.url);
-  children.add(child, request);
-  if (!children.outputs.has(child)) return;
-  reviveOnCrash(child);
-  void reviveWhenBlank(child, request.url);
+  const kind = known.add(child, request);
+  if (kind === 'output' || kind === 'console') reviveOnCrash(child);
+  if (kind === 'output') void reviveWhenBlank(child, request.url);
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,
@@ -116,9 +115,11 @@ const mainWindow = await platform.openMainWindow({
   pageScript: scripts.console,
 });
 const page = new ConsolePage(mainWindow);
+// After a crash of the host the service may run in another window.
+page.moveTo(platform.windows.find(({ id }) => id === platform.serviceWindow) ?? mainWindow);
 const boxes = new MessageBoxes(page, showLoneBox);
 const dialogs = new FileDialogs({
-  system: async (wish, start) => askFilePortal(wish, { ...start, parent: await mainWindow.nativeHandle() }),
+  system: async (wish, start) => askFilePortal(wish, { ...start, parent: await page.window.nativeHandle() }),
   page,
   boxes,
 });
@@ -200,7 +201,7 @@ const tray = new Tray({
 });
 
 // What pages and menus may ask
-const sendProjectCommand = (command: ProjectCommand) => bridge.tell(mainWindow, PROJECT_COMMAND, command);
+const sendProjectCommand = (command: ProjectCommand) => bridge.tell(page.window, PROJECT_COMMAND, command);
 const commands = menuCommands({
   page,
   sendProjectCommand,
@@ -213,18 +214,22 @@ const commands = menuCommands({
 });
 const bridge: BridgeServer = new BridgeServer({
   platform,
-  outputs: children.outputs,
+  known,
   handlers: {
     ptz: ptzRequests(ptzCameras, ptzVideo),
     agents: agentRequests(agents),
     remoteMedia: (request) => remoteMedia.handle(asRecord(request)),
     shareGuestInvitation: guestInvitationRequests(service, openSecretAddress),
     openPlatformSignIn: platformSignInRequests(openSecretAddress),
-    stayAwake: (isWanted) => mainWindow.setAwake(isWanted === true),
+    takeService(_, window) {
+      page.moveTo(window);
+      platform.serviceWindow = window.id;
+    },
+    stayAwake: (isWanted, window) => window.setAwake(isWanted === true),
     renewSound: () => platform.renewSound(),
     projectFiles: projectRequests(projectFiles, boxes),
     recordingFolder: recordingFolder.request,
-    outputs: outputRequests(outputWindows, mainWindow),
+    outputs: outputRequests(outputWindows),
     updates: updateRequests(updates, {
       isSelfCheck,
       entry: join(program, 'keeper.js'),
@@ -238,7 +243,7 @@ const bridge: BridgeServer = new BridgeServer({
     windowsAudio: captureRequests(windowsAudio, permissions),
     audioPort: audioPortRequests(windowsAudio),
     multitrack: multitrackRequests(recorder, dialogs),
-    vst3: vst3Requests(plugins, children.effects),
+    vst3: vst3Requests(plugins, known.effects),
     status: () => runtime.status(),
     openDiagnostics: () => openFolder(diagnostics),
     makeRoom: () => spareRoom.giveUp(),
@@ -276,7 +281,7 @@ if (!process.connected) void ending.quitUnasked();
 const isOpen = await modules.open([
   {
     name: 'windows',
-    open: () => isSelfCheck || hideOnClose({ page, boxes, hasTray: () => tray.isShown(), ending }),
+    open: () => isSelfCheck || hideOnClose({ mainWindow, boxes, hasTray: () => tray.isShown(), ending }),
     close: () => platform.quit(),
   },
   { name: 'backgrounds', open: () => backgrounds.init() },
@@ -299,14 +304,14 @@ const isOpen = await modules.open([
     name: 'agent control',
     open() {
       agents.stop();
-      page.onLeave(() => agents.stop());
+      page.on('leave', () => agents.stop());
     },
     close: () => agents.stop(),
   },
   {
     name: 'plug-ins',
     open() {
-      page.onLeave(() => plugins.closeChains());
+      page.on('leave', () => plugins.closeChains());
       if (!isSelfCheck) plugins.scan().catch(() => {});
     },
     close: () => plugins.close(),
@@ -315,9 +320,17 @@ const isOpen = await modules.open([
   { name: 'screen sharing', open: () => openLoopbackStun(Number(CORVELLAN_PORT)) },
   { name: 'web links', close: () => webSources.dispose() },
   { name: 'helpers', open: () => runtime.start(), close: () => runtime.stop() },
-  { name: 'native capture', open: () => page.onLeave(() => windowsAudio.close()), close: () => windowsAudio.close() },
-  { name: 'recording folder', open: () => page.onLeave(() => void recordingFolder.close()) },
-  { name: 'phone media', open: () => page.onLeave(() => void remoteMedia.close()), close: () => remoteMedia.close() },
+  {
+    name: 'native capture',
+    open: () => page.on('leave', () => windowsAudio.close()),
+    close: () => windowsAudio.close(),
+  },
+  { name: 'recording folder', open: () => page.on('leave', () => void recordingFolder.close()) },
+  {
+    name: 'phone media',
+    open: () => page.on('leave', () => void remoteMedia.close()),
+    close: () => remoteMedia.close(),
+  },
   { name: 'cameras', open: () => guardCameras(ptzCameras, page), close: () => ptzCameras.close() },
   { name: 'camera video', close: () => ptzVideo.close() },
   { name: 'console', open: openConsole },
@@ -332,7 +345,7 @@ if (isOpen && isSelfCheck) await ending.quit();
 
 async function openConsole(): Promise<void> {
   reviveOnCrash(mainWindow);
-  page.onLeave(() => void mainWindow.setAwake(false).catch(() => {}));
+  page.on('leave', () => void page.window.setAwake(false).catch(() => {}));
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});
   await checkInterface(sources.ui);

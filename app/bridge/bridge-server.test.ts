@@ -4,10 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { createMemoryPlatform, type MemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
-import type { PlatformWindow } from '../platform/platform.ts';
 import { BRIDGE_PATH } from '../shared/bridge.ts';
 import { type BridgeMessage, MessageReader, toFrames } from '../shared/bridge-message.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { FLOATING_CONSOLE } from '../shared/window-rule.ts';
+import { KnownWindows } from '../windows/window-rules.ts';
 import { BridgeServer, type Handlers } from './bridge-server.ts';
 
 const frame = new Uint8Array([0, 255, 7]);
@@ -26,10 +27,12 @@ let server: Server;
 beforeEach(async () => {
   platform = createMemoryPlatform();
   platform.setWindowRule(() => ({ allow: true }));
+  const known = new KnownWindows(platform);
+  platform.onChildCreated((child, request) => known.add(child, request));
   main = await platform.openMainWindow({ width: 1440, height: 960, title: 'Console' });
   await main.load(`${ORIGIN}/`);
   output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
-  const bridge = new BridgeServer({ platform, outputs: new Set<PlatformWindow>([output]), handlers });
+  const bridge = new BridgeServer({ platform, known, handlers });
   server = createServer().on('upgrade', (...request) => bridge.take(...request));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 });
@@ -90,6 +93,14 @@ test('outputs may ask for pictures only', async () => {
   expect(await (await connect(output.secret))('webLink')).toMatchObject({ kind: 'answer' });
   expect(await (await connect(output.secret))('status')).toBe('Refusal: Unavailable');
   expect(await (await connect(output.secret))('cameraVideo')).toBe('Refusal: Network video unavailable.');
+});
+
+test('a second console asks like the main one, as long as it shows the console', async () => {
+  const floating = platform.opens(main, `${ORIGIN}/`, FLOATING_CONSOLE) as MemoryWindow;
+  const ask = await connect(floating.secret);
+  expect(await ask('status')).toMatchObject({ value: 'ready' });
+  await floating.load('https://example.org/');
+  expect(await ask('status')).toBe('Refusal: Unavailable');
 });
 
 test('a window that went elsewhere is refused on the socket that it still has', async () => {

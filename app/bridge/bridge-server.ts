@@ -8,7 +8,7 @@ import { BRIDGE_PATH, type RequestName, requestRules } from '../shared/bridge.ts
 import { type BridgeMessage, MessageReader, toFrames } from '../shared/bridge-message.ts';
 import { outputKey } from '../shared/output-windows.ts';
 import { Refusal, refusalCodeOf } from '../shared/refusal.ts';
-import { parse } from '../windows/window-rules.ts';
+import { type KnownWindows, parse } from '../windows/window-rules.ts';
 
 /** The socket that a request came by, for what goes on after its answer. */
 export type PageLine = {
@@ -26,8 +26,8 @@ export type LineHandler = (request: unknown, window: PlatformWindow, line: PageL
 export type Handlers = { readonly [name in RequestName]?: LineHandler };
 
 export type BridgeOptions = {
-  readonly platform: Pick<Platform, 'windows' | 'mainWindow'>;
-  readonly outputs: ReadonlySet<PlatformWindow>;
+  readonly platform: Pick<Platform, 'windows'>;
+  readonly known: Pick<KnownWindows, 'outputs' | 'isConsole'>;
   readonly handlers: Handlers;
 };
 
@@ -115,10 +115,10 @@ export class BridgeServer {
   #handlerFor(name: string, window: PlatformWindow): LineHandler {
     if (!isRequestName(name)) throw new Refusal('Unavailable');
     const { from, refusal } = requestRules[name];
-    const address = parse(window.url);
-    const isConsole = window === this.#options.platform.mainWindow && trusted(window.url);
-    const isOutput = this.#options.outputs.has(window) && outputKey(address, ORIGIN) !== undefined;
-    const handler = this.#options.handlers[name];
+    const { known, handlers } = this.#options;
+    const isConsole = known.isConsole(window) && trusted(window.url);
+    const isOutput = known.outputs.has(window) && outputKey(parse(window.url), ORIGIN) !== undefined;
+    const handler = handlers[name];
     if (!handler || !(isConsole || (isOutput && from === 'console and outputs'))) throw new Refusal(refusal);
     return handler;
   }

@@ -11,13 +11,13 @@ import { handleAppRequest } from '../origin/app-request.ts';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { type OriginServer, openOriginServer } from '../origin/origin-server.ts';
 import { createMemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
-import type { PlatformWindow } from '../platform/platform.ts';
 import type { CapturePortMessage } from '../shared/native-capture.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { audioPortRequests } from '../sound/capture/capture-requests.ts';
 import { ConsolePage } from '../windows/console-page.ts';
 import { pageScripts } from '../windows/page-scripts.ts';
+import { KnownWindows, secureWindows } from '../windows/window-rules.ts';
 import { BridgeServer } from './bridge-server.ts';
 
 const frame = new Uint8Array(3 * 2 ** 20).fill(9);
@@ -43,13 +43,15 @@ beforeAll(async () => {
   const scripts = pageScripts(built[0]?.output[0].code ?? '', 'stun:127.0.0.1:3478');
 
   const platform = createMemoryPlatform();
-  platform.setWindowRule(() => ({ allow: true, pageScript: scripts.output }));
+  const known = new KnownWindows(platform);
+  secureWindows(platform, known, scripts);
+  platform.onChildCreated((child, request) => known.add(child, request));
   main = await platform.openMainWindow({ width: 800, height: 600, title: 'Console', pageScript: scripts.console });
   await main.load(`${ORIGIN}/`);
   output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
   const bridge = new BridgeServer({
     platform,
-    outputs: new Set<PlatformWindow>([output]),
+    known,
     handlers: {
       status: () => ({ encoder: 'Ready' }),
       outputs: () => Promise.reject(new Refusal('Invalid output action')),

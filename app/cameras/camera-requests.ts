@@ -36,13 +36,13 @@ export function cameraVideoRequests(video: PtzVideo): Handler {
 /** No camera turns on and on once the operator can't let go. One on its way to a saved shot arrives there. */
 export function guardCameras(cameras: PtzCameras, page: ConsolePage): void {
   const stop = () => void cameras.endHolds().catch(console.error);
-  page.window.on('blur', () => {
+  page.on('blur', () => {
     cameras.motionAllowed = false;
     stop();
   });
-  page.window.on('focus', () => {
+  page.on('focus', () => {
     cameras.motionAllowed = true;
   });
-  page.window.on('hide', stop);
-  page.onLeave(stop);
+  page.on('hide', stop);
+  page.on('leave', stop);
 }

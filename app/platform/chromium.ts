@@ -79,6 +79,7 @@ class ChromiumPlatform implements Platform {
   /** What the host before this one left behind. */
   readonly #before: Memory;
   #projectPlaces: ProjectPlaces;
+  #serviceWindow: string | undefined;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });
   /** They wait until there is a main window. */
@@ -91,6 +92,7 @@ class ChromiumPlatform implements Platform {
     this.#browser = new Session(connection);
     this.#before = before;
     this.#projectPlaces = before.projectPlaces ?? {};
+    this.#serviceWindow = before.serviceWindow;
     this.isTakenOver = before.mainWindow !== undefined;
     this.#ended = new Promise((resolve) => connection.onEnd(resolve));
     process.on('message', (message: ToHost) => {
@@ -138,7 +140,10 @@ class ChromiumPlatform implements Platform {
     }
     const arrivals = this.#arrivals.filter(({ window }) => window !== main);
     this.#arrivals = [];
-    for (const arrival of arrivals) this.#admit(arrival);
+    // The rule knows a window's opener by then, however the browser names them.
+    const isOfMain = ({ window }: Arrival) => window.memory.opened?.by === this.#before.mainWindow;
+    for (const arrival of arrivals.filter(isOfMain)) this.#admit(arrival);
+    for (const arrival of arrivals) if (!isOfMain(arrival)) this.#admit(arrival);
     return main;
   }
 
@@ -148,6 +153,15 @@ class ChromiumPlatform implements Platform {
 
   set projectPlaces(places) {
     this.#projectPlaces = places;
+    this.#remember();
+  }
+
+  get serviceWindow(): string | undefined {
+    return this.#serviceWindow;
+  }
+
+  set serviceWindow(id) {
+    this.#serviceWindow = id;
     this.#remember();
   }
 
@@ -256,15 +270,17 @@ class ChromiumPlatform implements Platform {
       if (opener || isHeld) window.refuse();
       return;
     }
-    window.remember({ opened: { by: request.opener.id, url, frameName } });
+    // What speaks to the host is the main window's for the next one: a second console may close before its outputs.
+    const owner = decision.pageScript ? (this.mainWindow ?? opener) : opener;
+    window.remember({ opened: { by: owner.id, url, frameName } });
     window.prepare({ pageScript: decision.pageScript, isStanding: !isHeld });
     this.#listeners.emit('child', window, request);
   }
 
   #remember(): void {
     const windows = Object.fromEntries(this.windows.map(({ id, memory }) => [id, memory]));
-    const memory = { mainWindow: this.mainWindow?.id, windows, projectPlaces: this.#projectPlaces };
-    tellKeeper({ type: 'memory', memory });
+    const { mainWindow, projectPlaces, serviceWindow } = this;
+    tellKeeper({ type: 'memory', memory: { mainWindow: mainWindow?.id, windows, projectPlaces, serviceWindow } });
   }
 
   async #listDisplays(): Promise<readonly Display[]> {

@@ -6,6 +6,7 @@ export type Memory = {
   /** By the window's id. */
   readonly windows: Readonly<Record<string, WindowMemory>>;
   readonly projectPlaces?: ProjectPlaces;
+  readonly serviceWindow?: string;
 };
 
 export type WindowMemory = {

@@ -41,6 +41,7 @@ export class MemoryPlatform implements Platform {
   readonly displays = createDisplays(async () => this.displayList);
   readonly isTakenOver = false;
   projectPlaces = {};
+  serviceWindow: string | undefined;
   isStarted = false;
   readonly #listeners = new Listeners<PlatformEvents>();
   #rule: (request: WindowRequest) => WindowDecision = () => ({ allow: false });

@@ -8,6 +8,8 @@ export interface Platform {
   readonly isTakenOver: boolean;
   /** Kept for the host that follows if this one crashes: the page goes on, and still names them. */
   projectPlaces: ProjectPlaces;
+  /** The id of the window that runs the service. Kept in the same way. */
+  serviceWindow: string | undefined;
   /** Every top-level window of the program that still exists, the main window included. */
   readonly windows: readonly PlatformWindow[];
   /** Set before the rule is asked about any window that it opened. */

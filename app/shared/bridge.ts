@@ -95,6 +95,8 @@ export interface DesktopBridge {
   shareGuestInvitation(request: { readonly kind: 'email' | 'sms'; readonly url: string }): Promise<void>;
   /** Opens a streaming platform's sign-in in the system's browser, where the operator is known already. */
   openPlatformSignIn(url: string): Promise<void>;
+  /** The service runs in this window from now on: what the host asks and tells the console comes here. */
+  takeService(): Promise<void>;
   /** While it is on, videos start and play in a minimised console too. It also fakes the focus: on air only. */
   stayAwake(isWanted: boolean): Promise<void>;
   /** For a page that finds no sound device any more: after a new start of the sound server, the browser would never. */
@@ -187,7 +189,7 @@ export const PORT_MESSAGE = 'port-message';
 /** Where pages find the host, at the service origin. */
 export const BRIDGE_PATH = '/desktop-bridge';
 
-/** Who may send a request: the console alone, or outputs too. Anybody else hears the refusal. */
+/** Who may send a request: consoles alone, or outputs too. Anybody else hears the refusal. */
 export type RequestRule = {
   readonly from: 'console' | 'console and outputs';
   readonly refusal: string;
@@ -202,6 +204,7 @@ export const requestRules = {
   remoteMedia: { from: 'console', refusal: 'Unavailable' },
   shareGuestInvitation: { from: 'console', refusal: 'Unavailable' },
   openPlatformSignIn: { from: 'console', refusal: 'Unavailable' },
+  takeService: { from: 'console', refusal: 'Unavailable' },
   stayAwake: { from: 'console', refusal: 'Unavailable' },
   renewSound: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { windowKind } from './window-rule.ts';
+import { FLOATING_CONSOLE, windowKind } from './window-rule.ts';
 
 const ORIGIN = 'https://console.test';
 const output = `${ORIGIN}/?output=program`;
@@ -13,6 +13,9 @@ test.each([
   ['a blank window that carries more', 'about:blank#x', 'corvellan-audio-fx', undefined, undefined],
   ['an output', output, '', 'output', 'page'],
   ['a receiver', `${ORIGIN}/?receiver=stage`, '', 'output', 'page'],
+  ['the console once more', `${ORIGIN}/`, FLOATING_CONSOLE, 'console', 'page'],
+  ['an output under the console’s name', output, FLOATING_CONSOLE, 'output', 'page'],
+  ['a web page under the console’s name', 'https://example.org/', FLOATING_CONSOLE, 'page', 'page'],
   ['a web page', 'https://example.org/', '', 'page', 'page'],
   ['a web page without encryption', 'http://example.org/', '', undefined, undefined],
   ['a script', 'javascript:alert(1)', '', undefined, undefined],

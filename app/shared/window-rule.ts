@@ -1,10 +1,14 @@
 import { type Address, outputKey } from './output-windows.ts';
 
 /**
- * What a new window is: one that the console fills itself (an audio tool, a screen's number), an output, or any web
- * page. Outputs may ask the host for pictures; the others have no way to it.
+ * What a new window is: one that the console fills itself (an audio tool, a screen's number), an output, the console
+ * once more, or any web page. A console may ask the host whatever the main window may, and outputs for pictures; the
+ * others have no way to it.
  */
-export type WindowKind = 'tool' | 'output' | 'page';
+export type WindowKind = 'tool' | 'output' | 'console' | 'page';
+
+/** The name of the window of "Pop Out". */
+export const FLOATING_CONSOLE = 'corvellan-floating-console';
 
 type WindowRequest = {
   /** Nothing where the address can't be read. */
@@ -19,5 +23,6 @@ const TOOL = /^corvellan-(audio-(recorder|builtin|fx|fx-[\w-]+)|identify-[\da-f]
 export function windowKind({ address, frameName, fromConsole }: WindowRequest, origin: string): WindowKind | undefined {
   if (fromConsole && address?.href === 'about:blank' && TOOL.test(frameName)) return 'tool';
   if (fromConsole && outputKey(address, origin)) return 'output';
+  if (fromConsole && frameName === FLOATING_CONSOLE && address?.origin === origin) return 'console';
   return address?.protocol === 'https:' ? 'page' : undefined;
 }

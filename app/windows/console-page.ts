@@ -1,15 +1,38 @@
+import { Listeners } from '../platform/listeners.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
 import { ANSWER_DOOR, type PageAnswers, SHOW_STATUS } from '../shared/bridge.ts';
 
 type Question = keyof PageAnswers;
 type Answer<Name extends Question> = Awaited<ReturnType<PageAnswers[Name]>>;
 
-/** The page in the main window, as the host asks it for things. */
-export class ConsolePage {
-  readonly window: PlatformWindow;
+/** `leave`: whatever the page held is lost. */
+type PageEvents = Readonly<Record<'focus' | 'blur' | 'hide' | 'leave', () => void>>;
 
-  constructor(window: PlatformWindow) {
-    this.window = window;
+/** The page that runs the service, as the host asks it for things: the main window's, or another console's. */
+export class ConsolePage {
+  readonly #home: PlatformWindow;
+  #window: PlatformWindow;
+  readonly #watched = new WeakSet<PlatformWindow>();
+  readonly #listeners = new Listeners<PageEvents>();
+
+  constructor(mainWindow: PlatformWindow) {
+    this.#home = mainWindow;
+    this.#window = mainWindow;
+    this.#watch(mainWindow);
+  }
+
+  get window(): PlatformWindow {
+    return this.#window;
+  }
+
+  /** The service goes on in that window, and comes home to the main one when it closes. */
+  moveTo(window: PlatformWindow): void {
+    if (window === this.#window) return;
+    this.#listeners.emit('leave');
+    this.#window = window;
+    this.#watch(window);
+    // Whoever called for the service sits before it, and no event tells of a focus that was there before.
+    this.#listeners.emit('focus');
   }
 
   /** Nothing when the page has nobody to answer. Fails with the page's own message, and when it goes away meanwhile. */
@@ -46,9 +69,17 @@ export class ConsolePage {
     await this.window.evaluate(`void location.assign('${path}')`);
   }
 
-  /** Whatever the page held is lost: its process ended, or it starts to go elsewhere. */
-  onLeave(listener: () => void): void {
-    this.window.on('page-gone', listener);
-    this.window.on('navigation', listener);
+  /** Hears of whichever page runs the service then. */
+  on(event: keyof PageEvents, listener: () => void): void {
+    this.#listeners.on(event, listener);
+  }
+
+  #watch(window: PlatformWindow): void {
+    if (this.#watched.has(window)) return;
+    this.#watched.add(window);
+    const tell = (event: keyof PageEvents) => () => void (window === this.#window && this.#listeners.emit(event));
+    for (const event of ['focus', 'blur', 'hide'] as const) window.on(event, tell(event));
+    for (const event of ['page-gone', 'navigation'] as const) window.on(event, tell('leave'));
+    window.on('closed', () => void (window === this.#window && this.moveTo(this.#home)));
   }
 }

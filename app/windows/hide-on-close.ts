@@ -1,9 +1,9 @@
 import type { Quit } from '../lifecycle/quit.ts';
-import type { ConsolePage } from './console-page.ts';
+import type { PlatformWindow } from '../platform/platform.ts';
 import type { MessageBoxes } from './message-boxes.ts';
 
 type HidingOptions = {
-  readonly page: ConsolePage;
+  readonly mainWindow: PlatformWindow;
   readonly boxes: Pick<MessageBoxes, 'show'>;
   /** Whether the desktop shows an icon that brings the window back. */
   readonly hasTray: () => Promise<boolean>;
@@ -11,7 +11,7 @@ type HidingOptions = {
 };
 
 /** Outputs, stream and sound live in the main window's page: closing hides it, and it works on unseen. */
-export function hideOnClose({ page, boxes, hasTray, ending }: HidingOptions): void {
+export function hideOnClose({ mainWindow, boxes, hasTray, ending }: HidingOptions): void {
   let knowsWayBack = false;
   let isHiding = false;
 
@@ -30,10 +30,10 @@ export function hideOnClose({ page, boxes, hasTray, ending }: HidingOptions): vo
       if (answer === 'Cancel') return;
       knowsWayBack = true;
     }
-    await page.window.hide();
+    await mainWindow.hide();
   }
 
-  page.window.on('close', () => {
+  mainWindow.on('close', () => {
     if (ending.isCommitted) return true;
     if (isHiding) return false;
     isHiding = true;

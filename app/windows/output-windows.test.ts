@@ -3,7 +3,7 @@ import { ORIGIN } from '../origin/asset-router.ts';
 import { createMemoryPlatform, type MemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
 import { OutputWindows, validateLayouts } from './output-windows.ts';
-import { secureWindows } from './window-rules.ts';
+import { KnownWindows, secureWindows } from './window-rules.ts';
 
 const projector = { x: 1920, y: 0, width: 1920, height: 1080 };
 const layout = { key: 'program', bounds: projector, displayId: 'projector', fullscreen: true, maximized: false };
@@ -14,7 +14,7 @@ let outputs: OutputWindows;
 beforeEach(async () => {
   platform = createMemoryPlatform();
   outputs = new OutputWindows(platform.displays, ORIGIN);
-  secureWindows(platform, () => '');
+  secureWindows(platform, new KnownWindows(platform), { console: () => '', output: () => '' });
   platform.onChildCreated((child, { url }) => outputs.add(child, url));
   console = await platform.openMainWindow({ width: 1440, height: 960, title: 'Console' });
 });

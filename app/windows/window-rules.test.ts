@@ -1,32 +1,44 @@
 import { expect, test } from 'vitest';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { createMemoryPlatform } from '../platform/memory.ts';
-import { ChildWindows, secureWindows } from './window-rules.ts';
+import { FLOATING_CONSOLE } from '../shared/window-rule.ts';
+import { KnownWindows, secureWindows } from './window-rules.ts';
 
-test('only outputs that the console opened get the way to the host', async () => {
+const output = `${ORIGIN}/?output=program`;
+
+async function open() {
   const platform = createMemoryPlatform();
-  secureWindows(platform, () => 'frames');
+  const known = new KnownWindows(platform);
+  secureWindows(platform, known, { console: () => 'everything', output: () => 'frames' });
+  platform.onChildCreated((child, request) => known.add(child, request));
   const main = await platform.openMainWindow({ width: 1440, height: 960, title: 'Console' });
-  const output = platform.opens(main, `${ORIGIN}/?output=program`);
-  expect(output?.pageScript).toBe('frames');
+  return { platform, known, main };
+}
+
+test('only consoles, and outputs that a console opened, get a way to the host', async () => {
+  const { platform, main } = await open();
+  const program = platform.opens(main, output);
+  expect(program?.pageScript).toBe('frames');
   expect(platform.opens(main, 'https://example.org/')?.pageScript).toBeUndefined();
-  expect(output && platform.opens(output, `${ORIGIN}/?output=program`)?.pageScript).toBeUndefined();
+  expect(program && platform.opens(program, output)?.pageScript).toBeUndefined();
+  expect(program && platform.opens(program, `${ORIGIN}/`, FLOATING_CONSOLE)?.pageScript).toBeUndefined();
   expect(platform.opens(main, 'http://example.org/')).toBeUndefined();
+
+  const floating = platform.opens(main, `${ORIGIN}/`, FLOATING_CONSOLE);
+  expect(floating?.pageScript).toBe('everything');
+  expect(floating && platform.opens(floating, output)?.pageScript).toBe('frames');
 });
 
-test('children are known by what they show until they close', async () => {
-  const platform = createMemoryPlatform();
-  secureWindows(platform, () => '');
-  const children = new ChildWindows();
-  platform.onChildCreated((child, request) => children.add(child, request));
-  const main = await platform.openMainWindow({ width: 1440, height: 960, title: 'Console' });
-  const output = platform.opens(main, `${ORIGIN}/?output=program`);
+test('windows are known by what they show until they close', async () => {
+  const { platform, known, main } = await open();
+  const program = platform.opens(main, output);
+  const floating = platform.opens(main, `${ORIGIN}/`, FLOATING_CONSOLE);
   const effect = platform.opens(main, 'about:blank', 'corvellan-audio-fx-reverb');
   platform.opens(main, 'about:blank', 'corvellan-audio-fx');
   platform.opens(main, 'about:blank', 'corvellan-audio-recorder');
-  expect([...children.outputs]).toEqual([output]);
-  expect([...children.effects]).toEqual([['corvellan-audio-fx-reverb', effect]]);
-  await output?.destroy();
-  await effect?.destroy();
-  expect([children.outputs.size, children.effects.size]).toEqual([0, 0]);
+  expect([...known.outputs]).toEqual([program]);
+  expect([...known.effects]).toEqual([['corvellan-audio-fx-reverb', effect]]);
+  expect(platform.windows.filter((window) => known.isConsole(window))).toEqual([main, floating]);
+  for (const window of [program, floating, effect]) await window?.destroy();
+  expect([known.outputs.size, known.effects.size, floating && known.isConsole(floating)]).toEqual([0, 0, false]);
 });

@@ -24,9 +24,13 @@ export function OneConsole({ children }: { readonly children: ReactNode }) {
   useEffect(() => {
     const opened = new ConsoleLock(() => setControl('elsewhere'));
     setLock(opened);
-    void opened.takeAtStart().then((taken) => setControl(taken ? 'here' : 'elsewhere'));
+    void opened.takeAtStart().then(async (taken) => {
+      // First of all: the host ends what the page before had open there.
+      if (taken) await bridge?.takeService().catch(console.error);
+      setControl(taken ? 'here' : 'elsewhere');
+    });
     return () => opened.close();
-  }, []);
+  }, [bridge]);
 
   // By now the workspace has gone from here, and has saved.
   useEffect(() => {
@@ -95,12 +99,6 @@ function HandOverQuestion({ open, onCancel, onAgree }: HandOverQuestionProps) {
           Your work comes along, open outputs keep their picture, and the lights their scene. A stream, a recording, the
           mixer’s sound and screen captures end with the other window, and guests are called again.
         </p>
-        {isFloatingConsole() && (
-          <p>
-            The program’s menus and their keys, placing outputs and allowing devices need the main window. Close this
-            one to go back to it.
-          </p>
-        )}
       </Column>
     </Dialog>
   );
