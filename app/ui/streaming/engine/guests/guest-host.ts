@@ -227,14 +227,17 @@ export class GuestHost implements Engine {
     const { room } = this.sight.get();
     const called = members.filter(({ generation }) => generation > 0);
     if (!room || called.length === 0) return;
-    this.#report(`Calling again: ${called.map(({ name }) => name).join(', ')}`);
     const isWanted = () => this.sight.get().room?.id === room.id;
+    const missed: string[] = [];
     for (const { id, name } of called) {
+      await this.calls.previewGuest(id, room.iceServers, isWanted).catch(() => missed.push(name));
       if (!isWanted()) return;
-      await this.calls
-        .previewGuest(id, room.iceServers, isWanted)
-        .catch(() => this.#report(`${name} could not be called again. Press Reconnect.`));
     }
+    this.#report(
+      missed.length > 0
+        ? `${missed.join(', ')} could not be called again. Press Reconnect.`
+        : `Called again: ${called.map(({ name }) => name).join(', ')}. Bring on air when ready.`,
+    );
   }
 
   #pollFailed(problem: unknown, times: number): void {
