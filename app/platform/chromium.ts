@@ -270,7 +270,7 @@ class ChromiumPlatform implements Platform {
       if (opener || isHeld) window.refuse();
       return;
     }
-    // What speaks to the host is the main window's for the next one: a second console may close before its outputs.
+    // To the next host, the main window has opened whatever speaks to it: a second console may close before its outputs.
     const owner = decision.pageScript ? (this.mainWindow ?? opener) : opener;
     window.remember({ opened: { by: owner.id, url, frameName } });
     window.prepare({ pageScript: decision.pageScript, isStanding: !isHeld });

@@ -163,7 +163,7 @@ export interface DesktopBridge {
 type WebLinkRequest = { readonly url: string; readonly version?: number };
 export type WebLinkFrame = { readonly status: string; readonly version?: number; readonly frame?: Uint8Array };
 
-/** `window.corvellanFrames`: the pictures that the host renders, for the main window and for outputs. */
+/** `window.corvellanFrames`: the pictures that the host renders, for consoles and for outputs. */
 export interface FrameBridge {
   webLink(request: WebLinkRequest): Promise<WebLinkFrame>;
   cameraVideo(request: { readonly op: 'open'; readonly id: string }): Promise<{ readonly lease: string }>;
