@@ -94,7 +94,7 @@ export class NativeInstruments {
       if (kind === 'audio' || !plugin || !target || this.#byTrack.has(id)) continue;
       const name = mixer.nameOf(id);
       if (!this.#host) {
-        this.#report(`${name} is silent: ${plugin.name} requires Corvellan Desktop`);
+        this.#report(`${name} is silent: VST3 instruments require Corvellan Desktop`);
         continue;
       }
       const instrument = new Vst3InstrumentNode(this.#host.vst3, id, plugin, {

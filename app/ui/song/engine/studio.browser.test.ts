@@ -158,7 +158,7 @@ test('a plug-in that is missing silences its own track alone, and is named', asy
   engine.edit(patchSongTrack(strings, { plugin }));
   studio.playOrPause();
   await expect.poll(() => engine.state).toBe('playing');
-  expect(shell.state.activity.latest).toBe('Strings is silent: Gone requires Corvellan Desktop');
+  expect(shell.state.activity.latest).toBe('Strings is silent: VST3 instruments require Corvellan Desktop');
 });
 
 test('a microphone without an input is not recorded as silence', async () => {
