@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -8,11 +8,15 @@ import { instanceAddress, takeInstance } from './instance.ts';
 const first = { args: [], folder: '/home/ada' };
 const second = { args: ['Easter.corvellan-project'], folder: '/media/stick' };
 
-function socketPath(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'instance-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  return instanceAddress(folder);
+function dataFolder(name = ''): string {
+  const base = mkdtempSync(join(tmpdir(), 'instance-'));
+  onTestFinished(() => rmSync(base, { recursive: true }));
+  const folder = join(base, name);
+  mkdirSync(folder, { recursive: true });
+  return folder;
 }
+
+const socketPath = () => instanceAddress(dataFolder());
 
 test.each([
   ['Linux', 'linux', '/home/ada/data', '/home/ada/data/instance'],
@@ -31,6 +35,15 @@ test('a second program hands over how it was started', async () => {
   const heard = vi.fn(() => true);
   expect(await takeInstance(path, first, heard)).toBeDefined();
   expect(await takeInstance(path, second, vi.fn())).toBeUndefined();
+  expect(heard).toHaveBeenCalledExactlyOnceWith(second);
+});
+
+test('they meet as well in a folder whose path is too long for a socket, and not outside it', async () => {
+  const folder = dataFolder('Grace Church, Main Hall '.repeat(6));
+  const heard = vi.fn(() => true);
+  expect(await takeInstance(instanceAddress(folder), first, heard)).toBeDefined();
+  expect(readdirSync(folder)).toEqual(['instance']);
+  expect(await takeInstance(instanceAddress(folder), second, vi.fn())).toBeUndefined();
   expect(heard).toHaveBeenCalledExactlyOnceWith(second);
 });
 

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { realpathSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
-import { posix } from 'node:path';
+import { dirname } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
+import { socketIn } from '../runtime/socket-place.ts';
 import { until } from '../shared/waiting.ts';
 
 /** How somebody started the program: its arguments, and the folder that relative paths start from. */
@@ -19,7 +20,9 @@ const ENDING_MS = 100;
 
 /** Where the program that works on a data folder hears of others. On Windows no socket has a file, but a pipe a name. */
 export function instanceAddress(folder: string, platform: NodeJS.Platform = process.platform): string {
-  return platform === 'win32' ? `\\\\.\\pipe\\${nameFor(folder.toLowerCase())}` : posix.join(folder, 'instance');
+  return platform === 'win32'
+    ? `\\\\.\\pipe\\${nameFor(folder.toLowerCase())}`
+    : socketIn(folder, 'instance', platform);
 }
 
 /**
@@ -64,7 +67,8 @@ const nameFor = (place: string) => `corvellan-${createHash('sha256').update(plac
 async function takeTurn(address: string): Promise<Server> {
   const turn = createServer();
   if (process.platform !== 'linux') return turn;
-  const name = `\0${nameFor(address)}`;
+  // A long path has another short name in each program.
+  const name = `\0${nameFor(realpathSync(dirname(address)))}`;
   await until({ restMs: TURN_MS, tries: MOST_TURNS }, () => listen(turn, name));
   return turn;
 }

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join, posix } from 'node:path';
+import { join } from 'node:path';
+import { socketIn } from './socket-place.ts';
 
 /** Says what only a program that knows the secret can say. */
 export type Proof = (...words: readonly (string | number)[]) => string;
@@ -39,5 +40,5 @@ function make(folder: string): string {
 export function hostLine(folder: string, platform: NodeJS.Platform = process.platform): string {
   return platform === 'win32'
     ? `\\\\.\\pipe\\corvellan-${proofOf(folder)('host line')}`
-    : posix.join(folder, 'hostline');
+    : socketIn(folder, 'hostline', platform);
 }
