@@ -325,7 +325,11 @@ const isOpen = await modules.open([
     open: () => page.on('leave', () => windowsAudio.close()),
     close: () => windowsAudio.close(),
   },
-  { name: 'recording folder', open: () => page.on('leave', () => void recordingFolder.close()) },
+  {
+    name: 'recording folder',
+    open: () => page.on('leave', () => void recordingFolder.close()),
+    close: () => recordingFolder.close(),
+  },
   {
     name: 'phone media',
     open: () => page.on('leave', () => void remoteMedia.close()),

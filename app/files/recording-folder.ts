@@ -8,6 +8,9 @@ import type { FileDialogs } from './file-dialogs.ts';
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
 const FILE_NAME = /^\w[\w .()-]{0,119}$/;
 
+/** A file that is being written, under another name until it is whole. */
+type Writing = { readonly handle: FileHandle; readonly part: string; readonly folder: string; readonly name: string };
+
 type Options = {
   /** Remembers the folder from start to start. */
   readonly file: string;
@@ -20,10 +23,8 @@ type Options = {
  */
 export class RecordingFolder {
   readonly #options: Options;
-  /** The file that is being written, under another name until it is whole. */
-  #writing:
-    | { readonly handle: FileHandle; readonly part: string; readonly folder: string; readonly name: string }
-    | undefined;
+  /** By name: a long recording is still being saved while the next one ends. */
+  readonly #writing = new Map<unknown, Writing>();
 
   constructor(options: Options) {
     this.#options = options;
@@ -40,27 +41,37 @@ export class RecordingFolder {
         return this.#begin(name);
       case 'write':
         if (!(bytes instanceof Uint8Array)) throw new Refusal('Invalid recording');
-        await this.#current.handle.appendFile(bytes);
-        return;
+        return this.#orGiveUp(name, ({ handle }) => handle.appendFile(bytes));
       case 'end':
-        return this.#end();
+        return this.#orGiveUp(name, (writing) => this.#end(writing));
       default:
         throw new Refusal('Unavailable');
     }
   };
 
-  /** What was left half-written is of no use: the page still has the whole recording. */
   async close(): Promise<void> {
-    const writing = this.#writing;
-    this.#writing = undefined;
-    if (!writing) return;
-    await writing.handle.close();
-    await rm(writing.part, { force: true });
+    await Promise.all([...this.#writing.keys()].map((name) => this.#giveUp(name)));
   }
 
-  get #current() {
-    if (!this.#writing) throw new Refusal('No recording is being saved');
-    return this.#writing;
+  /** What was left half-written is of no use: the page still has the whole recording. */
+  async #giveUp(name: unknown): Promise<void> {
+    const writing = this.#writing.get(name);
+    this.#writing.delete(name);
+    // A disk that was pulled refuses both.
+    await writing?.handle.close().catch(console.error);
+    if (writing) await rm(writing.part, { force: true }).catch(console.error);
+  }
+
+  /** A full disk gets back what room the half has taken. */
+  async #orGiveUp(name: unknown, work: (writing: Writing) => Promise<void>): Promise<void> {
+    const writing = this.#writing.get(name);
+    if (!writing) throw new Refusal('This recording is not being saved');
+    try {
+      await work(writing);
+    } catch (problem) {
+      await this.#giveUp(name);
+      throw problem;
+    }
   }
 
   async #choose(): Promise<unknown> {
@@ -73,17 +84,16 @@ export class RecordingFolder {
     const folder = await this.#folder();
     if (!folder) throw new Refusal('The recording folder is gone. Choose Folder again.');
     if (typeof name !== 'string' || !FILE_NAME.test(name)) throw new Refusal('Invalid recording name');
-    await this.close();
+    await this.#giveUp(name);
     const part = join(folder, `${name}.part`);
-    this.#writing = { handle: await open(part, 'w'), part, folder, name };
+    this.#writing.set(name, { handle: await open(part, 'w'), part, folder, name });
   }
 
-  async #end(): Promise<void> {
-    const { handle, part, folder, name } = this.#current;
+  async #end({ handle, part, folder, name }: Writing): Promise<void> {
     await handle.sync();
     await handle.close();
-    this.#writing = undefined;
     await rename(part, await freePlace(folder, name));
+    this.#writing.delete(name);
   }
 
   /** Nothing while it is away, as on a disk that isn't plugged in. */

@@ -120,9 +120,8 @@ export interface DesktopBridge {
   /** A recording begins, comes in pieces, and stands in the folder once it has ended. */
   recordingFolder(
     request:
-      | { readonly op: 'begin'; readonly name: string }
-      | { readonly op: 'write'; readonly bytes: Uint8Array }
-      | { readonly op: 'end' },
+      | { readonly op: 'begin' | 'end'; readonly name: string }
+      | { readonly op: 'write'; readonly name: string; readonly bytes: Uint8Array },
   ): Promise<void>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;

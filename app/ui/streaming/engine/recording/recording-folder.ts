@@ -96,9 +96,9 @@ function hostFolder(name: string, { recordingFolder: ask }: Pick<DesktopBridge, 
       await ask({ op: 'begin', name: fileName });
       for (let at = 0; at < recording.size; at += PIECE) {
         const piece = await recording.slice(at, at + PIECE).arrayBuffer();
-        await ask({ op: 'write', bytes: new Uint8Array(piece) });
+        await ask({ op: 'write', name: fileName, bytes: new Uint8Array(piece) });
       }
-      await ask({ op: 'end' });
+      await ask({ op: 'end', name: fileName });
     },
   };
 }
