@@ -11,6 +11,7 @@ import {
   GREETING_PATH,
   greet,
   isSame,
+  NO_PORT,
   PROOF_HEADER,
   portsFrom,
   RUN_HEADER,
@@ -90,8 +91,8 @@ export async function listenOnLoopback(
         () => true,
         () => false,
       );
-      if (runsAlready) break;
+      if (runsAlready) return process.exit(1);
     }
   }
-  return process.exit(1);
+  return process.exit(NO_PORT);
 }

@@ -14,6 +14,9 @@ const GREETING_MS = 1200;
 const PORTS = 5;
 const NEXT_PORT = 10;
 
+/** With this code a helper ends when others hold all of them. */
+export const NO_PORT = 98;
+
 /** Where a helper may listen, in the order in which it tries. */
 export const portsFrom = (first: number): readonly number[] =>
   Array.from({ length: PORTS }, (_, at) => first + at * NEXT_PORT).filter((port) => port <= 65_535);

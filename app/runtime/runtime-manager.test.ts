@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { buildHelpers, writeInventory } from '../../scripts/build-runtime.mjs';
 import { freePort } from '../keeper/free-port.ts';
 import { ffmpegOf } from './ffmpeg.ts';
-import { findHelper } from './helper-greeting.ts';
+import { findHelper, portsFrom } from './helper-greeting.ts';
 import { findLeftOver } from './helper-process.ts';
 import { RuntimeManager } from './runtime-manager.ts';
 import { proofOf } from './secret.ts';
@@ -141,6 +141,19 @@ test('whoever holds a helper’s port is told nothing, and the helper answers at
     expect((await findHelper(name, port, prove))?.address).toBe(`http://127.0.0.1:${port + 10}`);
   }
   expect(new Set(heard.map(String))).toEqual(new Set(['GET,/greeting,']));
+});
+
+test('while others hold all its ports, the status says so, and the helper starts when one is free', async () => {
+  const listeners = portsFrom(ports.encoderPort).map((port) => createServer().listen(port, '127.0.0.1'));
+  onTestFinished(() => listeners.forEach((listener) => void listener.close()));
+  const runtime = supervise();
+  const trouble = async () => {
+    await runtime.tick('encoder');
+    return runtime.status().encoder.trouble;
+  };
+  await expect.poll(trouble, { timeout: 20_000 }).toBe('no-port');
+  listeners[3]?.close();
+  await expect.poll(trouble, { timeout: 10_000 }).toBeUndefined();
 });
 
 test('a helper that somebody else runs is used and left running; one that a host left is taken over', async () => {

@@ -5,6 +5,7 @@ import type { HelperState, HelperStatus, HelperTrouble } from '../shared/bridge.
 import { until } from '../shared/waiting.ts';
 import { ffmpegOf } from './ffmpeg.ts';
 import { helperCommand } from './helper-command.ts';
+import { NO_PORT } from './helper-greeting.ts';
 import { endHelper, findLeftOver, type HelperProcess, ownChild } from './helper-process.ts';
 import { type Helper, type HelperKey, helperTable, type RuntimeOptions } from './helpers.ts';
 import { isIntact } from './integrity.ts';
@@ -176,7 +177,8 @@ export class RuntimeManager {
       run.restartAt = performance.now() + Math.min(15_000, 1000 * 2 ** run.restarts);
       if (run.state !== BROKEN) {
         run.state = this.#stopping ? 'Stopped' : 'Restarting';
-        run.trouble = this.#stopping ? undefined : 'restarting';
+        if (this.#stopping) run.trouble = undefined;
+        else run.trouble = code === NO_PORT ? 'no-port' : 'restarting';
       }
       this.log(`${key} helper exited: code ${code}, signal ${signal}`);
     });

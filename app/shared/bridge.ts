@@ -24,8 +24,8 @@ export type OutputWindowLayout = {
 
 export type RestoreResult = { readonly missing: readonly string[]; readonly warnings: readonly string[] };
 
-/** `down`: it can't be started. */
-export type HelperTrouble = 'restarting' | 'silent' | 'down';
+/** `down`: it can't be started. `no-port`: nor can it while others hold its ports; it is tried again. */
+export type HelperTrouble = 'restarting' | 'silent' | 'down' | 'no-port';
 
 export type HelperState = {
   /** For people. */
