@@ -24,7 +24,8 @@ export type RecordingFinisher = (recording: ReadableStream, format: keyof typeof
 export const recordingFinisher =
   (ffmpeg: string, folder: string): RecordingFinisher =>
   async (recording, format) => {
-    mkdirSync(folder, { recursive: true });
+    // Others may look into the data folder of an older version.
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
     const path = join(folder, `${randomUUID()}.${format}`);
     const work = spawn(ffmpeg, ['-v', 'error', ...formats[format].split(' '), path], {
       stdio: ['pipe', 'ignore', 'inherit'],
