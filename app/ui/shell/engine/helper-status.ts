@@ -32,7 +32,7 @@ const words: Readonly<Record<HelperTrouble, string>> = {
   restarting: 'is starting again',
   silent: 'does not answer',
   down: 'can’t be started: see Maintenance, Open diagnostics folder',
-  'no-port': 'can’t start: other programs hold all its ports. Did another person leave Corvellan open on this computer?',
+  'no-port': 'can’t start: other programs hold all its ports. Is Corvellan open for another user?',
 };
 
 export function tellOfHelpers(engines: Engines): () => void {
