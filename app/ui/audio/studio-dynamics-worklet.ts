@@ -1,6 +1,9 @@
-import { type DynamicsKind, StudioDynamics } from './dynamics/studio-dynamics.ts';
+import type { EffectKindOn } from '../effects/model/effect-catalog.ts';
+import { StudioDynamics } from './dynamics/studio-dynamics.ts';
+import { Flanger } from './movement/flanger.ts';
 import {
   processBlock,
+  type StereoEffect,
   type StudioProcessorCommand,
   type StudioProcessorOptions,
   type StudioProcessorReport,
@@ -13,19 +16,22 @@ const SECONDS_TO_REST = 5;
 const isSilent = (input: readonly Float32Array[] = []): boolean =>
   input.every((samples) => samples.every((sample) => sample === 0));
 
+type Options = StudioProcessorOptions<EffectKindOn<'studio-dynamics'>>;
+
+/** The flanger is here since every rack loads this script. */
 class StudioDynamicsProcessor extends AudioWorkletProcessor {
-  readonly #dynamics: StudioDynamics;
+  readonly #effect: StereoEffect;
   #isRunning = true;
   #blocks = 0;
   #silentSince = 0;
   #told = 0;
 
-  constructor({ processorOptions: { kind, values } }: { processorOptions: StudioProcessorOptions<DynamicsKind> }) {
+  constructor({ processorOptions: { kind, values } }: { processorOptions: Options }) {
     super();
-    this.#dynamics = new StudioDynamics(sampleRate, kind, values);
+    this.#effect = kind === 'flanger' ? new Flanger(sampleRate, values) : new StudioDynamics(sampleRate, kind, values);
     this.port.onmessage = ({ data }: MessageEvent<StudioProcessorCommand>) => {
       if (data.stop) this.#isRunning = false;
-      else if (data.values) this.#dynamics.configure(data.values);
+      else if (data.values) this.#effect.configure(data.values);
     };
   }
 
@@ -33,8 +39,8 @@ class StudioDynamicsProcessor extends AudioWorkletProcessor {
     if (!this.#isRunning) return false;
     if (!isSilent(input)) this.#silentSince = currentTime;
     else if (currentTime - this.#silentSince > SECONDS_TO_REST) return true;
-    processBlock(this.#dynamics, input, output);
-    if (++this.#blocks % BLOCKS_A_REPORT === 0) this.#tell(Math.round(10 * this.#dynamics.reduction) / 10);
+    processBlock(this.#effect, input, output);
+    if (++this.#blocks % BLOCKS_A_REPORT === 0) this.#tell(Math.round(10 * this.#effect.reduction) / 10);
     return true;
   }
 

@@ -16,7 +16,8 @@ import {
 } from './channels.ts';
 import { type Settings, settingsOf } from './settings.ts';
 
-export type DynamicsKind = EffectKindOn<'studio-dynamics'>;
+/** The flanger only shares their script. */
+export type DynamicsKind = Exclude<EffectKindOn<'studio-dynamics'>, 'flanger'>;
 
 const channels: Readonly<Record<DynamicsKind, (rate: number) => DynamicsChannel>> = {
   'studio-compressor': () => new Compressor(),

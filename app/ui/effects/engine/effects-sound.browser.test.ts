@@ -67,11 +67,15 @@ describe('a steady tone of -12 dB', () => {
   });
 });
 
+/** Of a loop that is shorter than a block of samples. */
+const sixRounds = [0.002, 0.004, 0.006, 0.008, 0.01, 0.012];
+
 test.each<[EffectKind, EffectValues, left: number[], right: number[]]>([
   ['delay', { time: 0.2 }, [0.2, 0.4, 0.6], [0.2, 0.4, 0.6]],
   ['delay', { sync: 1, tempo: 120, division: 0.5 }, [0.25, 0.5], [0.25, 0.5]],
   ['ping-pong', { time: 0.15 }, [0.15, 0.45], [0.3, 0.6]],
   ['chorus', { depth: 0, delay: 0.03 }, [0.03], [0.03]],
+  ['flanger', { depth: 0, delay: 0.002 }, sixRounds, sixRounds],
 ])('%s %o repeats a click at its times', async (kind, values, ...times) => {
   const open: EffectValues = kind === 'chorus' ? {} : { feedback: 0.7, highcut: 20_000 };
   const { left, right } = await through(kind, { ...values, ...open, mix: 1 }, click, 0.8);

@@ -85,7 +85,7 @@ export const spaceEffects = {
     name: 'Corvellan Flanger',
     family: 'movement',
     category: 'Modulation',
-    runsOn: 'nodes',
+    runsOn: 'studio-dynamics',
     latency: 0,
     sketch: { view: 'wave', line: waved },
     parameters: {

@@ -15,14 +15,6 @@ export const chorus: Recipe<'chorus'> = (patch, input) => {
   return together;
 };
 
-export const flanger: Recipe<'flanger'> = (patch, input) => {
-  const late = patch.delay(({ delay }) => delay, 0.02);
-  input.connect(late);
-  const wave = patch.oscillator(({ rate }) => rate);
-  patch.swing(wave, ({ depth, delay }) => depth * Math.min(0.003, 0.8 * delay), late.delayTime);
-  return late.connect(patch.gain(({ feedback, polarity }) => (polarity ? -feedback : feedback))).connect(late);
-};
-
 export const phaser: Recipe<'phaser'> = (patch, input, dry) => {
   const stages = patch.fixed((values) => values.stages);
   const wave = patch.oscillator(({ rate }) => rate);

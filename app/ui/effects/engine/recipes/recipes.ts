@@ -2,7 +2,7 @@ import type { EffectValues } from '../../model/builtin-insert.ts';
 import type { EffectKind, EffectKindOn } from '../../model/effect-catalog.ts';
 import type { Patch } from '../patch.ts';
 import { bitcrusher, exciter, gain, plainLimiter, saturation, stereoWidth } from './character.ts';
-import { autoPan, chorus, flanger, phaser, tremolo } from './movement.ts';
+import { autoPan, chorus, phaser, tremolo } from './movement.ts';
 import type { Recipe } from './recipe.ts';
 import { delay, pingPong, reverb } from './space.ts';
 import { equalizer, filter } from './tone.ts';
@@ -16,7 +16,6 @@ const recipes: Recipes & StandIns = {
   delay,
   'ping-pong': pingPong,
   chorus,
-  flanger,
   phaser,
   tremolo,
   'auto-pan': autoPan,
