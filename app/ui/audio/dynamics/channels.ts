@@ -81,21 +81,25 @@ export class DeEsser extends Ballistics implements DynamicsChannel {
   }
 }
 
+/** Each strip of a desk asks for every sample: only on the slope between open and shut does it need a logarithm. */
+function closedGain(level: number, { threshold, ratio, shut, shutBelow }: Settings): number {
+  return level < shutBelow ? shut : dbToGain((gainToDb(level) - threshold) * (ratio - 1));
+}
+
 export class Gate implements DynamicsChannel {
   gain = 1;
   #isOpen = false;
   #hold = 0;
 
   sample({ sample, linked }: Heard, settings: Settings): number {
-    const over = gainToDb(linked) - settings.threshold;
-    if (over > 0) {
+    if (linked > settings.thresholdGain) {
       this.#isOpen = true;
       this.#hold = settings.holdSamples;
-    } else if (over < -settings.hysteresis) {
+    } else if (linked < settings.closing) {
       if (this.#hold > 0) this.#hold -= 1;
       else this.#isOpen = false;
     }
-    const target = this.#isOpen ? 1 : dbToGain(Math.max(-settings.range, over * (settings.ratio - 1)));
+    const target = this.#isOpen ? 1 : closedGain(linked, settings);
     this.gain = follow(this.gain, target, target > this.gain ? settings.attack : settings.release);
     return sample * this.gain;
   }

@@ -14,7 +14,6 @@ export function settingsOf(rate: number, values: EffectValues) {
     ratio,
     knee,
     range,
-    hysteresis,
     link,
     isRms: rms !== 0,
     holdSamples: Math.round(hold * rate),
@@ -31,6 +30,10 @@ export function settingsOf(rate: number, values: EffectValues) {
     attackBoost: attack,
     sustain,
     thresholdGain: dbToGain(threshold),
+    /** Of a gate: the level at which it closes, its gain when it is shut, and the level from which it is. */
+    closing: dbToGain(threshold - hysteresis),
+    shut: dbToGain(-range),
+    shutBelow: dbToGain(threshold - range / (ratio - 1)),
     makeup: dbToGain(makeup),
     ceiling: dbToGain(ceiling),
     trims: [dbToGain(lowGain), dbToGain(midGain), dbToGain(highGain)] as const,

@@ -19,7 +19,9 @@ export const asMetered = { detector: 20, rms: 0 };
 const SHUT = 1000;
 
 /**
- * One for each strip. An unarmed channel isn't heard, and has no dynamics: on a new desk, that is most of them. What hasn't changed stays the same record, so that nothing is sent to the audio thread for it. */
+ * One for each strip. An unarmed channel isn't heard, and has no dynamics: on a new desk, that is most of them. What
+ * hasn't changed stays the same record, so that nothing is sent to the audio thread for it.
+ */
 export function channelInserts() {
   const lowCut = remembered((frequency: number, bypass: boolean) => coreInsert('filter', bypass, { frequency }));
   const eq = remembered((bands: AudioChannel['eq'], bypass: boolean) =>
