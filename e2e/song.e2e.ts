@@ -137,7 +137,7 @@ test('an installed instrument sounds on its strip, also after the page has stood
 
 test('the song is there after a restart, and opens from its package on another account', async () => {
   await desk.press('Save song…');
-  await desk.reads('Untitled song.corvellan-song goes to your Downloads folder');
+  await desk.reads('Untitled song goes to your Downloads folder, as a new file');
   const file = join(home, 'Downloads', 'Untitled song.corvellan-song');
   await expect.poll(() => existsSync(file)).toBe(true);
   await desk.reload();

@@ -64,7 +64,8 @@ export class SongFiles implements Engine {
     }
     const file = await engine.assets.writePackage(song, this.#captureStrips(Object.keys(song.tracks)));
     download(file, packageFileName(song));
-    engine.tell(`${packageFileName(song)} goes to your Downloads folder`);
+    // Beside an older file of that name, the browser gives it another.
+    engine.tell(`${song.name || 'The song'} goes to your Downloads folder, as a new file`);
   }
 
   /** A package that is damaged, or has no room on the mixer, changes nothing. */
