@@ -4,7 +4,7 @@ import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
 import { songMixer } from '../../mixer/engine/song-mixer.ts';
 import type { InstrumentChoice, SongStudio } from '../../mixer/engine/song-studio.ts';
-import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { type AudioChannel, type ChannelInput, inputOf } from '../../mixer/model/channel.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { addChannel, addInstrumentTrack } from '../../mixer/operations/tracks.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
@@ -51,6 +51,8 @@ export class SongTracks implements SongStudio, Engine {
   readonly #shelved = new Map<string, RemovedTrack>();
   /** Of tracks whose channel has gone by itself: as it was last. */
   readonly #lostChannels = new Map<string, AudioChannel>();
+  /** Of each track whose type was changed: whether it was an audio track last, and the input that it had then. */
+  readonly #ownInputs = new Map<string, { readonly isAudio: boolean; readonly input: ChannelInput }>();
   #seated: SongStudio['tracks'] | undefined;
   #watchingEditors: ReturnType<typeof setInterval> | undefined;
   /** The song could be heard when the mixer stopped. */
@@ -78,7 +80,9 @@ export class SongTracks implements SongStudio, Engine {
         },
       ),
       engine.subscribe(() => {
-        if (this.#seated !== this.tracks) void this.#seatTracks();
+        if (this.#seated === this.tracks) return;
+        this.#followKinds();
+        void this.#seatTracks();
       }),
     ];
   }
@@ -118,11 +122,11 @@ export class SongTracks implements SongStudio, Engine {
     this.#view.change({ track, clip: clip?.id, wanted: kind === 'audio' ? 'arrangement' : 'note-editor' });
   }
 
-  /** An instrument has no microphone. */
   async setKind(id: string, kind: SongTrack['kind']): Promise<void> {
-    if (kind !== 'audio') {
-      await this.bind();
-      await changeChannelInput(this.#shell, this.#mixer, id, { inputSource: 'none', armed: true });
+    if (kind !== 'audio') await this.bind();
+    const channel = channelOf(this.#shell.state.mixer, id);
+    if (channel && !this.#ownInputs.has(id)) {
+      this.#ownInputs.set(id, { isAudio: this.#isAudio(id), input: inputOf(channel) });
     }
     this.#engine.edit(patchSongTrack(id, kind === 'sequencer' ? { kind, instrument: 'drums' } : { kind }));
   }
@@ -183,6 +187,25 @@ export class SongTracks implements SongStudio, Engine {
     if (!context || !this.#waitsForMixer) return;
     this.#waitsForMixer = false;
     this.prepareStudioEngine().catch(this.#view.report);
+  }
+
+  /** A channel of which the song knows nothing yet is one. */
+  #isAudio(id: string): boolean {
+    return (this.tracks[id]?.kind ?? 'audio') === 'audio';
+  }
+
+  /** An instrument has no microphone. Undo, or the type "Audio", gives the track its own back. */
+  #followKinds(): void {
+    const { history } = this.#engine;
+    // Another song has come, whose tracks only stand on the same channels.
+    if (!history.canUndo && !history.canRedo) this.#ownInputs.clear();
+    for (const [id, { isAudio: wasAudio, input }] of this.#ownInputs) {
+      const [channel, isAudio] = [channelOf(this.#shell.state.mixer, id), this.#isAudio(id)];
+      if (!channel || isAudio === wasAudio) continue;
+      this.#ownInputs.set(id, { isAudio, input: isAudio ? input : inputOf(channel) });
+      if (!isAudio) void changeChannelInput(this.#shell, this.#mixer, id, { inputSource: 'none', armed: true });
+      else if (channel.inputSource === 'none') void changeChannelInput(this.#shell, this.#mixer, id, input);
+    }
   }
 
   /** A recalled scene, another account's desk or an undo can leave a track without its channel: it gets one again. */

@@ -320,3 +320,17 @@ test('a damaged package changes nothing', async () => {
   expect(engine.song).toBe(before[0]);
   expect(shell.state.mixer.channels).toEqual(Object(before[1]).channels);
 });
+
+test('Undo gives a track its microphone back, and Redo the instrument its silence', async () => {
+  const { shell, studio, engine } = await open();
+  const id = 'audio-channel-1';
+  const input = () => channelOf(shell.state.mixer, id)?.inputSource;
+  await studio.tracks.setKind(id, 'instrument');
+  expect(input()).toBe('none');
+  engine.step('undo');
+  expect(input()).toBe('primary');
+  engine.step('redo');
+  expect(input()).toBe('none');
+  await studio.tracks.setKind(id, 'audio');
+  expect(input()).toBe('primary');
+});
