@@ -155,6 +155,16 @@ test('a microphone that a song came before is opened when it is there, and no ta
   expect([booth.opened.length, booth.open]).toEqual([2, ['desk']]);
 });
 
+test('a take names the tracks whose own device is missing, and is refused if nothing else is heard', async () => {
+  const { shell, booth, mixer } = open();
+  shell.run(changeMixer, { channels: [voice, { ...spare, armed: true, inputIndex: 0, inputSource: 'device:radio' }] });
+  booth.pull('radio');
+  await mixer.startMixer('desk');
+  const { tracks, unheard } = await prepareTrackRecording(shell, mixer, [voice.id, spare.id], 'raw');
+  expect([tracks.length, unheard]).toEqual([2, [spare.name]]);
+  await expect(prepareTrackRecording(shell, mixer, [spare.id], 'raw')).rejects.toThrow('No sound to record');
+});
+
 test('after Stop no song, take, stream or output opens an input, and a hand opens the one that it means', async () => {
   const { shell, booth, devices, mixer, check } = open();
   const monitor = new OutputMonitor(shell, mixer, devices, createMemoryStore());

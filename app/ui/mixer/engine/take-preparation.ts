@@ -14,13 +14,20 @@ export type TakeTrackSource = RecordingTrack & { readonly node: AudioNode; reado
 
 export type TakePlaybackTarget = { readonly id: string; readonly node: AudioNode };
 
-/** Where to record each track: before all that its strip does to it, or after. */
+/**
+ * Where to record each track: before all that its strip does to it, or after. `unheard`: the names of those whose input
+ * isn't open.
+ */
 export async function prepareTrackRecording(
   shell: Shell,
   mixer: MixerEngine,
   trackIds: readonly string[],
   tap: CaptureTap,
-): Promise<{ readonly context: AudioContext; readonly tracks: readonly TakeTrackSource[] }> {
+): Promise<{
+  readonly context: AudioContext;
+  readonly tracks: readonly TakeTrackSource[];
+  readonly unheard: readonly string[];
+}> {
   if (trackIds.some((id) => channelOf(shell.state.mixer, id)?.inputSource === 'primary')) {
     refuseUnless(!mixer.inputs.isStopped, 'The main sound input is closed. Press Reconnect Input, then record.');
     refuseUnless(await mixer.ensureMixer(), 'Selected recording input could not start');
@@ -31,6 +38,10 @@ export async function prepareTrackRecording(
   const live = shell.state.mixer.channels.filter(({ id }) => trackIds.includes(id));
   if (!mixer.inputs.isStopped) for (const { id } of live) mixer.inputs.openChannel(id);
   await patchChannelInputs(shell, mixer, live);
+  mixer.lookAtInputs();
+  const standings = mixer.inputs.standings.get().channels;
+  const unheard = live.filter(({ id }) => (standings[id] ?? 'open') !== 'open').map(({ name }) => name);
+  refuseUnless(unheard.length < trackIds.length, `No sound to record: the input of ${unheard.join(', ')} isn’t open`);
   const { master, routing } = graph.desk;
 
   const sourceOf = (id: string): TakeTrackSource => {
@@ -49,7 +60,7 @@ export async function prepareTrackRecording(
     if (role === 'track') return { ...track, node: strip.patch, latency: 0 };
     return { ...track, node: strip.trim, latency: routing.inputLatencies.get(id) ?? 0 };
   };
-  return { context: graph.context, tracks: trackIds.map(sourceOf) };
+  return { context: graph.context, tracks: trackIds.map(sourceOf), unheard };
 }
 
 /**

@@ -94,7 +94,7 @@ export class RecorderPanel {
       const { recorder } = this;
       const { name, tap, loopTake, loopStart, loopEnd, tempo } = this.form.get();
       const { armed } = this;
-      const { context, tracks } = await prepareTrackRecording(this.#shell, this.#mixer, armed, tap);
+      const { context, tracks, unheard } = await prepareTrackRecording(this.#shell, this.#mixer, armed, tap);
       // Of a loop take, the ruler counts from its own first bar: the next one records the same bars of the song.
       const first = recorder.playback.take?.loopCapture?.start ?? 0;
       const range = loopTake ? { tempo, start: first + loopStart, end: first + loopEnd } : undefined;
@@ -104,6 +104,8 @@ export class RecorderPanel {
       await recorder.start(context, tracks, name, tap, song !== undefined);
       this.form.change({ removed: [] });
       if (song) await this.#accompany(song);
+      // The others are worth recording, and a device that comes back is heard from then on.
+      if (unheard.length > 0) this.#shell.say(`Recording, but the input of ${unheard.join(', ')} isn’t open: silence`);
     });
   }
 
