@@ -57,6 +57,18 @@ export function captureStripPreset(
   return preset;
 }
 
+/** Of a strip that has nothing but effects. Put on another, it leaves the rest as it is. */
+export function captureEffectsPreset(
+  id: string,
+  name: string,
+  scope: ChannelStripPreset['scope'],
+  effects: Pick<StripEffects, 'builtin' | 'vst'>,
+): ChannelStripPreset {
+  const preset = { version: 1, id, name: name.trim(), scope, settings: {}, eqBypass: false, ...effects } as const;
+  validateStripPreset(preset);
+  return preset;
+}
+
 /** What every record of the two libraries begins with. */
 export const isLibraryRecord = ({ version, id, name }: Loose): boolean =>
   version === 1 && isText(id) && id !== '' && isTextUpTo(120)(name) && name.trim() !== '';

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
 import { ActionList, Button, Column, Row, StatusLine, TextField } from '../../kit/index.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -8,7 +9,7 @@ import { useStatus } from '../../shell/views/use-status.ts';
 import { listStripPresets, saveStripPreset } from '../engine/strip-libraries.ts';
 import { vst3Rack } from '../engine/vst3-inserts.ts';
 import { channelOf, effectsOf } from '../model/mixer-state.ts';
-import { captureStripPreset, scopeOf } from '../model/strip-preset.ts';
+import { type ChannelStripPreset, captureStripPreset, scopeOf } from '../model/strip-preset.ts';
 import { applyStripPreset } from '../operations/strip-effects.ts';
 import { useListing } from './use-listing.ts';
 
@@ -21,14 +22,31 @@ type StripPresetPickerProps = {
   readonly label: string;
 };
 
+/** Of the mixer's strips. */
 export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
   const shell = useShell();
   const plugins = useEngine(vst3Rack);
+  const capture = (id: string, name: string) => {
+    const { mixer } = shell.state;
+    return captureStripPreset(id, name, channelOf(mixer, stripId) ?? mixer.master, effectsOf(mixer, stripId));
+  };
+  const apply = (preset: ChannelStripPreset) => void shell.run(applyStripPreset, stripId, preset);
+  return <PresetPicker {...{ stripId, label, plugins, capture, apply }} scope={scopeOf(stripId)} />;
+}
+
+type PresetPickerProps = StripPresetPickerProps & {
+  readonly scope: ChannelStripPreset['scope'];
+  readonly plugins: Vst3Rack;
+  readonly capture: (id: string, name: string) => ChannelStripPreset;
+  readonly apply: (preset: ChannelStripPreset) => void;
+};
+
+export function PresetPicker({ stripId, label, scope, plugins, capture, apply }: PresetPickerProps) {
   const status = useStatus();
   const { isBusy } = useSignal(status);
   const { records = [], trouble, reload } = useListing(listStripPresets, 'preset');
   const [name, setName] = useState<string>();
-  const presets = records.filter(({ scope }) => scope === scopeOf(stripId));
+  const presets = records.filter((preset) => preset.scope === scope);
   useEffect(() => {
     addEventListener(SAVED, reload);
     return () => removeEventListener(SAVED, reload);
@@ -39,19 +57,13 @@ export function StripPresetPicker({ stripId, label }: StripPresetPickerProps) {
       const preset = presets.find((one) => one.id === id);
       if (!preset) return undefined;
       // Its plug-ins first: when they don't load, nothing changes.
-      await plugins.configure(
-        stripId,
-        preset.vst,
-        (vst) => void shell.run(applyStripPreset, stripId, { ...preset, vst }),
-      );
+      await plugins.configure(stripId, preset.vst, (vst) => apply({ ...preset, vst }));
       return `Recalled ${preset.name}`;
     }, 'Preset could not be recalled');
   const save = () =>
     status.attempt(async () => {
       await plugins.captureChain(stripId);
-      const { mixer } = shell.state;
-      const source = channelOf(mixer, stripId) ?? mixer.master;
-      const preset = captureStripPreset(randomUuid(), name ?? '', source, effectsOf(mixer, stripId));
+      const preset = capture(randomUuid(), name ?? '');
       await saveStripPreset(preset);
       dispatchEvent(new Event(SAVED));
       setName(undefined);

@@ -1,4 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts';
+import type { StripEffects } from '../../mixer/model/mixer-state.ts';
+import { copyOf } from '../../mixer/operations/strip-effects.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { applyBitrateToDestinations } from '../model/destination.ts';
 import { type EncoderPresetId, encoderPresets } from '../model/encoder-presets.ts';
@@ -16,6 +18,12 @@ export const updateStreamingSettings: Operation<[fields: Partial<StreamingSettin
 
 export const updateStreamAudio: Operation<[fields: Partial<StreamAudioSettings>]> = (state, moment, fields) =>
   changeStreaming(state, moment, { audio: { ...state.streaming.audio, ...fields } });
+
+/** Only its effects: the stereo input has no strip. */
+export const applyStereoPreset: Operation<[preset: StripEffects]> = (state, moment, preset) => {
+  const { builtin, vst } = copyOf(preset, moment);
+  return changeStreaming(state, moment, { stereoInserts: { effects: builtin, plugins: vst } });
+};
 
 /** Every destination follows. */
 export const setVideoBitrate: Operation<[typed: number]> = (state, moment, typed) => {
