@@ -37,7 +37,12 @@ export function MasterSection() {
       title="Master"
       data-midi-scope="audio-master"
       style={{ flex: 'none', width: 248 }}
-      tools={<StripEffects stripId="master" label="Master Bus" />}
+      tools={
+        <>
+          <EndSolos />
+          <StripEffects stripId="master" label="Master Bus" />
+        </>
+      }
     >
       <AudioOutputMonitor>
         <MasterControls />
@@ -48,12 +53,29 @@ export function MasterSection() {
   );
 }
 
+/** In the heading it is seen on the lowest desk, and stands apart from the master's mute. */
+function EndSolos() {
+  const soloed = useSelected(({ mixer }) => mixer.channels.some(({ solo }) => solo));
+  return (
+    <Button
+      aria-label="End all solos"
+      title="Lit while a solo silences the other channels. A press ends every solo."
+      disabled={!soloed}
+      pressed={soloed}
+      // As bright as the S that it stands for.
+      style={soloed ? { background: 'var(--accent-fill)' } : undefined}
+      onClick={useRun(clearSolos)}
+    >
+      SOLO
+    </Button>
+  );
+}
+
 function MasterControls() {
   const shell = useShell();
   const { meters } = useEngine(mixerEngine);
   const fader = useSelected(({ mixer }) => mixer.master.fader);
   const mute = useSelected(({ mixer }) => mixer.master.mute);
-  const soloed = useSelected(({ mixer }) => mixer.channels.some(({ solo }) => solo));
   return (
     <Column grow gap={4}>
       <span className={css.caption}>MASTER</span>
@@ -73,15 +95,6 @@ function MasterControls() {
       <span className={css.caption} title="Master peak">
         <MeterReading source={meters} level={masterPeak} /> dBFS
       </span>
-      <Button
-        aria-label="End all solos"
-        title="Lit while a solo silences the other channels. A press ends every solo."
-        disabled={!soloed}
-        pressed={soloed}
-        onClick={useRun(clearSolos)}
-      >
-        SOLO
-      </Button>
       <Button
         tone="mute"
         size="large"
