@@ -67,22 +67,21 @@ function lengthOf(value: unknown): number {
 
 const isLong = (value: unknown): boolean => lengthOf(value) >= LONG;
 
-function runsOf(list: List): List[] {
-  const runs: List[] = [];
+/** One at a time: the page goes on between two of them. */
+function* runsOf(list: List): Generator<List> {
   if (isNumbers(list)) {
-    for (let at = 0; at < list.length; at += NUMBERS_EACH) runs.push(list.slice(at, at + NUMBERS_EACH));
-    return runs;
+    for (let at = 0; at < list.length; at += NUMBERS_EACH) yield list.slice(at, at + NUMBERS_EACH);
+    return;
   }
   let [start, length] = [0, 0];
   for (const [index, entry] of list.entries()) {
     const more = lengthOf(entry);
     length += more;
     if (length < SHORTEST_PART || (length < LONGEST_PART && more % CUT_EACH !== 0)) continue;
-    runs.push(list.slice(start, index + 1));
+    yield list.slice(start, index + 1);
     [start, length] = [index + 1, 0];
   }
-  if (start < list.length) runs.push(list.slice(start));
-  return runs;
+  if (start < list.length) yield list.slice(start);
 }
 
 /** The value with a name in place of each long list, whose parts are added to the others. */

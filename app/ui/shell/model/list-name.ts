@@ -16,11 +16,11 @@ export const keyOf = ({ listParts }: ListName): string => listParts.join();
 
 const isListName = (value: unknown): value is ListName => isRecord(value) && isListOf(isSha256)(value.listParts);
 
-/** The table of a LUT has near a million: a call for each would take longer than all the rest. */
-export function isNumbers(list: List): boolean {
-  for (let at = 0; at < list.length; at += 1) if (typeof list[at] !== 'number') return false;
-  return true;
-}
+/**
+ * By its first entry: the table of a LUT has near a million, and is asked about often. Nothing in such a list is looked
+ * at, neither for a name nor for what could stand apart.
+ */
+export const isNumbers = (list: List): boolean => typeof list[0] === 'number';
 
 /** Copies only what holds a name. */
 export function withLists(value: unknown, listOf: (name: ListName) => List): unknown {
