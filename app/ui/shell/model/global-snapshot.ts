@@ -69,6 +69,12 @@ export function refuseLongSnapshot(snapshot: GlobalSnapshot, partsLength = 0): v
   }
 }
 
+/** The table of a LUT has near a million. Apart from the rest, the loop is soon compiled, and leaves no garbage. */
+function areNumbers(list: readonly unknown[]): boolean {
+  for (let at = 0; at < list.length; at += 1) if (!Number.isFinite(list[at])) return false;
+  return true;
+}
+
 /** How many levels lie below each list that was found sound. Lists are never changed in place. */
 const soundLists = new WeakMap<object, number>();
 
@@ -83,11 +89,8 @@ export function checkSnapshotDepth(value: unknown, depth = 0): number {
   const known = soundLists.get(value);
   if (known !== undefined && depth + known <= MOST_LEVELS) return known;
   let levels = 0;
-  for (const part of isList ? value : Object.values(value)) {
-    // The table of a LUT has near a million: a call for each would take longer than all the rest.
-    if (typeof part === 'number' && Number.isFinite(part) && depth < MOST_LEVELS) levels ||= 1;
-    else levels = Math.max(levels, 1 + checkSnapshotDepth(part, depth + 1));
-  }
+  if (isList && depth < MOST_LEVELS && areNumbers(value)) levels = Math.min(1, value.length);
+  else for (const part of Object.values(value)) levels = Math.max(levels, 1 + checkSnapshotDepth(part, depth + 1));
   if (isList) soundLists.set(value, levels);
   return levels;
 }
