@@ -68,3 +68,12 @@ test('a folder that is away takes nothing, and says what to do', async () => {
   await expect(ask({ op: 'begin', name: 'Sunday.mp4' })).rejects.toThrow('Choose Folder again');
   expect(await ask({ op: 'current' })).toBeUndefined();
 });
+
+test.skipIf(process.platform !== 'linux')('a disk that is full keeps no half of a recording', async () => {
+  const ask = open();
+  await ask({ op: 'choose' });
+  await symlink('/dev/full', join(place, 'Sunday.mp4.part'));
+  await ask({ op: 'begin', name: 'Sunday.mp4' });
+  await expect(ask({ op: 'write', bytes: bytes('today') })).rejects.toThrow('ENOSPC');
+  expect(await readdir(place)).toEqual(['chosen.json']);
+});

@@ -41,7 +41,7 @@ export class RecordingFolder {
         return this.#begin(name);
       case 'write':
         if (!(bytes instanceof Uint8Array)) throw new Refusal('Invalid recording');
-        return this.#orGiveUp(name, ({ handle }) => handle.appendFile(bytes));
+        return this.#write(bytes);
       case 'end':
         return this.#orGiveUp(name, (writing) => this.#end(writing));
       default:
@@ -89,7 +89,16 @@ export class RecordingFolder {
     this.#writing.set(name, { handle: await open(part, 'w'), part, folder, name });
   }
 
-  async #end({ handle, part, folder, name }: Writing): Promise<void> {
+  async #write(bytes: Uint8Array): Promise<void> {
+    // On a full disk, half a recording would take what little room is left.
+    await this.#current.handle.appendFile(bytes).catch(async (problem) => {
+      await this.close();
+      throw problem;
+    });
+  }
+
+  async #end(): Promise<void> {
+    const { handle, part, folder, name } = this.#current;
     await handle.sync();
     await handle.close();
     await rename(part, await freePlace(folder, name));

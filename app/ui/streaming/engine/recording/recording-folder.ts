@@ -1,5 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { inTurn } from '../../../../shared/in-turn.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 
 interface Schema extends DBSchema {
@@ -88,18 +89,22 @@ const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
 /** Bytes that travel to the host at a time. */
 const PIECE = 8 * 2 ** 20;
 
+/** It writes one file at a time, also when another account has just signed in. */
+const atHost = inTurn();
+
 function hostFolder(name: string, { recordingFolder: ask }: Pick<DesktopBridge, 'recordingFolder'>): RecordingFolder {
   return {
     name,
     isOpen: async () => (await ask({ op: 'current' }))?.name === name,
-    async save(fileName, recording) {
-      await ask({ op: 'begin', name: fileName });
-      for (let at = 0; at < recording.size; at += PIECE) {
-        const piece = await recording.slice(at, at + PIECE).arrayBuffer();
-        await ask({ op: 'write', name: fileName, bytes: new Uint8Array(piece) });
-      }
-      await ask({ op: 'end', name: fileName });
-    },
+    save: (fileName, recording) =>
+      atHost(async () => {
+        await ask({ op: 'begin', name: fileName });
+        for (let at = 0; at < recording.size; at += PIECE) {
+          const piece = await recording.slice(at, at + PIECE).arrayBuffer();
+          await ask({ op: 'write', bytes: new Uint8Array(piece) });
+        }
+        await ask({ op: 'end' });
+      }),
   };
 }
 

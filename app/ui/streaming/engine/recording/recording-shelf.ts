@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { inTurn } from '../../../../shared/in-turn.ts';
 import { remembered } from '../../../../shared/keep.ts';
 import { download } from '../../../shell/engine/download.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
@@ -28,6 +29,8 @@ export class RecordingShelf implements Engine {
   readonly #bridge: DesktopBridge | undefined;
   #folder: RecordingFolder | undefined;
   #last: Last | undefined;
+  /** A short recording may end while the long one before it is still on its way into the folder. */
+  readonly #after = inTurn();
 
   constructor(shell: Shell, finish: FinishRecording, bridge?: DesktopBridge) {
     this.#shell = shell;
@@ -49,12 +52,16 @@ export class RecordingShelf implements Engine {
   }
 
   /** `mayAsk`: somebody is there to answer the browser's question about the folder. */
-  async put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
+  put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
+    return this.#after(() => this.#put(stored, mayAsk));
+  }
+
+  async #put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
     const last = await this.#offer(stored);
     if (!last) return this.#tell('Nothing was recorded');
     const ready = `Recording ready (${last.size})`;
-    const folder = this.#folder;
     this.#tell(ready);
+    const folder = this.#folder ?? (await this.#findFolder());
     if (!folder) {
       // Nobody waits for it then, when they press Download.
       if (mayAsk) void last.take();
@@ -85,12 +92,18 @@ export class RecordingShelf implements Engine {
   close(): void {}
 
   async #open(): Promise<void> {
-    this.#folder = await knownRecordingFolder(this.#bridge);
-    if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
+    await this.#findFolder();
     for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
       const last = await this.#offer(stored);
       if (last) this.#tell(`Recording ready (${last.size})`);
     }
+  }
+
+  /** A disk may be plugged in after the start. */
+  async #findFolder(): Promise<RecordingFolder | undefined> {
+    this.#folder = await knownRecordingFolder(this.#bridge);
+    if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
+    return this.#folder;
   }
 
   /** The one before it gives way, and goes to the downloads if it would be lost. Nothing for an empty recording. */
