@@ -46,7 +46,8 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
   const helper = {
     starts: [] as Start[],
     outputs,
-    hangs: false,
+    /** How long it takes for a post of slices. */
+    sliceMs: 0,
     /** The output whose server answers nothing. */
     silent: '',
     /** The calls that get no answer. */
@@ -59,7 +60,7 @@ function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs
     if (path === '/health') return health;
     if (path === '/encoder/status') return { outputs: [...outputs.values()] };
     if (path === '/encoder/chunk') {
-      if (helper.hangs) await new Promise((resolve) => setTimeout(resolve, 11_000));
+      if (helper.sliceMs > 0) await new Promise((resolve) => setTimeout(resolve, helper.sliceMs));
       const id = post?.headers?.['X-Corvellan-Destination'];
       if (id === helper.silent) {
         // The first slice was too short to call anybody.
@@ -194,13 +195,22 @@ describe('a helper that runs destinations apart', () => {
     expect(heard.all.at(-1)).toContain(told);
   });
 
+  test('keeps up on a computer that is so busy that each post takes longer than a slice', async () => {
+    const { client, start, helper, heard } = open();
+    await start(['a']);
+    helper.sliceMs = 1200;
+    await pass(60_000);
+    expect(heard.all.join()).not.toContain('cannot keep up');
+    expect(client.diagnostics()[0]?.pendingChunks).toBeLessThan(6);
+  });
+
   test('gives up on a line that falls ten seconds behind, and tries again', async () => {
     const { start, helper, heard } = open();
     await start(['a']);
-    helper.hangs = true;
+    helper.sliceMs = 11_000;
     await pass(10_600);
     expect(heard.all).toContain('warning: a: Destination cannot keep up with program media');
-    helper.hangs = false;
+    helper.sliceMs = 0;
     await pass(5000);
     expect(heard.deliveries).toEqual({ a: { state: 'sending', reason: '' } });
   });

@@ -36,6 +36,8 @@ export class SliceSender {
   readonly #recorder: MediaRecorder;
   #settleStart: ((problem: string) => void) | undefined;
   #queue = Promise.resolve();
+  readonly #waiting: Blob[] = [];
+  /** Also those that are under way. */
   #pending = 0;
   #firstByte: Blob | undefined;
   #isStopped = false;
@@ -87,21 +89,24 @@ export class SliceSender {
     const slice = this.#firstByte ? new Blob([this.#firstByte, part], { type: part.type }) : part;
     this.#firstByte = slice.size === 1 ? slice : undefined;
     if (this.#firstByte) return;
+    this.#waiting.push(slice);
     this.#pending += 1;
     if (this.#pending > MOST_PENDING) this.#fail(this.#options.words.behind);
-    else this.#queue = this.#queue.then(() => this.#post(slice));
+    else this.#queue = this.#queue.then(() => this.#post());
   }
 
-  async #post(slice: Blob): Promise<void> {
-    if (this.#isStopped) return;
+  /** All that wait go together: on a busy computer each post takes longer than a slice, however little it holds. */
+  async #post(): Promise<void> {
+    const slices = this.#waiting.splice(0);
+    if (this.#isStopped || slices.length === 0) return;
     const { transport, headers, words } = this.#options;
     try {
-      const type = slice.type || 'application/octet-stream';
+      const type = slices[0]?.type || 'application/octet-stream';
       const reply: EncoderSliceReply = await transport('/encoder/chunk', {
-        body: slice,
+        body: new Blob(slices, { type }),
         headers: { 'Content-Type': type, ...headers },
       });
-      this.#pending -= 1;
+      this.#pending -= slices.length;
       if (reply.isAdmitted !== false) this.#settleStart?.('');
     } catch (problem) {
       this.#fail(sentenceOf(problem, words.refused).replace(REFUSED, ''));
