@@ -26,15 +26,15 @@ export const streamOutput = steady((state: Streaming): ProgramState => streamOut
 export const directCamera = ({ streaming: { settings } }: Pick<Streaming, 'streaming'>): string | undefined =>
   settings.videoSource === 'camera' ? (settings.cameraDeviceId ?? '') : undefined;
 
-/** What is painted for the stream. `hasCamera`: the direct camera has a picture. Until then, viewers keep Program. */
-export const streamPicture = steady((state: Streaming, hasCamera: boolean): ProgramState => {
+/** What is painted for the stream. `cameraId`: the direct camera that has a picture. Until then, viewers keep Program. */
+export const streamPicture = steady((state: Streaming, cameraId: string | undefined): ProgramState => {
   const output = streamOutput(state);
-  return hasCamera ? cameraPicture(output, state.streaming.settings) : output;
+  return cameraId === undefined ? output : cameraPicture(output, state.streaming.settings, cameraId);
 });
 
 /** The direct camera is one more layer to the painter, so it is graded and cut out as every other camera is. */
-function cameraPicture(output: ProgramState, settings: StreamingSettings): ProgramState {
-  const { cameraDeviceId: deviceId, cameraGrade, cameraLut, cameraRemoval } = settings;
+function cameraPicture(output: ProgramState, settings: StreamingSettings, deviceId: string): ProgramState {
+  const { cameraGrade, cameraLut, cameraRemoval } = settings;
   const { blackout, programBackground } = output;
   const camera: CompositeLayer = {
     ...layerKindDefaults.background,

@@ -29,21 +29,28 @@ function open(guests = noGuestRoom) {
   return { shell, pixels, corner, showsFeed };
 }
 
-function plugInRedCamera(): void {
-  const camera = document.createElement('canvas');
-  const brush = camera.getContext('2d');
-  const timer = setInterval(() => brush && Object.assign(brush, { fillStyle: 'red' }).fillRect(0, 0, 300, 150), 50);
-  const opened = vi
-    .spyOn(navigator.mediaDevices, 'getUserMedia')
-    .mockImplementation(async () => camera.captureStream());
+/** A red one, and a blue one that is open for long before its first frame comes. */
+function plugInCameras(): void {
+  const timers: ReturnType<typeof setInterval>[] = [];
+  const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async (wish) => {
+    const fillStyle = JSON.stringify(wish).includes('red') ? 'red' : 'blue';
+    const camera = document.createElement('canvas');
+    const brush = camera.getContext('2d');
+    const firstAt = performance.now() + (fillStyle === 'red' ? 0 : 1500);
+    const paint = () => {
+      if (brush && performance.now() >= firstAt) Object.assign(brush, { fillStyle }).fillRect(0, 0, 300, 150);
+    };
+    timers.push(setInterval(paint, 50));
+    return camera.captureStream();
+  });
   onTestFinished(() => {
-    clearInterval(timer);
+    timers.forEach(clearInterval);
     opened.mockRestore();
   });
 }
 
 test('Program stays until the camera has a picture, which fills the stream, with the words over it and master effects over both', async () => {
-  plugInRedCamera();
+  plugInCameras();
   const { shell, pixels, corner, showsFeed } = open();
   shell.run(setStreamingProgramSource, FOLLOW_MAIN);
   shell.run(setStreamingProgramSource, DIRECT_CAMERA);
@@ -68,6 +75,20 @@ test('Program stays until the camera has a picture, which fills the stream, with
   shell.run(toggleBlackout);
   await expect.poll(corner).toBe('0001');
   expect(showsFeed()).toBe(false);
+});
+
+test('a direct camera stays until the next one has a picture', async () => {
+  plugInCameras();
+  const { shell, corner } = open();
+  shell.run(setStreamingProgramSource, DIRECT_CAMERA);
+  shell.run(updateStreamingSettings, { cameraDeviceId: 'red' });
+  await expect.poll(corner).toBe('1001');
+  shell.run(updateStreamingSettings, { cameraDeviceId: 'blue' });
+  const seen = new Set<string>();
+  const looking = setInterval(() => seen.add(corner()), 20);
+  await expect.poll(corner).toBe('0011');
+  clearInterval(looking);
+  expect([...seen].slice(0, 2)).toEqual(['1001', '0011']);
 });
 
 test('a moving background goes on in a window that gets no frames', async () => {

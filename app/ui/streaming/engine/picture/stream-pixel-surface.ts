@@ -79,16 +79,17 @@ export class StreamPixelSurface implements Engine {
     const { state } = this.#shell;
     const now = Date.now();
     this.#camera.follow(directCamera(state) ?? '');
-    this.#painter?.drawProgramOutput(context, streamPicture(state, this.#camera.hasPicture), now, this.#overlay(now));
+    const cameraId = this.#camera.next();
+    const overlay = this.#overlay(now, cameraId !== undefined);
+    this.#painter?.drawProgramOutput(context, streamPicture(state, cameraId), now, overlay);
     shaderPicturesOf(window).keepPace(now, frameMs);
     for (const watcher of [...this.#watchers]) watcher(this.canvas);
   }
 
   /** The guests, and the words over them. */
-  #overlay(now: number): Overlay | undefined {
+  #overlay(now: number, isCamera: boolean): Overlay | undefined {
     const { state } = this.#shell;
     const { blackout, programBackground } = streamOutput(state);
-    const isCamera = this.#camera.hasPicture;
     const behind = isCamera ? undefined : parseGuestDeviceId(programBackground?.deviceId);
     const { calls, layout } = this.#guests();
     const guests = guestStage(calls).filter(({ id }) => id !== behind);
