@@ -254,7 +254,13 @@ const bridge: BridgeServer = new BridgeServer({
     cameraVideo: cameraVideoRequests(ptzVideo),
   },
 });
-const sources = { ui: join(program, 'ui'), phoneMedia: remoteMedia, backgrounds, service };
+const sources = {
+  ui: join(program, 'ui'),
+  phoneMedia: remoteMedia,
+  backgrounds,
+  recordings: recordingFolder,
+  service,
+};
 
 // What the desktop tells
 function queueProject(args: readonly string[], folder?: string): void {
@@ -324,11 +330,6 @@ const isOpen = await modules.open([
     name: 'native capture',
     open: () => page.on('leave', () => windowsAudio.close()),
     close: () => windowsAudio.close(),
-  },
-  {
-    name: 'recording folder',
-    open: () => page.on('leave', () => void recordingFolder.close()),
-    close: () => recordingFolder.close(),
   },
   {
     name: 'phone media',

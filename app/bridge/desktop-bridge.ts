@@ -33,7 +33,6 @@ const roads = {
 };
 const ownRoads: { readonly [Name in RequestName]?: Road } = {
   projectFiles: roads.files,
-  recordingFolder: roads.files,
 };
 
 const pluginBlocks = new PluginBlocks(host.secret);

@@ -15,20 +15,24 @@ afterEach(() => rm(place, { recursive: true, force: true }));
 
 function open() {
   const folder = new RecordingFolder({ file: join(place, 'chosen.json'), dialogs: { choose: async () => chosen } });
-  return (request: object) => folder.request(request, {} as PlatformWindow);
+  const ask = (request: object) => folder.request(request, {} as PlatformWindow);
+  /** `size`: what the page has announced. */
+  async function save(name: string, text: string, size = text.length): Promise<number | undefined> {
+    const { address } = (await ask({ op: 'expect', name, size })) as { readonly address: string };
+    const put = () => folder.take(new Request(`https://console${address}`, { method: 'PUT', body: text }));
+    const answer = await put();
+    // An address is good for one recording.
+    expect(await put()).toBeUndefined();
+    return answer?.status;
+  }
+  return { ask, save };
 }
 
-const bytes = (text: string) => new TextEncoder().encode(text);
-
-test('a recording is written in pieces, replaces no other, and the folder is known after the next start', async () => {
-  expect(await open()({ op: 'current' })).toBeUndefined();
-  await open()({ op: 'choose' });
+test('a recording replaces no other, and the folder is known after the next start', async () => {
+  expect(await open().ask({ op: 'current' })).toBeUndefined();
+  await open().ask({ op: 'choose' });
   await writeFile(join(place, 'Sunday.mp4'), 'last week');
-  const ask = open();
-  await ask({ op: 'begin', name: 'Sunday.mp4' });
-  for (const text of ['to', 'day']) await ask({ op: 'write', name: 'Sunday.mp4', bytes: bytes(text) });
-  expect(await readdir(place)).toContain('Sunday.mp4.part');
-  await ask({ op: 'end', name: 'Sunday.mp4' });
+  expect(await open().save('Sunday.mp4', 'today')).toBe(204);
   expect((await readdir(place)).toSorted()).toEqual(['Sunday (2).mp4', 'Sunday.mp4', 'chosen.json']);
   expect(await readFile(join(place, 'Sunday (2).mp4'), 'utf8')).toBe('today');
 });
@@ -56,24 +60,26 @@ test('what a full disk has taken of a recording is removed', async () => {
 });
 
 test.each(['../out.mp4', '.hidden', '/etc/passwd', 'a\\b.mp4', '', 7])('%j names no recording', async (name) => {
-  const ask = open();
+  const { ask } = open();
   await ask({ op: 'choose' });
-  await expect(ask({ op: 'begin', name })).rejects.toThrow('Invalid recording name');
+  await expect(ask({ op: 'expect', name, size: 5 })).rejects.toThrow('Invalid recording name');
 });
 
 test('a folder that is away takes nothing, and says what to do', async () => {
-  const ask = open();
+  const { ask, save } = open();
   await ask({ op: 'choose' });
   await writeFile(join(place, 'chosen.json'), JSON.stringify({ folder: join(place, 'unplugged') }));
-  await expect(ask({ op: 'begin', name: 'Sunday.mp4' })).rejects.toThrow('Choose Folder again');
+  await expect(save('Sunday.mp4', 'today')).rejects.toThrow('Choose Folder again');
   expect(await ask({ op: 'current' })).toBeUndefined();
 });
 
-test.skipIf(process.platform !== 'linux')('a disk that is full keeps no half of a recording', async () => {
-  const ask = open();
+test('half a recording is kept neither for a page that went away nor on a full disk', async () => {
+  const { ask, save } = open();
   await ask({ op: 'choose' });
-  await symlink('/dev/full', join(place, 'Sunday.mp4.part'));
-  await ask({ op: 'begin', name: 'Sunday.mp4' });
-  await expect(ask({ op: 'write', bytes: bytes('today') })).rejects.toThrow('ENOSPC');
+  expect(await save('Sunday.mp4', 'today', 2000)).toBe(507);
+  if (process.platform === 'linux') {
+    await symlink('/dev/full', join(place, 'Sunday.mp4.part'));
+    expect(await save('Sunday.mp4', 'today')).toBe(507);
+  }
   expect(await readdir(place)).toEqual(['chosen.json']);
 });

@@ -1,8 +1,13 @@
-import { type FileHandle, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
 import type { Handler } from '../bridge/bridge-server.ts';
 import { asRecord } from '../shared/record.ts';
-import { Refusal } from '../shared/refusal.ts';
+import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
@@ -17,60 +22,50 @@ type Options = {
   readonly dialogs: Pick<FileDialogs, 'choose'>;
 };
 
+type Place = { readonly folder: string; readonly name: string; readonly size: number };
+
 /**
  * The folder for the console's own recordings. It is chosen in the desktop's dialog: the browser's puts a second question
  * beneath it, which the press that closed the dialog answers with no. The page learns its name, never its path.
  */
 export class RecordingFolder {
   readonly #options: Options;
-  /** By name: a long recording is still being saved while the next one ends. */
-  readonly #writing = new Map<unknown, Writing>();
+  /** What the console has announced, by the address to which it comes. Nobody else knows that. */
+  readonly #expected = new Map<string, Place>();
 
   constructor(options: Options) {
     this.#options = options;
   }
 
   readonly request: Handler = async (request) => {
-    const { op, name, bytes } = asRecord(request);
+    const { op, name, size } = asRecord(request);
     switch (op) {
       case 'current':
         return this.#told(await this.#folder());
       case 'choose':
         return this.#choose();
-      case 'begin':
-        return this.#begin(name);
-      case 'write':
-        if (!(bytes instanceof Uint8Array)) throw new Refusal('Invalid recording');
-        return this.#write(bytes);
-      case 'end':
-        return this.#orGiveUp(name, (writing) => this.#end(writing));
+      case 'expect':
+        return this.#expect(name, size);
       default:
         throw new Refusal('Unavailable');
     }
   };
 
-  async close(): Promise<void> {
-    await Promise.all([...this.#writing.keys()].map((name) => this.#giveUp(name)));
-  }
-
-  /** What was left half-written is of no use: the page still has the whole recording. */
-  async #giveUp(name: unknown): Promise<void> {
-    const writing = this.#writing.get(name);
-    this.#writing.delete(name);
-    // A disk that was pulled refuses both.
-    await writing?.handle.close().catch(console.error);
-    if (writing) await rm(writing.part, { force: true }).catch(console.error);
-  }
-
-  /** A full disk gets back what room the half has taken. */
-  async #orGiveUp(name: unknown, work: (writing: Writing) => Promise<void>): Promise<void> {
-    const writing = this.#writing.get(name);
-    if (!writing) throw new Refusal('This recording is not being saved');
+  /**
+   * Writes the recording that was announced for the request's address; nothing for any other. The browser sends it from
+   * its own disk, so hours of it take nothing from the page that runs the service.
+   */
+  async take(request: Request): Promise<Response | undefined> {
+    const { pathname } = new URL(request.url);
+    const place = this.#expected.get(pathname);
+    if (!place || request.method !== 'PUT' || !request.body) return;
+    this.#expected.delete(pathname);
     try {
-      await work(writing);
+      await write(Readable.fromWeb(request.body as ReadableStream), place);
+      return new Response(null, { status: 204 });
     } catch (problem) {
-      await this.#giveUp(name);
-      throw problem;
+      console.error(problem);
+      return new Response('The recording could not be written into its folder', { status: 507 });
     }
   }
 
@@ -80,29 +75,14 @@ export class RecordingFolder {
     return this.#told(folder);
   }
 
-  async #begin(name: unknown): Promise<void> {
+  async #expect(name: unknown, size: unknown): Promise<{ readonly address: string }> {
     const folder = await this.#folder();
     if (!folder) throw new Refusal('The recording folder is gone. Choose Folder again.');
     if (typeof name !== 'string' || !FILE_NAME.test(name)) throw new Refusal('Invalid recording name');
-    await this.#giveUp(name);
-    const part = join(folder, `${name}.part`);
-    this.#writing.set(name, { handle: await open(part, 'w'), part, folder, name });
-  }
-
-  async #write(bytes: Uint8Array): Promise<void> {
-    // On a full disk, half a recording would take what little room is left.
-    await this.#current.handle.appendFile(bytes).catch(async (problem) => {
-      await this.close();
-      throw problem;
-    });
-  }
-
-  async #end(): Promise<void> {
-    const { handle, part, folder, name } = this.#current;
-    await handle.sync();
-    await handle.close();
-    await rename(part, await freePlace(folder, name));
-    this.#writing.delete(name);
+    if (typeof size !== 'number') throw new Refusal('Invalid recording');
+    const address = `/recordings/${randomUUID()}`;
+    this.#expected.set(address, { folder, name, size });
+    return { address };
   }
 
   /** Nothing while it is away, as on a disk that isn't plugged in. */
@@ -115,6 +95,19 @@ export class RecordingFolder {
 
   #told(folder: string | undefined): { readonly name: string } | undefined {
     return folder === undefined ? undefined : { name: basename(folder) || folder };
+  }
+}
+
+/** Under another name until it is whole. Half of one is of no use: the page still has all of it. */
+async function write(recording: Readable, { folder, name, size }: Place): Promise<void> {
+  const part = join(folder, `${name}.part`);
+  try {
+    await pipeline(recording, createWriteStream(part, { flush: true }));
+    // A page that goes away ends its upload as if that were all.
+    refuseUnless((await stat(part)).size === size, 'Only a part of the recording came');
+    await rename(part, await freePlace(folder, name));
+  } finally {
+    await rm(part, { force: true });
   }
 }
 

@@ -15,6 +15,8 @@ export type AppSources = {
     localFile(path: string, digest: string | null): Promise<string | undefined>;
     bundledVersion(path: string, digest: string): boolean;
   };
+  /** Where the console sends what it has recorded. Nothing for other requests. */
+  readonly recordings?: { take(request: Request): Promise<Response | undefined> };
   /** The service itself. */
   readonly service: Fetch;
 };
@@ -22,7 +24,9 @@ export type AppSources = {
 /** The answer to any request at the service origin. Fails when the service can't be reached. */
 export async function handleAppRequest(request: Request, sources: AppSources): Promise<Response> {
   const { pathname } = new URL(request.url);
-  const local = ['GET', 'HEAD'].includes(request.method) ? await localResponse(request, sources) : undefined;
+  const local = ['GET', 'HEAD'].includes(request.method)
+    ? await localResponse(request, sources)
+    : await sources.recordings?.take(request);
   if (local) return local;
   if (pathname === offlineWorkerPath) return new Response('Desktop uses installed assets', { status: 404 });
   return forwardRequest(request, sources.service);

@@ -117,12 +117,12 @@ export interface DesktopBridge {
   }): Promise<ProjectPlace | undefined>;
   /** The folder for the console's recordings; nothing when none was chosen, or while it is away. */
   recordingFolder(request: { readonly op: 'current' | 'choose' }): Promise<{ readonly name: string } | undefined>;
-  /** A recording begins, comes in pieces, and stands in the folder once it has ended. */
-  recordingFolder(
-    request:
-      | { readonly op: 'begin' | 'end'; readonly name: string }
-      | { readonly op: 'write'; readonly name: string; readonly bytes: Uint8Array },
-  ): Promise<void>;
+  /** Tells where to send a recording, once. It stands in the folder when that has been answered. */
+  recordingFolder(request: {
+    readonly op: 'expect';
+    readonly name: string;
+    readonly size: number;
+  }): Promise<{ readonly address: string }>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;

@@ -1,6 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
-import { inTurn } from '../../../../shared/in-turn.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 
 interface Schema extends DBSchema {
@@ -86,42 +85,33 @@ const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
   save: (name, recording) => writeFileToFolder(handle, name, recording),
 });
 
-/** Bytes that travel to the host at a time. */
-const PIECE = 8 * 2 ** 20;
+/** How the page reaches the host. */
+export type HostWays = { readonly fetch: typeof globalThis.fetch; readonly bridge?: DesktopBridge | undefined };
 
-/** It writes one file at a time, also when another account has just signed in. */
-const atHost = inTurn();
-
-function hostFolder(name: string, { recordingFolder: ask }: Pick<DesktopBridge, 'recordingFolder'>): RecordingFolder {
-  return {
-    name,
-    isOpen: async () => (await ask({ op: 'current' }))?.name === name,
-    save: (fileName, recording) =>
-      atHost(async () => {
-        await ask({ op: 'begin', name: fileName });
-        for (let at = 0; at < recording.size; at += PIECE) {
-          const piece = await recording.slice(at, at + PIECE).arrayBuffer();
-          await ask({ op: 'write', bytes: new Uint8Array(piece) });
-        }
-        await ask({ op: 'end' });
-      }),
-  };
-}
+const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({
+  name,
+  isOpen: async () => (await bridge.recordingFolder({ op: 'current' }))?.name === name,
+  async save(fileName, recording) {
+    const { address } = await bridge.recordingFolder({ op: 'expect', name: fileName, size: recording.size });
+    const response = await fetch(address, { method: 'PUT', body: recording });
+    refuseUnless(response.ok, 'The recording could not be written into its folder');
+  },
+});
 
 /** What the last start, or one before, has chosen. */
-export async function knownRecordingFolder(bridge: DesktopBridge | undefined): Promise<RecordingFolder | undefined> {
+export async function knownRecordingFolder({ bridge, fetch }: HostWays): Promise<RecordingFolder | undefined> {
   const known = await bridge?.recordingFolder({ op: 'current' }).catch(() => undefined);
-  if (bridge && known) return hostFolder(known.name, bridge);
+  if (bridge && known) return hostFolder(known.name, bridge, fetch);
   const handle = await loadRecordingFolderHandle();
   return handle && browserFolder(handle);
 }
 
 /** `null`: this browser can't. Fails when the person cancels. */
-export async function chooseRecordingFolder(bridge: DesktopBridge | undefined): Promise<RecordingFolder | null> {
+export async function chooseRecordingFolder({ bridge, fetch }: HostWays): Promise<RecordingFolder | null> {
   if (bridge) {
     const chosen = await bridge.recordingFolder({ op: 'choose' });
     if (!chosen) throw new DOMException('Nothing chosen', 'AbortError');
-    return hostFolder(chosen.name, bridge);
+    return hostFolder(chosen.name, bridge, fetch);
   }
   const handle = await chooseFolder();
   if (!handle) return null;

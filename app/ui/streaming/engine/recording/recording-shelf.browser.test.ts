@@ -4,23 +4,20 @@ import { openTestShell } from '../../../testing/shell.ts';
 import { RecordingShelf } from './recording-shelf.ts';
 import { StoredRecording } from './stored-recording.ts';
 
-/** Writes one file at a time, as the host does, and takes its time. Its disk may be plugged in later. */
+/** Takes its time for each file. Its disk may be plugged in later. */
 function openHost() {
-  const files: Record<string, string> = {};
-  const host = { files, isPlugged: true };
-  let writing = '';
-  async function recordingFolder(request: { op: string; name?: string; bytes?: Uint8Array }) {
-    const { op, name = '', bytes } = request;
-    if (op === 'current') return host.isPlugged ? { name: 'Sundays' } : undefined;
-    if (op === 'begin') {
-      writing = name;
-      files[name] = '';
-    }
+  const host = { files: {} as Record<string, string>, isPlugged: true, mostAtOnce: 0 };
+  let atOnce = 0;
+  const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
+    op === 'expect' ? { address: `/recordings/${name}` } : host.isPlugged ? { name: 'Sundays' } : undefined;
+  async function fetch(address: unknown, { body }: RequestInit = {}): Promise<Response> {
+    host.mostAtOnce = Math.max(host.mostAtOnce, ++atOnce);
     await new Promise((resolve) => setTimeout(resolve, 50));
-    if (op === 'write') files[writing] += new TextDecoder().decode(bytes);
-    return undefined;
+    host.files[String(address)] = await new Response(body).text();
+    atOnce -= 1;
+    return new Response();
   }
-  return { host, bridge: { recordingFolder } as Partial<DesktopBridge> as DesktopBridge };
+  return { host, ways: { fetch, bridge: { recordingFolder } as Partial<DesktopBridge> as DesktopBridge } };
 }
 
 async function recorded(text: string): Promise<StoredRecording> {
@@ -31,22 +28,23 @@ async function recorded(text: string): Promise<StoredRecording> {
 }
 
 test('a recording that ends while the one before it is still being saved waits for its turn', async () => {
-  const { host, bridge } = openHost();
-  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, bridge);
+  const { host, ways } = openHost();
+  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
   await shelf.opened;
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
   await Promise.all([shelf.put(sermon, true), shelf.put(song, true)]);
-  expect(host.files).toEqual({ 'sermon.mp4': 'sermon', 'song.mp4': 'song' });
+  expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon', '/recordings/song.mp4': 'song' });
+  expect(host.mostAtOnce).toBe(1);
 });
 
 test('a folder on a disk that was plugged in after the start takes the recording', async () => {
-  const { host, bridge } = openHost();
+  const { host, ways } = openHost();
   host.isPlugged = false;
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, bridge);
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = true;
   await shelf.put(await recorded('sermon'), true);
-  expect(host.files).toEqual({ 'sermon.mp4': 'sermon' });
+  expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
 });

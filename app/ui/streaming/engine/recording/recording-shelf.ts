@@ -1,4 +1,3 @@
-import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { inTurn } from '../../../../shared/in-turn.ts';
 import { remembered } from '../../../../shared/keep.ts';
 import { download } from '../../../shell/engine/download.ts';
@@ -8,7 +7,12 @@ import { recordingSize } from '../../model/recording.ts';
 import type { StreamingState } from '../../model/streaming-state.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import { type FinishRecording, finishRecording } from './finish-recording.ts';
-import { chooseRecordingFolder, knownRecordingFolder, type RecordingFolder } from './recording-folder.ts';
+import {
+  chooseRecordingFolder,
+  type HostWays,
+  knownRecordingFolder,
+  type RecordingFolder,
+} from './recording-folder.ts';
 import { StoredRecording } from './stored-recording.ts';
 
 type Last = {
@@ -26,22 +30,22 @@ export class RecordingShelf implements Engine {
   readonly opened: Promise<void>;
   readonly #shell: Shell;
   readonly #finish: FinishRecording;
-  readonly #bridge: DesktopBridge | undefined;
+  readonly #host: HostWays;
   #folder: RecordingFolder | undefined;
   #last: Last | undefined;
   /** A short recording may end while the long one before it is still on its way into the folder. */
   readonly #after = inTurn();
 
-  constructor(shell: Shell, finish: FinishRecording, bridge?: DesktopBridge) {
+  constructor(shell: Shell, finish: FinishRecording, host: HostWays = { fetch }) {
     this.#shell = shell;
-    this.#bridge = bridge;
+    this.#host = host;
     this.#finish = finish;
     this.opened = this.#open().catch(console.error);
   }
 
   async chooseRecordingFolder(): Promise<void> {
     try {
-      const folder = await chooseRecordingFolder(this.#bridge);
+      const folder = await chooseRecordingFolder(this.#host);
       if (!folder) return this.#tell('Folder saving is not available in this browser. Recordings will use Download.');
       this.#folder = folder;
       this.#tell(`Recordings will save to ${folder.name}`, { recordingFolder: folder.name });
@@ -101,7 +105,7 @@ export class RecordingShelf implements Engine {
 
   /** A disk may be plugged in after the start. */
   async #findFolder(): Promise<RecordingFolder | undefined> {
-    this.#folder = await knownRecordingFolder(this.#bridge);
+    this.#folder = await knownRecordingFolder(this.#host);
     if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
     return this.#folder;
   }
@@ -140,5 +144,5 @@ export class RecordingShelf implements Engine {
   }
 }
 
-export const recordingShelf: EngineMaker<RecordingShelf> = (shell, { fetch, bridge }) =>
-  new RecordingShelf(shell, finishRecording(fetch), bridge);
+export const recordingShelf: EngineMaker<RecordingShelf> = (shell, services) =>
+  new RecordingShelf(shell, finishRecording(services.fetch), services);
