@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -7,6 +7,7 @@ import { generate } from 'selfsigned';
 import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findChromium } from '../../scripts/find-chromium.mjs';
+import { RecordingFolder } from '../files/recording-folder.ts';
 import { handleAppRequest } from '../origin/app-request.ts';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { type OriginServer, openOriginServer } from '../origin/origin-server.ts';
@@ -49,11 +50,16 @@ beforeAll(async () => {
   main = await platform.openMainWindow({ width: 800, height: 600, title: 'Console', pageScript: scripts.console });
   await main.load(`${ORIGIN}/`);
   output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
+  const recordings = new RecordingFolder({
+    file: join(folder, 'chosen.json'),
+    dialogs: { choose: async () => folder },
+  });
   const bridge = new BridgeServer({
     platform,
     known,
     handlers: {
       status: () => ({ encoder: 'Ready' }),
+      recordingFolder: recordings.request,
       outputs: () => Promise.reject(new Refusal('Invalid output action')),
       audioPort: audioPortRequests({
         attachPort(token, port, onError) {
@@ -77,7 +83,7 @@ beforeAll(async () => {
       port: server?.port ?? 0,
       key,
       cert,
-      answer: (request) => handleAppRequest(request, { ui: folder, service }),
+      answer: (request) => handleAppRequest(request, { ui: folder, recordings, service }),
       takeSocket: (...request) => bridge.take(...request),
     });
   server = await openServer();
@@ -180,4 +186,22 @@ test('a page hears why an upload was refused, however long it is', async () => {
   const page = await show(main);
   const upload = `fetch('/%zz', { method: 'POST', body: new Blob([new Uint8Array(5e6)]) })`;
   expect(await page.evaluate(`${upload}.then(({ status }) => status)`)).toBe(403);
+});
+
+test('a long recording reaches its folder whole, and not at all from a page that goes away meanwhile', async () => {
+  const page = await show(main);
+  const save = (name: string, megabytes: number) => `(async () => {
+    await corvellanDesktop.recordingFolder({ op: 'choose' });
+    const body = new Blob(Array(${megabytes}).fill(new Uint8Array(2 ** 20)));
+    const { address } = await corvellanDesktop.recordingFolder({ op: 'expect', name: '${name}', size: body.size });
+    return (await fetch(address, { method: 'PUT', body })).status;
+  })()`;
+  expect(await page.evaluate(save('sermon.mp4', 40))).toBe(204);
+  expect((await stat(join(folder, 'sermon.mp4'))).size).toBe(40 * 2 ** 20);
+
+  await page.evaluate(`void ${save('song.mp4', 200)}`);
+  const songs = async () => (await readdir(folder)).filter((name) => name.startsWith('song'));
+  await expect.poll(songs).toEqual(['song.mp4.part']);
+  await page.close();
+  await expect.poll(songs).toEqual([]);
 });
