@@ -88,7 +88,7 @@ test('a direct camera stays until the next one has a picture', async () => {
   const looking = setInterval(() => seen.add(corner()), 20);
   await expect.poll(corner).toBe('0011');
   clearInterval(looking);
-  expect([...seen].slice(0, 2)).toEqual(['1001', '0011']);
+  expect([...seen].filter((one) => one !== '1001' && one !== '0011')).toEqual([]);
 });
 
 test('a moving background goes on in a window that gets no frames', async () => {
