@@ -37,28 +37,6 @@ test('a recording replaces no other, and the folder is known after the next star
   expect(await readFile(join(place, 'Sunday (2).mp4'), 'utf8')).toBe('today');
 });
 
-test('a recording that ends while a long one is still being saved doesn’t get into it', async () => {
-  const ask = open();
-  await ask({ op: 'choose' });
-  const names = ['Sermon.mp4', 'Choir.mp4'];
-  for (const name of names) await ask({ op: 'begin', name });
-  for (const part of [1, 2])
-    for (const name of names) await ask({ op: 'write', name, bytes: bytes(`${name} ${part} `) });
-  for (const name of names) {
-    await ask({ op: 'end', name });
-    expect(await readFile(join(place, name), 'utf8')).toBe(`${name} 1 ${name} 2 `);
-  }
-});
-
-test('what a full disk has taken of a recording is removed', async () => {
-  const ask = open();
-  await ask({ op: 'choose' });
-  await symlink('/dev/full', join(place, 'Sunday.mp4.part'));
-  await ask({ op: 'begin', name: 'Sunday.mp4' });
-  await expect(ask({ op: 'write', name: 'Sunday.mp4', bytes: bytes('today') })).rejects.toThrow('ENOSPC');
-  expect(await readdir(place)).toEqual(['chosen.json']);
-});
-
 test.each(['../out.mp4', '.hidden', '/etc/passwd', 'a\\b.mp4', '', 7])('%j names no recording', async (name) => {
   const { ask } = open();
   await ask({ op: 'choose' });

@@ -13,9 +13,6 @@ import type { FileDialogs } from './file-dialogs.ts';
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
 const FILE_NAME = /^\w[\w .()-]{0,119}$/;
 
-/** A file that is being written, under another name until it is whole. */
-type Writing = { readonly handle: FileHandle; readonly part: string; readonly folder: string; readonly name: string };
-
 type Options = {
   /** Remembers the folder from start to start. */
   readonly file: string;
