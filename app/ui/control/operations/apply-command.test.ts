@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { selectedLayer } from '../../compositor/model/timeline.ts';
+import { selectCompositeLayer } from '../../compositor/operations/layers.ts';
+import { sendCompositionToPlaylist } from '../../compositor/operations/send.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
+import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { State } from '../../state.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { workspaceMidiCommands } from '../model/commands.ts';
@@ -37,6 +41,22 @@ test.each<[string, (state: State) => unknown, bottom: number, top: number, turne
   // A motor fader stays where the hand put it.
   after(applyMidiCommand, 89);
   expect(midiFeedbackValue(commandValue(shell.state, 0, command))).toBe(89);
+});
+
+test('a knob turns the copy of a layer that is in sight', () => {
+  const { shell } = openTestShell();
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(selectCompositeLayer, 'comp-title');
+  shell.run(sendCompositionToPlaylist);
+  const opacities = () =>
+    [shell.state.compositor.layers, selectedCue(shell.state.queue).composition?.layers].map(
+      (layers) => layers?.find(({ id }) => id === 'comp-title')?.opacity,
+    );
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(applyMidiCommand, 'selected-layer-opacity', 127);
+  shell.run(openWorkspace, 'live', 'Live');
+  shell.run(applyMidiCommand, 'selected-layer-opacity', 0);
+  expect(opacities()).toEqual([100, 0]);
 });
 
 test('a pull of a fader is one sentence', () => {

@@ -1,6 +1,7 @@
 import { playheadAt, selectedLayer, timelineExtent } from '../../compositor/model/timeline.ts';
 import { seekPlayhead, togglePlayback } from '../../compositor/operations/playhead.ts';
-import { updateCompositeLayer } from '../../program/operations/composition.ts';
+import type { CompositeLayer } from '../../program/model/layer.ts';
+import { type LayerPlace, layerIn, placeInSight, updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { toggleBlackout, toggleGraphicsCleared, toggleStreamClean } from '../../program/operations/overrides.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { setTextFormat } from '../../program/operations/text-format.ts';
@@ -41,11 +42,20 @@ const toggle = (press: Operation, what: string, isLit: (state: State) => boolean
 
 type LayerField = 'opacity' | 'scale' | 'rotate' | 'x' | 'y';
 
+/** The copy of the selected layer that the operator sees; the Compositor's while that layer isn't in Preview. */
+function layerAtHand(state: State): { readonly place: LayerPlace; readonly layer: CompositeLayer } {
+  const place = placeInSight(state);
+  const layer = layerIn(state, place, state.compositor.selectedLayerId);
+  return layer ? { place, layer } : { place: { in: 'compositor' }, layer: selectedLayer(state.compositor) };
+}
+
 const layerFader = (field: LayerField, what: string, least: number, most: number): FaderTarget => ({
   kind: 'fader',
-  read: ({ compositor }) => selectedLayer(compositor)[field] ?? 0,
-  set: (state, moment, value) =>
-    updateCompositeLayer(state, moment, selectedLayer(state.compositor).id, { [field]: value }),
+  read: (state) => layerAtHand(state).layer[field] ?? 0,
+  set(state, moment, value) {
+    const { place, layer } = layerAtHand(state);
+    return updateLayerIn(state, moment, place, layer.id, { [field]: value });
+  },
   range: () => [least, most],
   midiSays: `MIDI adjusted selected layer ${what}`,
 });
