@@ -42,11 +42,15 @@ test('what is on air already changes nothing, even while Program is black', () =
   shell.run(takeSelected);
   shell.run(pageLyrics, 1, 'live');
   shell.run(pageLyrics, -1, 'live');
-  shell.run(toggleBlackout);
   const before = shell.state;
   expect(shell.run(takeSelected)).toEqual({});
-  expect(shell.run(takeCue, song)).toEqual({});
   expect(shell.state).toBe(before);
+  shell.run(toggleBlackout);
+  const { program } = shell.state;
+  shell.run(takeCue, song);
+  shell.run(takeSelected);
+  expect(shell.state.program).toBe(program);
+  expect(shell.state.activity.latest).toContain('Press FTB');
 });
 
 test('TAKE brings the page and the verse in Preview back after Program was stepped on', () => {

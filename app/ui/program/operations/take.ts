@@ -16,9 +16,9 @@ import type { LiveMode, ProgramSlice, Take } from '../model/program-state.ts';
 import { retimeLayersOnTake } from '../model/retime.ts';
 
 /**
- * Puts what Preview shows on Program. What is on air already does nothing at all: a double press or a repeating note must
- * not undo a fade to black. `anew`: the operator wants it from its beginning, also when it is on air. The outcome holds a
- * state when Program changed. A song comes whole; its offset tells the page.
+ * Puts what Preview shows on Program. What is on air already changes nothing: a double press or a repeating note must not
+ * undo a fade to black. Whoever meant to is told how. `anew`: the operator wants it from its beginning, also when it is
+ * on air. The outcome holds a state when Program changed. A song comes whole; its offset tells the page.
  */
 export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: number, anew?: boolean]> = (
   state,
@@ -41,7 +41,9 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
     programBackground,
     textFormat,
   };
-  if (!anew && sameContent(program.lastTake, take)) return {};
+  if (!anew && sameContent(program.lastTake, take)) {
+    return program.blackout ? { say: 'On Program already, behind the fade to black. Press FTB to show it' } : {};
+  }
   return {
     state: {
       ...state,
