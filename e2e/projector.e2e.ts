@@ -15,8 +15,7 @@ const { screens } = desktop;
 const [words, stage] = ['Program with graphics', 'Stage confidence'];
 
 const plugIn = (count: number) => arrangeScreens(screens.viewerSocket, screens.screens.slice(0, count));
-const shows = (screen: number, ...titles: string[]) =>
-  expect.poll(() => desktop.windowsOn(screen), { timeout: 10_000 }).toEqual(titles);
+const shows = (screen: number, ...titles: string[]) => expect.poll(() => desktop.windowsOn(screen)).toEqual(titles);
 const onDesk = (...titles: string[]) =>
   expect
     .poll(async () => (await desktop.windowsOn(DESK)).filter((title) => [words, stage].includes(title)))
