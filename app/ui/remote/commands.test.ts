@@ -160,6 +160,17 @@ test.each([{ type: 'queue.next' }, { type: 'queue.previous' }, { type: 'queue.se
   },
 );
 
+test('what is on air comes back from black when a phone chooses and takes it again, as at the desk', async () => {
+  const { shell, run, view } = open();
+  const { selected: id } = view();
+  await run({ type: 'queue.take', id });
+  await run({ type: 'queue.blackout', value: true });
+  for (const type of ['queue.take', 'queue.select']) await run({ type, id });
+  expect(shell.state.program.blackout).toBe(true);
+  await run({ type: 'queue.take', id });
+  expect(shell.state.program.blackout).toBe(false);
+});
+
 test('two phones that turn the same page at once turn one', async () => {
   const { shell, run, view } = open();
   const id = view().pages?.find(({ live }) => live)?.id;

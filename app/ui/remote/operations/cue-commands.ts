@@ -31,14 +31,9 @@ export function cueCommands(
     mustHaveSeen(inPreview, command);
   }
 
-  /** At the desk a new Preview also ends CLR. Somebody who browses from afar must not bring the words back on air. */
-  function inPreviewOnly(outcome: Outcome): Outcome {
-    return outcome.state ? { ...outcome, state: { ...outcome.state, program } } : outcome;
-  }
-
   const step = (direction: 1 | -1) => (command: RemoteCommand) => {
     mustHaveSeenPreview(command);
-    return inPreviewOnly(stepCue(state, moment, direction));
+    return stepCue(state, moment, direction);
   };
 
   const page = (direction: 1 | -1) => (command: RemoteCommand) => {
@@ -54,7 +49,7 @@ export function cueCommands(
   return {
     'queue.select'(command) {
       mustHaveSeenPreview(command);
-      return inPreviewOnly(selectCue(state, moment, listed(command.id)));
+      return selectCue(state, moment, listed(command.id));
     },
     'queue.take'(command) {
       mustHaveSeenPreview(command);
