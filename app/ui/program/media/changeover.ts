@@ -42,6 +42,7 @@ export type Changing = {
  */
 export class Changeover {
   readonly #surface: string;
+  readonly #namesMissing: boolean;
   readonly #keptPicture = lastGood<Picture[number]>();
   readonly #keptComing = lastGood<SceneLayer>();
   #showing: Showing | undefined;
@@ -51,8 +52,13 @@ export class Changeover {
   #lacking: ReadonlyMap<string, number> = new Map();
   #renamed = 0;
 
-  constructor(surface: string) {
+  /**
+   * `namesMissing`: for the operator, whatever didn't come has a card with its name, and a monitor that opens isn't black
+   * until all of it is there.
+   */
+  constructor(surface: string, namesMissing = false) {
     this.#surface = surface;
+    this.#namesMissing = namesMissing;
   }
 
   /** Called with each frame. */
@@ -60,7 +66,8 @@ export class Changeover {
     const picture = this.#keptPicture(() => {
       this.#showing = showing(this.#showing, program.cue, now);
       const drawn = this.#draw(program, this.#showing, now);
-      if (this.#isWhole(drawn.picture)) {
+      const isOpening = this.#namesMissing && !this.#shown;
+      if (isOpening || this.#isWhole(drawn.picture)) {
         this.#shown = drawn;
         this.#next = undefined;
         return drawn.picture;
@@ -74,7 +81,8 @@ export class Changeover {
 
   #draw(program: ProgramState, began: Showing, now: number): Drawn {
     const playing = new Map<string, Playing>();
-    const picture = forAudience(pictureOf(program, { now, shownSince: began.since })).map((part) => {
+    const whole = pictureOf(program, { now, shownSince: began.since });
+    const picture = (this.#namesMissing ? whole : forAudience(whole)).map((part) => {
       const live = part.kind === 'layer' && liveIn(part);
       if (!live) return part;
       const played = this.#playing(part.id, contentOf(live, program));
@@ -118,7 +126,8 @@ export class Changeover {
         const { layerId: name, source, placeholder } = content;
         if (source.type === 'camera' && !source.deviceId) return [];
         const live = livePictures.find(this.#surface, name);
-        const standsIn = placeholder && imagesOf(placeholder.look).every((address) => imageNeed(address).isThere);
+        const isCard = placeholder?.look.kind === 'placeholder';
+        const standsIn = !isCard && placeholder && imagesOf(placeholder.look).every((one) => imageNeed(one).isThere);
         return [{ name, isThere: standsIn === true || (live !== undefined && hasPicture(live)) }];
       });
   }

@@ -28,7 +28,7 @@ type StageProps = {
   readonly editing?: CompositionEditing;
 };
 
-/** What the audience sees, live and as large as there is room, for the operator: what is missing has a card with its name. */
+/** A picture for the operator, live and as large as there is room: what is missing has a card with its name. */
 export function Stage({ program, surface = 'program', isStill = false, editing }: StageProps) {
   const place = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(place);
@@ -55,11 +55,16 @@ export function Stage({ program, surface = 'program', isStill = false, editing }
   );
 }
 
-/** The same for an audience, which sees no picture before it is whole. */
-export function OutputStage({ program: wanted, surface = 'program' }: Pick<StageProps, 'program' | 'surface'>) {
+type OutputStageProps = Pick<StageProps, 'program' | 'surface'> & {
+  /** At the desk: what is missing still has its card. */
+  readonly namesMissing?: boolean;
+};
+
+/** What an audience sees, which gets no picture before it is whole. */
+export function OutputStage({ program: wanted, surface = 'program', namesMissing }: OutputStageProps) {
   const place = useRef<HTMLDivElement>(null);
   const { pixels, isSeen } = useRoom(place);
-  const [changeover] = useState(() => new Changeover(surface));
+  const [changeover] = useState(() => new Changeover(surface, namesMissing));
   const now = useMoment(isSeen && isMoving(wanted), {});
   const { isWaiting, ...shown } = changeover.at(wanted, now);
   useMoment(isWaiting, {});

@@ -4,7 +4,7 @@ import { isNoCue } from '../../queue/model/playlists.ts';
 import { isLayerStack } from '../model/derived.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import type { CompositionEditing } from '../stage/layer-handles.tsx';
-import { Stage } from '../stage/stage.tsx';
+import { OutputStage, Stage } from '../stage/stage.tsx';
 import css from './output-preview.module.css';
 
 type OutputPreviewProps = {
@@ -34,7 +34,11 @@ export function OutputPreview({ title, program, live = false, editing, onContext
         </strong>
       </header>
       <div className={css.screen}>
-        <Stage program={program} surface={live ? 'program' : 'preview'} editing={editing} />
+        {live ? (
+          <OutputStage program={program} namesMissing />
+        ) : (
+          <Stage program={program} surface="preview" editing={editing} />
+        )}
         {!isLayerStack(program.cue) && <div className={css.safeArea} />}
       </div>
     </section>
