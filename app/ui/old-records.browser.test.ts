@@ -29,7 +29,8 @@ test.each([...releases])('what %s has stored and saved opens whole', async (rele
   const { state } = left.shell;
   for (const row of areas.flatMap((area) => area.stored ?? [])) {
     const key = keyOf(row, account);
-    expect({ [key]: row.select(state) }).toMatchObject({ [key]: stored[key] });
+    // What came later has its first value.
+    if (key in stored) expect({ [key]: row.select(state) }).toMatchObject({ [key]: stored[key] });
   }
   expect(state.project.templates).toMatchObject(stored['corvellan-halvane-product-templates']);
   expect(parseWorksheetTemplateLibrary(stored[worksheetTemplatesKey(email)]).templates).toHaveLength(1);

@@ -231,6 +231,7 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
       ...fixedOutputChannels,
       { id: 'output-aux-4', label: 'Foyer', feed: 'program', content: { ...defaultProgramState, cue, masterEffects } },
     ],
+    'corvellan-program-display-v1': 'display-2-1600-0-1280-720',
     'corvellan-halvane-library': [song],
     'corvellan-halvane-content-packs': ['hymns'],
     'corvellan-halvane-bible-translations': [{ id: 'own', name: 'Our own', language: 'English', imported: true }],

@@ -2,7 +2,7 @@ import { isListOf, isText, readAs } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { projectValue } from '../shell/project-data.ts';
-import { storedValue } from '../shell/stored.ts';
+import { storedField, storedValue } from '../shell/stored.ts';
 import { outputWindows } from './engine/output-windows.ts';
 import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
@@ -25,6 +25,10 @@ export const outputs: Area = {
         const channels = readAs(isChannels, stored);
         return channels && { ...state, outputs: { ...state.outputs, channels: loadOutputChannels(channels) } };
       },
+    }),
+    storedField('outputs', 'programDisplayId', 'corvellan-program-display-v1', 'computer', {
+      read: (stored) => readAs(isText, stored),
+      isWhole: isText,
     }),
   ],
   settings: [
