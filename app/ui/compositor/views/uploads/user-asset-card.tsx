@@ -75,7 +75,14 @@ const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
         >
           Apply
         </Button>
-        {isVideo && <Button onClick={() => shell.run(setLiveVideoBackground, asset)}>Use as Live BG</Button>}
+        {isVideo && (
+          <Button
+            title="Stands behind the words on Program at once"
+            onClick={() => shell.run(setLiveVideoBackground, asset)}
+          >
+            Use as Live BG
+          </Button>
+        )}
         <Button icon tone="quiet" title="Delete" aria-label="Delete" onClick={remove}>
           <Icon of={Trash2} />
         </Button>
