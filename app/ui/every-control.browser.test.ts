@@ -24,7 +24,7 @@ const onAir: Readonly<Record<string, readonly string[]>> = {
   ],
   'live-playlist': ['Playlist', 'Layer'],
   'live-preview': [
-    ...['Lines per scroll', 'Heaven Clouds #', 'Golden Heaven #', 'Color #', 'Speed', 'Intensity'],
+    ...['Lines per scroll', 'Heaven Clouds #', 'Golden Heaven #', 'Motion Library', 'Color #', 'Speed', 'Intensity'],
     ...['Background color grading enabled', 'Background color grading Strength', 'Paste', 'Reset all'],
     'Background color grading Strength value',
   ],
