@@ -94,6 +94,13 @@ test('a node hears not one frame change through all edits of a playing show, but
     if (slots) expect(looks(await heardThrough([edit]), ...slots), name).toBe(1);
   }
 
+  // A setup that was kept while the companion was away: no engine ran then.
+  const { show, workspace, engine } = desk;
+  const from = olad.frames(1).length;
+  await desk.recall({ show, workspace, playback: engine.lastPlayed?.playback }, false, true);
+  await wait(1500);
+  expect(looks(olad.frames(1).slice(from))).toBe(1);
+
   desk.seekTimeline('song', 0, false);
   const fading = (await heardThrough(quiet)).map((frame) => without(frame, ...WAVING));
   expect(looks(fading)).toBeGreaterThan(20);

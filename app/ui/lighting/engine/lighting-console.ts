@@ -288,11 +288,13 @@ export class LightingConsole implements Engine {
     this.engine.lastPlayed = data.playback && { playback: data.playback };
     this.#storeOutput(outputWanted);
     const setupDraftRevision = desk.setupDraftRevision + 1;
+    // The companion's next status would start it again, after a moment in the dark.
+    const playsOn = outputWanted && this.engine.kind.get() === 'companion';
     this.#change({
       ...withoutSteps,
       show: data.show,
       workspace: data.workspace,
-      engineEnabled,
+      engineEnabled: engineEnabled || playsOn,
       outputWanted,
       setupDraftRevision,
     });

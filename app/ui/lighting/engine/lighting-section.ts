@@ -73,9 +73,9 @@ export function registerLightingSection({ account }: Shell, { storage }: Service
   });
 }
 
-/** The report may be older than the last edit. */
+/** What played last may be older than the last edit. It counts also while the companion is away, or output off. */
 function presentData({ show, workspace, engine }: LightingConsole): LightingSnapshotData {
-  const { playback } = engine.snapshot.get() ?? {};
+  const { playback } = engine.lastPlayed ?? {};
   return { show, workspace, ...(playback && { playback: fittedPlayback(show, playback) }) };
 }
 
