@@ -32,7 +32,7 @@ export function GroupMasters({ open }: { readonly open: boolean }) {
         </Grid>
         <p className={css.note}>
           Dims intensity across scenes, effects and programmer. For manual lights, choose each light’s group dimmer
-          channel in Programmer. Levels are saved with your workspace; changing the show resets them to 100%.
+          channel in Programmer. Levels are saved with your workspace; another show begins with them at 100%.
         </p>
       </Column>
     </Disclosure>

@@ -215,7 +215,7 @@ export class LightingMidi implements Engine, MidiTeaching {
     const { actionValue } = controls.forms.get();
     try {
       desk.commitShow(withMidiMapping(desk.show, newLightId(), mapped, actionValue));
-      this.status.say('Mapping saved; playback edits release active cues');
+      this.status.say('Mapping saved');
     } catch (problem) {
       this.status.fail(messageOf(problem, 'Invalid MIDI mapping'));
     }

@@ -115,7 +115,7 @@ function Markers({ markers }: { readonly markers: readonly MediaTimelineMarker[]
   const { playhead } = useEngine(compositionClock);
   const activeId = useSyncExternalStore(
     playhead.subscribe,
-    () => following && timelineMarkerAt(markers, playhead.get())?.id,
+    () => enabled && following && timelineMarkerAt(markers, playhead.get())?.id,
   );
   return (
     <Table columns={['Time', 'Scene', 'Action']}>
