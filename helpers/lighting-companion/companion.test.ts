@@ -151,7 +151,7 @@ describe('a stage that is left lit', () => {
   test.each<[string, (stage: Stage) => unknown]>([
     ['keeps output off', (stage) => next(stage)('/disarm', {})],
     ['has another show', (stage) => next(stage)('/show', { ...show, scenes: [], cueLists: [] })],
-    ['never comes', () => vi.advanceTimersByTimeAsync(21_000)],
+    ['never comes', () => vi.advanceTimersByTimeAsync(61_000)],
   ])('goes dark for a console that %s', async (_, come) => {
     const stage = await onStage();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });

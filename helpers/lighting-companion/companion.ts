@@ -34,13 +34,11 @@ export type CompanionOptions = SmartLightsOptions & {
 const FRESH_MS = 500;
 /** How often it looks for what is missing. */
 const MEND_MS = 1000;
-/** A page that crashed or was reloaded is back by then. Whoever comes later begins with a dark stage. */
-const RETURN_MS = 60_000;
 /**
- * So long the stage stays lit without a console: in a service, its next page is on its way. On a busy computer that
- * may first have to wait for the old one's end.
+ * So long the stage stays lit without a console: in a service, its next page is on its way, and a busy computer may
+ * take half a minute for it. Whoever comes later begins with a dark stage.
  */
-const HOLD_MS = 20_000;
+const RETURN_MS = 60_000;
 
 /** The engine with its outputs and inputs. Nothing leaves it unless it is armed, and output always ends dark. */
 export class Companion {
@@ -248,7 +246,7 @@ export class Companion {
 
   #darkenLater(): void {
     clearTimeout(this.#darkening);
-    this.#darkening = setTimeout(() => void this.disarm(), HOLD_MS);
+    this.#darkening = setTimeout(() => void this.disarm(), RETURN_MS);
   }
 
   #stopDarkening(): void {
