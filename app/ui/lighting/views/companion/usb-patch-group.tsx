@@ -39,7 +39,8 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   const { link } = useConsole();
   const paired = useSignal(link.state).client !== undefined;
   const usb = useCompanionStatus((status) => status?.usb);
-  const locked = useCompanionStatus((status) => status?.armed) || applying;
+  const armed = useCompanionStatus((status) => status?.armed);
+  const locked = armed || applying;
   const [chosen, setChosen] = useState<Chosen>({ path: '', universe: 1 });
 
   const patches = usbPatchesOf(usb);
@@ -113,7 +114,10 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
         your interface. Devices with a proprietary or unavailable driver are identified but cannot be patched yet.
       </p>
       {patches.length > 0 && <PatchTable patches={patches} drivers={drivers} locked={locked} unpatch={unpatch} />}
-      <p className={css.words}>{summaryOf(paired, usb, devices.length)}</p>
+      <p className={css.words}>
+        {summaryOf(paired, usb, devices.length)}
+        {armed && ' / Choose Output Off to find or patch interfaces'}
+      </p>
       {patches.length > 0 && (
         <p className={common.note}>
           Patches remembered on this computer. Reopening restores confirmed interfaces. Automatic output resumes your
