@@ -90,7 +90,7 @@ test('a moving head from its GDTF package pans on both bytes, also while a light
   await desk.press('Output Off');
   await desk.press('Remove route');
   await desk.press('Yes, delete');
-}, 120_000);
+});
 
 test('on the bench an interface hears one channel, until its time is up, a stop, or another section', async (context) => {
   needs(context, 'root', 'a network namespace');
@@ -129,4 +129,4 @@ test('on the bench an interface hears one channel, until its time is up, a stop,
     await expect.poll(heard, { timeout: round === 0 ? 20_000 : 6000 }).toBe('145=7');
     if (round < 2) await desk.reads('Physical channel test inactive');
   }
-}, 120_000);
+});
