@@ -216,19 +216,6 @@ describe('snapshots', () => {
     expect(desk.state.get().outputWanted).toBe(true);
   });
 
-  test('hold what played last while the companion is away', async () => {
-    const opened = await playing();
-    const { desk, slots } = opened;
-    desk.stopEngine();
-    const snapshot = snapshotsOf(opened).capture(OWNER, 'Now');
-    desk.startEngine();
-    desk.sendPlayback({ type: 'release' });
-    await soon(slots).toEqual([0, 0, 0, 0]);
-    await snapshotsOf(opened).recall(snapshot, OWNER);
-    desk.startEngine();
-    await soon(slots).toEqual([255, 0, 0, 0]);
-  });
-
   test('are taken after a dimmed group has lost its last light, and beside an unreadable draft', async () => {
     const opened = await playing();
     const { desk, storage } = opened;

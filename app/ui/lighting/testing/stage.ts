@@ -1,9 +1,11 @@
 import { onTestFinished, vi } from 'vitest';
 import { LightingEngine } from '../../../shared/lighting/lighting-engine.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { startAll } from '../../shell/engine/start-all.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { keepLightsGoing } from '../engine/keep-lights-going.ts';
 import { lightingConsole } from '../engine/lighting-console.ts';
+import { registerLightingSection } from '../engine/lighting-section.ts';
 import { consoleStorageKey } from '../model/storage-keys.ts';
 import { fullShow } from './every-edit.ts';
 
@@ -56,10 +58,13 @@ export function openStage() {
     vi.useRealTimers();
   });
   const storage = createMemoryStore({ [consoleStorageKey('ruth@church.test')]: JSON.stringify(fullShow()) });
-  const { engines, close } = openTestProduction([{ name: 'lighting', start: keepLightsGoing }], {
-    storage,
-    fetch: async () => Response.json({}),
-  });
+  const { engines, close } = openTestProduction(
+    [{ name: 'lighting', start: startAll(registerLightingSection, keepLightsGoing) }],
+    {
+      storage,
+      fetch: async () => Response.json({}),
+    },
+  );
   const desk = engines.get(lightingConsole);
   return {
     desk,
