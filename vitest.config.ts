@@ -36,6 +36,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // A busy computer takes minutes to open a browser for each of its cores.
+            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: {

@@ -73,7 +73,7 @@ function MidiMappingStatus() {
         <p role="status">{status}</p>
         <small>
           Parameter mappings are kept for this account on this computer and apply only to the original visible control
-          and selection.
+          and selection. Those of the lights work while another workspace is in front too.
         </small>
       </div>
       <Row>
