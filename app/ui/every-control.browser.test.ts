@@ -7,6 +7,7 @@ import { takeSelected } from './program/operations/take.ts';
 import { addCueToPlaylist } from './queue/operations/cues.ts';
 import { controlLabel, isInput, isListBox, isTextArea, setControlValue } from './shell/engine/controls.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
+import { workspaceIds } from './shell/model/workspace.ts';
 import { changeWorkspace } from './shell/operations/workspace.ts';
 import { drawConsole } from './testing/draw-console.tsx';
 import stored from './testing/releases/0.1.0.corvellan-store?raw';
@@ -33,6 +34,7 @@ const onAir: Readonly<Record<string, readonly string[]>> = {
     ...['Song font', 'Song text color', 'Scripture font', 'Scripture text color'],
   ],
   'live-layers': ['Clean stream feed'],
+  'library-imports': ['Worship lyrics over camera', 'Bible full screen', 'Pastor lower third', 'Offering announcement'],
 };
 
 const isListed = (name: string): boolean =>
@@ -52,6 +54,8 @@ const ROWS = 'li, tr, [role="row"], [role="listitem"]';
 const HEADING = 80;
 
 const tick = () => new Promise((done) => setTimeout(done));
+/** Long enough for a workspace that was restored to be on the page again. */
+const drawn = () => new Promise((done) => setTimeout(done, 50));
 
 /** What a hand does to it. */
 function press(control: HTMLElement): void {
@@ -87,7 +91,7 @@ function nameOf(control: HTMLElement): string | undefined {
     [...(one.parentElement?.children ?? [])].filter(({ className }) => className === one.className).indexOf(one) > 1;
   const row = control.closest(ROWS);
   const siblings = control.parentElement?.childElementCount ?? 0;
-  if ((row && isBeyondSecond(row)) || (siblings > 8 && isBeyondSecond(control))) return undefined;
+  if ((row && isBeyondSecond(row)) || (siblings > 16 && isBeyondSecond(control))) return undefined;
   const label = controlLabel(control).replace(/\d+/g, '#');
   const [verb] = /^(Resize|Minimize|Hide|Show) (?=[A-Z])/.exec(label) ?? [];
   const panel = control.closest<HTMLElement>('[data-panel]')?.dataset.panel;
@@ -112,62 +116,81 @@ function openFilled() {
   return shell;
 }
 
-test('every control of Live can be pressed, and only those that say so change what the audience sees', async () => {
-  await page.viewport(1600, 1000);
-  const failures: string[] = [];
-  let underHand = '';
-  vi.spyOn(console, 'error').mockImplementation((...words) => {
-    const sentence = words.map(String).join(' ');
-    if (!sentence.includes('does not answer')) failures.push(`${underHand}: ${sentence.slice(0, 300)}`);
-  });
-  // Nothing leaves the page.
-  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
-  vi.spyOn(window, 'open').mockReturnValue(null);
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
-  // Pictures that nobody looks at would take most of the time.
-  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((draw) => window.setTimeout(draw, 200, 0));
-  vi.spyOn(window, 'cancelAnimationFrame').mockImplementation((frame) => clearTimeout(frame));
-  document.body.style.transform = 'translateX(-20000px)';
-  onTestFinished(() => {
-    document.body.style.transform = '';
-    vi.restoreAllMocks();
-  });
+const canBePressed = (one: HTMLElement): boolean =>
+  one.isConnected && one.checkVisibility() && !one.matches(':disabled, [aria-disabled="true"]') && !one.closest(POPUPS);
 
-  const shell = openFilled();
-  const names = new WeakMap<Element, string | undefined>();
-  const pressed = new Set<string | undefined>([undefined]);
-  const knownName = (control: HTMLElement) => {
-    if (!names.has(control)) names.set(control, nameOf(control));
-    return names.get(control);
-  };
-  const next = () =>
-    [...document.querySelectorAll<HTMLElement>(CONTROLS)].find(
-      (one) =>
-        !pressed.has(knownName(one)) &&
-        one.checkVisibility() &&
-        !one.matches(':disabled, [aria-disabled="true"]') &&
-        !one.closest(POPUPS),
+test.each(workspaceIds)(
+  'every control of %s can be pressed, and only those that say so reach the audience',
+  async (workspace) => {
+    await page.viewport(1600, 1000);
+    const failures: string[] = [];
+    let underHand = '';
+    vi.spyOn(console, 'error').mockImplementation((...words) => {
+      const sentence = words.map(String).join(' ');
+      if (!sentence.includes('does not answer')) failures.push(`${underHand}: ${sentence.slice(0, 300)}`);
+    });
+    // Nothing leaves the page.
+    vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+    vi.spyOn(window, 'open').mockReturnValue(null);
+    vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+    // Pictures that nobody looks at would take most of the time.
+    vi.spyOn(window, 'requestAnimationFrame').mockImplementation((draw) =>
+      window.setTimeout(() => draw(performance.now()), 200),
     );
-  const found = new Map<string, string>();
+    vi.spyOn(window, 'cancelAnimationFrame').mockImplementation((frame) => clearTimeout(frame));
+    document.body.style.opacity = '0';
+    onTestFinished(() => {
+      document.body.style.opacity = '';
+      vi.restoreAllMocks();
+    });
 
-  shell.run((state) => changeWorkspace(state, { hiddenWindows: [], minimizedWindows: [] }));
-  await expect.element(page.getByText(/^Opening /)).not.toBeInTheDocument();
-  const filled = shell.state;
-  const seen = programState(filled);
-  for (let control = next(); control; control = next()) {
-    const name = knownName(control) ?? '';
-    const words = wordsAround(control);
-    underHand = name;
-    pressed.add(name);
-    press(control);
-    await tick();
-    if (!sameContent(programState(shell.state), seen)) found.set(name, words);
-    closePopups();
-    shell.run(() => ({ state: filled }));
-    for (const drawer of document.querySelectorAll<HTMLDetailsElement>('details:not([open])')) drawer.open = true;
-  }
-  expect(failures).toEqual([]);
-  expect([...found.keys()]).toContain('TAKE');
-  expect([...found.keys()].filter((name) => !isListed(name))).toEqual([]);
-  expect([...found].filter(([, words]) => !saysSo.test(words))).toEqual([]);
-}, 180_000);
+    const shell = openFilled();
+    shell.run((state) => changeWorkspace(state, { active: workspace, hiddenWindows: [], minimizedWindows: [] }));
+    // The view comes with the next drawing, and may say then that it is being opened.
+    await new Promise((done) => setTimeout(done, 300));
+    const { tab } = areas.find((area) => area.workspace?.id === workspace)?.workspace ?? {};
+    await expect.element(page.getByText(`Opening ${tab}`, { exact: true })).not.toBeInTheDocument();
+    const filled = shell.state;
+    const seen = programState(filled);
+    // Live has the frame around it too, which is the same in all of them.
+    const within = workspace === 'live' ? document : (document.querySelector('main') ?? document);
+    const pressed = new Set<string | undefined>([undefined]);
+    const found = new Map<string, string>();
+    const fresh = () =>
+      [...within.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+        (one) => !pressed.has(nameOf(one)) && canBePressed(one),
+      );
+
+    async function pressAll(): Promise<void> {
+      for (let controls = fresh(); controls.length > 0; controls = fresh()) {
+        for (const control of controls) {
+          const name = nameOf(control);
+          if (name === undefined || pressed.has(name) || !canBePressed(control)) continue;
+          const words = wordsAround(control);
+          underHand = name;
+          pressed.add(name);
+          press(control);
+          await tick();
+          if (!sameContent(programState(shell.state), seen)) found.set(name, words);
+          closePopups();
+          shell.run(() => ({ state: filled }));
+          for (const drawer of within.querySelectorAll<HTMLDetailsElement>('details:not([open])')) drawer.open = true;
+        }
+        await drawn();
+      }
+    }
+
+    await pressAll();
+    // What lies behind a tab is there only while that is chosen.
+    for (const { id } of [...document.querySelectorAll('main [role="tab"]')].filter(({ id }) => id)) {
+      document.getElementById(id)?.click();
+      await drawn();
+      await pressAll();
+    }
+    expect(failures).toEqual([]);
+    if (workspace === 'live') expect([...found.keys()]).toContain('TAKE');
+    expect([...found.keys()].filter((name) => !isListed(name))).toEqual([]);
+    expect([...found].filter(([, words]) => !saysSo.test(words))).toEqual([]);
+  },
+  180_000,
+);

@@ -175,7 +175,7 @@ test("a cue's menu takes it live, and deletes it only after a yes", async () => 
   await button('Cancel').click();
 });
 
-test('"Select cue" after a late page of a longer song shows the last page, and pages back from there', async () => {
+test('"Select cue" after a late page of a longer song begins with its first page, and pages on from there', async () => {
   const shell = open();
   shell.run(addCueToPlaylist, { ...longSong, title: 'Short Song', content: 'a\nb\nc\nd\ne' });
   shell.run(addCueToPlaylist, longSong);
@@ -184,10 +184,10 @@ test('"Select cue" after a late page of a longer song shows the last page, and p
     .first()
     .click({ button: 'right' });
   await entry('Select cue').click();
-  await expect.element(page.getByText('Preview 5-5 of 5')).toBeVisible();
-  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
-  await userEvent.keyboard('{ArrowLeft}');
   await expect.element(page.getByText('Preview 1-4 of 5')).toBeVisible();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(page.getByText('Preview 5-5 of 5')).toBeVisible();
 });
 
 test('the layer stack solos a layer, and its stage switch names what it blanks', async () => {

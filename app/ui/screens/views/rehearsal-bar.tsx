@@ -28,7 +28,7 @@ export function RehearsalBar() {
           of={cues.map(({ id, title }) => [id, title] as const)}
           value={rehearsed(cues, cueId).current?.id ?? ''}
           missing="No cue selected"
-          onValue={rehearsal.cueId.set}
+          onValue={(cueId) => rehearsal.cueId.set(cueId)}
         />
       )}
       <span className={names(css.mode, rehearsing && css.warning)}>

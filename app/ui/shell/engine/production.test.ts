@@ -121,7 +121,8 @@ test.each([['garbage'], [[null, { id: 7 }]]])(
     const whole = createMemoryStore();
     signIn(whole).shell.run(selectCue, loop);
     await vi.advanceTimersByTimeAsync(350);
-    const keys = whole.keys();
+    // Any text is the name of a display.
+    const keys = whole.keys().filter((key) => key !== 'corvellan-program-display-v1');
     expect(keys.length).toBeGreaterThan(15);
 
     const storage = createMemoryStore(Object.fromEntries(keys.map((key) => [key, garbage])));
