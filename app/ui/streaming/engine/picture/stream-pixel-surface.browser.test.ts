@@ -54,7 +54,10 @@ test('Program stays until the camera has a picture, which fills the stream, with
   const { shell, pixels, corner, showsFeed } = open();
   shell.run(setStreamingProgramSource, FOLLOW_MAIN);
   shell.run(setStreamingProgramSource, DIRECT_CAMERA);
-  const isDark = () => pixels(960, 4).slice(0, 3).every((value) => value === 0);
+  const isDark = () =>
+    pixels(960, 4)
+      .slice(0, 3)
+      .every((value) => value === 0);
   await expect.poll(isDark).toBe(false);
   shell.run(updateStreamingSettings, { cameraDeviceId: 'red' });
   expect(isDark()).toBe(false);
