@@ -5,7 +5,7 @@ import { colorOf, connectCamera, openCameraBooth } from './camera-booth.ts';
 import { desktopForTests, startWithAccount } from './fixture.ts';
 import { needs } from './peers/needs.ts';
 
-const [GREEN, WORDS, BLUE_OVER_GREEN, RED] = ['030', '001', '012', '400'];
+const [GREEN, WORDS, BLUE_OVER_GREEN, RED] = ['040', '001', '012', '400'];
 
 let booth: Awaited<ReturnType<typeof openCameraBooth>>;
 afterAll(() => booth?.close());
