@@ -141,6 +141,15 @@ test('a phone joins by the link, goes on air, becomes the background, and outlas
   await network.stage.run('ip', 'link', 'set', 'eth0', 'up');
   await console.press('Bring on air');
   await console.reads('1 guest on air');
+  // The next page takes up the room, and calls again.
+  await console.press('Stop');
+  await console.reads('Streaming stopped in control panel');
+  await console.reload();
+  await console.reads('Called again: Anna.');
+  await stands('On air');
+  await expect.poll(onProjector).toBeGreaterThan(0.3);
+  await console.press('Bring on air');
+  await console.reads('1 guest on air');
   desktop.kill('service', 'SIGSTOP');
   await console.press('Return to camera');
   await console.reads('Camera/program on air · guests backstage');
