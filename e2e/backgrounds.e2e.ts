@@ -10,6 +10,8 @@ const video = (key: string) => `document.querySelector('video[src*="${key}"]')`;
 
 test('a pack is downloaded, previewed, and moves behind the words on the projector', async () => {
   const { console, projector } = desktop;
+  // Without it, the foot of the window tells of that alone.
+  await desktop.sendProgram();
   await console.reads('12 motion backgrounds installed locally');
   await console.reads('3 new or updated backgrounds available');
   await console.select('Live background category', 'Shared Gallery');
@@ -30,7 +32,6 @@ test('a pack is downloaded, previewed, and moves behind the words on the project
   await console.press('Use background');
   await desktop.choose('Blessed Assurance');
   await desktop.take();
-  await desktop.sendProgram();
   await projector.reads('Perfect submission, perfect delight,');
   const frames = () => projector.evaluate(`${video('first-snow')}?.getVideoPlaybackQuality().totalVideoFrames ?? 0`);
   await expect.poll(frames).toBeGreaterThan(10);
