@@ -66,8 +66,12 @@ test('one press sends the taken slide and the sound to both servers', async () =
   // The psalm stood there first.
   expect(await isOff(atHome)).toBeGreaterThan(4);
   // Nothing moves, and the platforms get the rate that they were promised, with a key picture every two seconds.
+  const keysOf = (frames: Awaited<ReturnType<typeof atHome.frames>>) =>
+    frames.filter(({ isKey }) => isKey).map(({ at }) => at);
+  // Less of it would say nothing of a rate.
+  await expect.poll(async () => keysOf(await atHome.frames()).length).toBeGreaterThan(5);
   const frames = await atHome.frames();
-  const keys = frames.filter(({ isKey }) => isKey).map(({ at }) => at);
+  const keys = keysOf(frames);
   const [from = 0, to = 0] = [keys[1], keys.at(-1)];
   const bytes = frames.filter(({ at }) => at >= from && at < to).reduce((sum, frame) => sum + frame.bytes, 0);
   expect(Math.abs((8 * bytes) / 1000 / (to - from) / 2800 - 1)).toBeLessThan(0.05);
