@@ -61,6 +61,7 @@ export function registerLightingSection({ account }: Shell, { storage }: Service
   }
 
   return engines.get(snapshotRegistry).register<LightingSnapshotSection>('lighting', {
+    prepareCapture: () => hearStage(desk),
     capture: captureLightingSnapshot,
     validate: validateLightingSection,
     restore: restoreLightingSnapshot,
@@ -71,6 +72,16 @@ export function registerLightingSection({ account }: Shell, { storage }: Service
       setupDraft: {},
     }),
   });
+}
+
+/** A GO or an edit of the last moment is on stage before the companion's next report tells of it. */
+async function hearStage({ engine, link }: LightingConsole): Promise<void> {
+  if (engine.kind.get() !== 'companion') return;
+  // Without an answer, what played last counts.
+  await link.state
+    .get()
+    .client?.catchUp()
+    .catch(() => {});
 }
 
 /** What played last may be older than the last edit. It counts also while the companion is away, or output off. */

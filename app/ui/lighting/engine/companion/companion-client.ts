@@ -1,6 +1,6 @@
 import type { CompanionStatus } from '../../../../shared/lighting/companion-status.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
-import { wait } from '../../../../shared/waiting.ts';
+import { until, wait } from '../../../../shared/waiting.ts';
 import type { CompanionPairing } from '../../model/pairing.ts';
 import { CompanionHttpError, CompanionTransportError, describeCompanionError } from './companion-errors.ts';
 import {
@@ -14,6 +14,8 @@ import {
 
 const LONGEST_QUEUE = 64;
 const GAP_MS = 25;
+/** Whoever asks for the present stage waits no longer for it. */
+const CATCH_UP_MS = 1000;
 const DISCONNECTED = 'Companion disconnected';
 
 /** Of a fader only the newest value counts. */
@@ -74,6 +76,18 @@ export class CompanionClient {
   /** Tells the owner of a status now, ahead of the next poll. */
   async refreshStatus(): Promise<void> {
     this.#hear({ status: await this.readStatus() });
+  }
+
+  /** Tells the owner of a status that knows every command so far. The engine takes them at its next tick. */
+  async catchUp(): Promise<void> {
+    const patience = { restMs: GAP_MS, forMs: CATCH_UP_MS };
+    await until(patience, () => !this.commandsPending);
+    const { snapshot: before } = await this.readStatus();
+    const status = await until(patience, async () => {
+      const now = await this.readStatus();
+      return now.snapshot?.telemetry.frames !== before?.telemetry.frames && now;
+    });
+    if (status) this.#hear({ status });
   }
 
   async connect(): Promise<void> {
