@@ -44,8 +44,7 @@ test('a pad plays a cue list from the Live tab, a rehearsal moves no light, and 
   const hitPad = () => desk.evaluate('pads.play(0x90, 36, 100), pads.play(0x80, 36, 0)');
   /** As a hand would: a pad that is hit again within 150 ms has bounced. */
   async function go(): Promise<void> {
-    const from = olad.frames(1).length;
-    await expect.poll(() => olad.frames(1).length).toBeGreaterThan(from + 20);
+    await desk.evaluate('new Promise((resolve) => setTimeout(resolve, 200))');
     await hitPad();
   }
   await desktop.createAccount();
@@ -85,6 +84,8 @@ test('a pad plays a cue list from the Live tab, a rehearsal moves no light, and 
   await desk.open('Lighting Control');
   await desk.reads('No next cue; select a cue to restart');
   await go();
+  const { length } = olad.frames(1);
+  await expect.poll(() => olad.frames(1).length).toBeGreaterThan(length + 40);
   expect(looks()).toEqual([dark, sermon, red, blue]);
 
   await desktop.quit();

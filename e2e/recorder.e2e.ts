@@ -114,7 +114,8 @@ test('after a killed host the files play, the folder is forgotten, and a project
   await showTakes(desktop);
   await desk.reads(basename(desktop.folder));
   await desk.press('● Record');
-  await hasWritten(2.5);
+  // The last second of a file may be missing from its head.
+  await hasWritten(3.2);
   desktop.kill('host');
   await desk.reads('No folder selected');
   await desk.reads('TAKE STOPPED');

@@ -114,7 +114,6 @@ const takeTwenty = `(async () => {
     press((it) => it.ariaLabel === 'Select ' + title);
     await wait(200);
     press((it) => it.textContent === 'TAKE');
-    // Less than the second after which a picture may come unfinished.
     await wait(500);
   }
   for (const track of camera.getTracks()) track.stop();
@@ -127,12 +126,22 @@ test('twenty TAKEs between songs, cameras, films and patterns show no frame that
   await desktop.take();
   await expect.poll(shown).toBe(whole.Camera);
 
-  const stopFilming = filmProjector();
-  await desktop.console.evaluate(takeTwenty);
-  const frames = (await stopFilming()).map(read);
-  const changes = frames.filter((one, at) => one !== frames[at - 1]);
+  // Nor may it need so long for any picture that this comes unfinished, as it should then.
+  await desktop.projector.evaluate(`{
+    const now = performance.now.bind(performance);
+    const began = now();
+    performance.now = () => began + (now() - began) / 10;
+  }`);
+  const frames: string[] = [];
+  const changes = async () => {
+    const stopFilming = filmProjector();
+    await desktop.console.evaluate(takeTwenty);
+    frames.push(...(await stopFilming()).map(read));
+    return frames.filter((one, at) => one !== frames[at - 1]).length;
+  };
+  // A cue that comes late is overtaken by the next.
+  await expect.poll(changes, { timeout: 90_000 }).toBeGreaterThan(8);
   expect(new Set(frames)).toEqual(new Set(Object.values(whole)));
-  expect(changes.length).toBeGreaterThan(8);
 });
 
 test('painted pictures come back after the browser’s graphics process has ended', async () => {

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
+import { connect } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
@@ -23,6 +24,13 @@ function command(address: string): ChildProcess {
 
 const cameFirst = async (child: ChildProcess) => (await once(child, 'message'))[0];
 
+/** Somebody in the folder answers whoever comes. */
+const isHeld = (address: string) =>
+  new Promise<boolean>((resolve) => {
+    const visitor = connect(address, () => resolve(true)).on('error', () => resolve(false));
+    onTestFinished(() => void visitor.destroy());
+  });
+
 async function end(child: ChildProcess): Promise<void> {
   child.kill('SIGKILL');
   await once(child, 'exit');
@@ -44,7 +52,7 @@ test.each(['linux', 'darwin'] as const)(
 
     // The second still runs from the folder when the first has ended.
     await end(first);
-    await wait(500);
+    await expect.poll(() => isHeld(address)).toBe(true);
     const third = command(address);
     expect(await cameFirst(third)).toBe(false);
     await Promise.all([end(second), end(third)]);

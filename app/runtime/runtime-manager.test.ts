@@ -151,9 +151,9 @@ test('while others hold all its ports, the status says so, and the helper starts
     await runtime.tick('encoder');
     return runtime.status().encoder.trouble;
   };
-  await expect.poll(trouble, { timeout: 20_000 }).toBe('no-port');
+  await expect.poll(trouble).toBe('no-port');
   listeners[3]?.close();
-  await expect.poll(trouble, { timeout: 10_000 }).toBeUndefined();
+  await expect.poll(trouble).toBeUndefined();
 });
 
 test('a helper that somebody else runs is used and left running; one that a host left is taken over', async () => {

@@ -15,11 +15,18 @@ afterAll(() => folder.close());
 const chain = 'voice';
 let catalogs = 0;
 
+/** A busy computer takes longer to load a plug-in than an operator would wait for one. */
+class PatientWorker extends Worker {
+  override call(op: string, fields: object, milliseconds: number): Promise<unknown> {
+    return super.call(op, fields, op === 'load' || op === 'scan' ? 80_000 : milliseconds);
+  }
+}
+
 function open({ catalog = '', blockMs = 20_000, roots = [folder.path] } = {}) {
   const catalogFile = join(folder.path, `catalog-${++catalogs}.json`);
   writeFileSync(catalogFile, catalog);
   const workers: Worker[] = [];
-  const workerFactory = (exe: string) => workers[workers.push(new Worker(exe)) - 1] as Worker;
+  const workerFactory = (exe: string) => workers[workers.push(new PatientWorker(exe)) - 1] as Worker;
   const manager = new Vst3Manager({ integrityRoot, catalogFile, roots, blockMs, workerFactory });
   onTestFinished(() => manager.close());
   const ask = ((request) => manager.request(request)) as Vst3Bridge;

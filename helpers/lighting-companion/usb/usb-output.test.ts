@@ -50,7 +50,7 @@ test('an interface that is plugged in later, or again, is served by itself; the 
   for (const _ of ['in', 'in again']) {
     const widget = await openUsbWidget();
     plugged = widget.path;
-    await expect.poll(() => widget.frames().at(-1), { timeout: 5000 }).toEqual(frameOf(128));
+    await expect.poll(() => widget.frames().at(-1)).toEqual(frameOf(128));
     expect((await status()).missing).toEqual([]);
     plugged = '';
     await widget.close();

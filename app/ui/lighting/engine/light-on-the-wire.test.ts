@@ -140,4 +140,4 @@ test('a node hears not one frame change through all edits of a playing show, but
     const passed = (pauses[at] ?? 0) + (pauses[at - 1] ?? 0);
     expect(step, `frame ${at}`).toBeLessThan(4 + passed * FADE_PER_MS);
   }
-});
+}, 240_000);

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { quickToDraw } from './quick-frames.ts';
 
 declare const MediaStreamTrackGenerator: new (options: {
@@ -17,7 +17,12 @@ test.each(['bt709', 'smpte170m'] as const)(
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     const writer = track.writable.getWriter();
     const video = Object.assign(document.createElement('video'), { muted: true, srcObject: new MediaStream([track]) });
-    onTestFinished(() => track.stop());
+    let now = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
+    onTestFinished(() => {
+      clock.mockRestore();
+      track.stop();
+    });
     video.play().catch(() => {});
     let before = colorOf(undefined);
     let timestamp = 0;
@@ -39,7 +44,7 @@ test.each(['bt709', 'smpte170m'] as const)(
       };
       await expect.poll(isCopied).toBe(true);
       // A busy page asks late.
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      now += 300;
       await show();
       expect(quickToDraw(video)).not.toBe(video);
     }

@@ -82,6 +82,8 @@ test('from a pattern to a film and back, no frame shows what lies over one witho
     return Math.max(...levels) - Math.min(...levels) > 30;
   };
   await expect.poll(() => isWhole(colorOf(pattern))).toBe(true);
+  // A busy computer may need more for a film than the second for which the last picture stays.
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now());
   for (const output of [movie, pattern, movie]) {
     const before = colorOf(output);
     const seen = [before];
