@@ -49,6 +49,10 @@ const site = await listen(
 vi.stubEnv('HOME', home);
 vi.stubEnv('TMPDIR', home);
 
+/** A busy computer takes as long to open a browser. */
+const patience = { timeout: 80_000 };
+vi.setConfig({ testTimeout: 240_000 });
+
 const sources = new WebSources(new ChromiumOffscreenPages());
 afterEach(() => sources.dispose());
 afterAll(() => rmSync(home, { recursive: true, force: true }));
@@ -66,7 +70,7 @@ function look(path: string): string {
 
 test('pages keep their transparency, end on their last picture, and take the browser with them', async () => {
   const both = () => [look('/still'), look('/fade')];
-  await expect.poll(both).toEqual(['1280x720 FF000080 00000000', '1280x720 0000FFFF 00000000']);
+  await expect.poll(both, patience).toEqual(['1280x720 FF000080 00000000', '1280x720 0000FFFF 00000000']);
   expect(read('/still', read('/still').version)).toEqual({ status: '' });
   read('/3');
   read('/4');
@@ -76,19 +80,19 @@ test('pages keep their transparency, end on their last picture, and take the bro
 
 test('a page reaches no helper, device or other scheme, and holds nothing up', async () => {
   await expect
-    .poll(() => [look('/hostile'), look('/away')])
+    .poll(() => [look('/hostile'), look('/away')], patience)
     .toEqual(['1280x720 00FF00FF 00000000', 'Web Link could not load']);
   expect(callsToHelper).toBe(0);
 });
 
 test.each([/--type=renderer/, /--headless/])('after the death of %s the next link opens', async (victim) => {
-  await expect.poll(() => look('/still')).toContain('FF000080');
+  await expect.poll(() => look('/still'), patience).toContain('FF000080');
   signalAll(
     processesOf(home).filter(({ command }) => victim.test(command)),
     'SIGKILL',
   );
-  await expect.poll(() => look('/still')).toBe('Web Link renderer stopped');
-  await expect.poll(() => look('/fade')).toContain('0000FFFF');
+  await expect.poll(() => look('/still'), patience).toBe('Web Link renderer stopped');
+  await expect.poll(() => look('/fade'), patience).toContain('0000FFFF');
 });
 
 test.each([

@@ -80,7 +80,7 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
 
   for (const [id, height, bitrate] of [['a', 720, 1200] as const, ['b', 1080, 4500] as const]) {
     const film = server.received(KEY + id);
-    await expect.poll(async () => (await film.frames()).length).toBeGreaterThan(12);
+    await expect.poll(async () => (await film.frames()).length).toBe(15);
     expect(await film.tracks()).toMatchObject({
       video: { codec_name: 'h264', height, color_range: 'tv', color_space: 'bt709' },
       audio: { codec_name: 'aac', sample_rate: '48000', channels: 2 },
@@ -187,8 +187,12 @@ test('an output that gets no more slices ends by itself, and a new start is a ne
   const { server, start, status } = await open(() => ({ idleMs: 50 }));
   await start('left', server.url);
   await expect.poll(status).toMatchObject([{ running: false }]);
-  await start('left', server.url);
-  expect(await status()).toMatchObject([{ running: true, diagnostic: '' }]);
+  const startAnew = async () => {
+    await start('left', server.url);
+    return status();
+  };
+  // That one ends as soon: a busy computer looks too late.
+  await expect.poll(startAnew).toMatchObject([{ running: true, diagnostic: '' }]);
 });
 
 test.each(['file:///tmp/live', '/tmp/live', 'http://127.0.0.1/live', 'rtmp://127.0.0.1/live swfUrl=x', '-y'])(

@@ -182,8 +182,11 @@ test('refuses to arm without a show, in the middle of an edit, with a light of n
   expect(await refusal(real)).toContain('fresh engine frames');
   await real.order('/show', showWith({ profiles: [wheel], fixtures: [light('wheel', 'wheel', 1)] }));
   await expect.poll(() => refusal(real)).toContain('simulation-only');
+  // No tick takes the edit meanwhile.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() - 1000);
   await real.order('/command', { type: 'edit', show: showWith({ profiles: [wheel], fixtures: [] }) });
   expect(await refusal(real)).toBe('Another lighting change is pending');
+  clock.mockRestore();
   await real.arm();
   await simulated.order('/show', show);
   expect(await refusal(simulated)).toContain('sends nothing');

@@ -104,7 +104,7 @@ test('that the cameras can’t be listed is told until they can', async () => {
   await open();
   await sees('The host is starting.');
   isDown = false;
-  await expect.poll(() => page.getByText('The host is starting.').query(), { timeout: 10_000 }).toBeNull();
+  await expect.poll(() => page.getByText('The host is starting.').query()).toBeNull();
 });
 
 test('a camera stands in the lists of cameras until it is removed', async () => {

@@ -15,7 +15,7 @@ import { importShow } from './patch-edits.ts';
 import { deleteFader, saveNewScene } from './programmer-edits.ts';
 
 const OWNER = 'ruth@church.test';
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
+const soon = <T>(read: () => T) => expect.poll(read);
 
 async function playing(storage = storeWith()) {
   const opened = openLightingConsole(storage);

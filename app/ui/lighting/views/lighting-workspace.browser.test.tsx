@@ -8,12 +8,11 @@ import { storeWith } from '../testing/console.ts';
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
 const openSection = (name: string) => page.getByRole('tab', { name }).click();
-const patience = { timeout: 15_000 };
 
 async function drawLighting(storage = storeWith()) {
   await page.viewport(1440, 960);
   drawConsole([lighting], storage);
-  await expect.element(button('Blackout'), patience).toBeVisible();
+  await expect.element(button('Blackout')).toBeVisible();
 }
 
 test('a light is added, set, recorded and recalled, and its slots show it', async () => {
@@ -30,9 +29,9 @@ test('a light is added, set, recorded and recalled, and its slots show it', asyn
   await button('New scene').click();
 
   await openSection('Diagnostics');
-  await expect.element(page.getByTitle('Slot 11: 200'), patience).toBeVisible();
+  await expect.element(page.getByTitle('Slot 11: 200')).toBeVisible();
   await button('Blackout').click();
-  await expect.element(page.getByTitle('Slot 11: 0'), patience).toBeVisible();
+  await expect.element(page.getByTitle('Slot 11: 0')).toBeVisible();
 });
 
 test('a refused address goes back, and Ctrl+Z takes back one that was accepted', async () => {

@@ -19,9 +19,9 @@ test('a camera that is pulled leaves no frozen picture, is named, and comes back
   track?.dispatchEvent(new Event('ended'));
   expect(shown.at(-1)).toBeUndefined();
   await expect.poll(() => troubles.at(-1)).toContain('is gone');
-  await expect.poll(() => opening.mock.calls.length, { timeout: 10_000 }).toBeGreaterThan(2);
+  await expect.poll(() => opening.mock.calls.length).toBeGreaterThan(2);
   opening.mockImplementation(made);
-  await expect.poll(() => shown.at(-1)?.active, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => shown.at(-1)?.active).toBe(true);
   await expect.poll(() => troubles.at(-1)).toBe('');
   end();
   await expect.poll(() => shown.at(-1)?.active).toBe(false);
