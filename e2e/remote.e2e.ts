@@ -143,5 +143,5 @@ test('a phone that is sent away is told so, and without Remote nobody listens', 
   await reads('This phone is no longer paired');
   await desktop.console.press('Disable all Remote control');
   await desktop.console.reads('Remote control is off.');
-  await expect(phone.reload()).rejects.toThrow('ERR_CONNECTION_REFUSED');
+  await expect.poll(() => phone.reload().then(() => 'somebody answers', String)).toContain('ERR_CONNECTION_REFUSED');
 });

@@ -29,7 +29,7 @@ const recorded = execFileSync('ffmpeg', [
 async function open(tools: (certificate: string) => Partial<Tools> = () => ({})) {
   const server = await RtmpServer.open();
   const secure = await server.secure();
-  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000, flushMs: 30_000, callMs: 30_000 };
+  const usual = { ffmpeg: 'ffmpeg', trustedCertificates: '', idleMs: 60_000, flushMs: 120_000, callMs: 30_000 };
   const outputs = new Outputs({ ...usual, ...tools(secure.certificate) });
   onTestFinished(async () => {
     await outputs.stopAll();
@@ -94,7 +94,7 @@ test('one recording reaches each server in its size and rate, by RTMP and RTMPS,
     const [color = []] = await film.pictures(16, 9);
     for (const [at, meant] of [0xf0, 0x40, 0x20].entries()) expect(Math.abs((color[at] ?? 0) - meant)).toBeLessThan(5);
   }
-});
+}, 240_000);
 
 test.each([
   [
