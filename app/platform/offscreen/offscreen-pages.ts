@@ -72,18 +72,21 @@ async function render(browser: HeadlessBrowser, url: string, events: OffscreenEv
     session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } }),
     session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ]);
-  // The browser's own page about an error is nothing for an audience.
-  session.on(
-    'Page.frameNavigated',
-    ({ frame }) => frame.id === targetId && frame.unreachableUrl && events.failed('load'),
-  );
-  const { errorText } = await session.send('Page.navigate', { url });
-  if (errorText) return events.failed('load');
+  let hasArrived = false;
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== targetId) return;
+    hasArrived = true;
+    // The browser's own page about an error is nothing for an audience.
+    if (frame.unreachableUrl) events.failed('load');
+  });
+  // Heard from before the navigation: on a busy computer its answer comes together with the end of the loading.
   const loading = session.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId !== targetId) return;
+    if (frameId !== targetId || !hasArrived || stop.aborted) return;
     loading();
     void watchPictures(session, events.painted, stop);
   });
+  const { errorText } = await session.send('Page.navigate', { url });
+  if (errorText) events.failed('load');
 }
 
 /** New windows are blocked by the browser itself, since nobody ever clicks here. */
