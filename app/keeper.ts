@@ -8,7 +8,6 @@ import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
 import { prepareProfile } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
-import { openDebugDoor } from './keeper/debug-door.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
@@ -67,7 +66,11 @@ const switches = chromiumSwitches({
 });
 configureWindowsAudioPriority(switches, process.platform);
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
-if (debugSocket) switches.push(openDebugDoor(debugSocket, profileFolder));
+if (debugSocket) {
+  // For tests alone, with a library that no other start needs.
+  const { openDebugDoor } = await import('./keeper/debug-door.ts');
+  switches.push(openDebugDoor(debugSocket, profileFolder));
+}
 
 const browserLog = join(diagnostics, 'browser.log');
 const log = openLog(browserLog);

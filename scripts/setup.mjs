@@ -1,6 +1,6 @@
 // Sets up what a command needs. Runs before anything is installed, so it uses nothing but Node itself.
 import { spawnSync } from 'node:child_process';
-import { existsSync, lstatSync, readFileSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { findChromium, findProgram } from './find-chromium.mjs';
 import { enterFolder } from './folder-use.mjs';
@@ -9,6 +9,8 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** A program of each Debian package, by which it is found; for a Bible text, how the name of its module begins. */
 const bibleTexts = { 'sword-text-web': 'engWEB', 'sword-text-kjv': 'engKJV' };
+/** Where those packages note what they bring. */
+const debianTexts = '/usr/share/sword/mods.d';
 const desktop = {
   chromium: 'chromium',
   ffmpeg: 'ffmpeg',
@@ -174,7 +176,13 @@ function isInstalled(name, sign) {
     // Elsewhere nobody can tell, and the test that lacks its peer says so.
     return !findProgram('dpkg-query') || stdout.includes('Status: install ok installed');
   }
-  if (!(name in bibleTexts)) return Boolean(findProgram(sign));
+  return name in bibleTexts ? hasBibleText(sign) : Boolean(findProgram(sign));
+}
+
+/** @param {string} sign */
+function hasBibleText(sign) {
+  // `diatheke` knows every place, and takes longer to say so than the rest of the setup together.
+  if (existsSync(debianTexts) && readdirSync(debianTexts).some((name) => name.startsWith(sign))) return true;
   const { stdout } = spawnSync('diatheke', ['-b', 'system', '-k', 'modulelistnames'], { encoding: 'utf8' });
   return Boolean(stdout?.includes(sign));
 }

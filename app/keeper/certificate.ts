@@ -2,7 +2,6 @@ import { createHash, createPrivateKey, X509Certificate } from 'node:crypto';
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { isIP } from 'node:net';
 import { join } from 'node:path';
-import { generate } from 'selfsigned';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const VALID_DAYS = 365;
@@ -33,6 +32,8 @@ function read(folder: string, names: readonly string[], now: number): X509Certif
 }
 
 async function make(folder: string, names: readonly string[], now: number): Promise<X509Certificate> {
+  // A large library, which one start a year needs.
+  const { generate } = await import('selfsigned');
   const pair = await generate([{ name: 'commonName', value: names[0] }], {
     keyType: 'ec',
     algorithm: 'sha256',
