@@ -29,8 +29,8 @@ export async function measure(): Promise<void> {
       consoles.push(passed());
       await desktop.quit();
     }
-    print('from npm start to the window, median, s', median(windows), 'look for the cause above 3');
-    print('until the console stands in it, median, s', median(consoles), '');
+    print('from npm start to the window, median, s', median(windows), 'at most 1.2');
+    print('until the console stands in it, median, s', median(consoles), 'at most 2.5');
   } finally {
     await desktop.close();
     rmSync(desktop.folder, { recursive: true, force: true });
