@@ -161,13 +161,16 @@ test.each([
   expect(() => validateStripPreset({ ...preset, settings })).toThrow(sentence),
 );
 
-test('guests take the free channels, and then new ones, once each', () => {
+test('guests take the free channels, and then new ones, once each, but none that somebody has named', () => {
   const { shell, desk } = open();
-  shell.run(changeMixer, { channels: [0, 8, 9].map((index) => defaultAudioChannel(index)) });
+  const talkback = defaultAudioChannel(10, { name: 'Talkback' });
+  shell.run(changeMixer, { channels: [talkback, ...[0, 8, 9].map((index) => defaultAudioChannel(index))] });
   const guests = ['ann', 'ben', 'cy'].map((id) => ({ id, name: id }));
   shell.run(seatGuests, guests.slice(0, 1));
   shell.run(seatGuests, guests);
+  expect(desk().channels[0]).toEqual(talkback);
   expect(desk().channels.map(({ inputSource }) => inputSource)).toEqual([
+    'primary',
     'primary',
     'guest:ann',
     'guest:ben',

@@ -220,6 +220,9 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
   return { ...channel, ...Object.fromEntries(present) };
 }
 
+/** Nobody has given it a name of its own. */
+export const isUnnamed = ({ name }: AudioChannel): boolean => /^CH \d{2,}$/.test(name);
+
 /** Buses and returns carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
 export const flatChannel = (channel: AudioChannel): AudioChannel => ({
   ...channel,

@@ -1,5 +1,5 @@
 import type { Operation } from '../../shell/operation.ts';
-import type { AudioChannel } from '../model/channel.ts';
+import { type AudioChannel, isUnnamed } from '../model/channel.ts';
 import { guestOfSource } from '../model/devices.ts';
 import { channelRole } from '../model/routing.ts';
 import { changeMixer } from './change-mixer.ts';
@@ -9,12 +9,16 @@ type Guest = { readonly id: string; readonly name: string };
 
 /**
  * Gives every guest who has none the first free channel, and where none is free, a new one. Its id is the guest's, so that
- * it is the same in every earlier state of the desk.
+ * it is the same in every earlier state of the desk. A channel with a name is somebody's, also while it is switched off: a
+ * talkback between two songs.
  */
 export const seatGuests: Operation<[guests: readonly Guest[]]> = (state, moment, guests) => {
   const { channels, routing } = state.mixer;
-  const isFree = ({ id, armed, inputSource }: AudioChannel) =>
-    !armed && inputSource === 'primary' && channelRole(routing, id) === 'track';
+  const isFree = (channel: AudioChannel) =>
+    !channel.armed &&
+    channel.inputSource === 'primary' &&
+    isUnnamed(channel) &&
+    channelRole(routing, channel.id) === 'track';
   const waiting = new Set(guests.filter(({ id }) => !channels.some((one) => guestOfSource(one.inputSource) === id)));
   const present = guests.map(({ id }) => id);
   /** Who has loaded their page anew comes as somebody else, and finds the channel as it was. */
