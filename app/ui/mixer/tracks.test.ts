@@ -229,6 +229,16 @@ test('a project brings back routing, plug-ins and the monitor’s choice', async
   await expect(registry.recall({ ...saved, sections: withoutPath }, email)).rejects.toThrow('Invalid monitor mode');
 });
 
+test('a channel that is newer than a scene stays as it is when that is recalled', () => {
+  const { shell, desk } = open();
+  shell.run(saveAudioScene);
+  shell.run(updateAudioChannel, TRACK, { fader: 0.1 });
+  shell.run(addMixerTrack, 'track', 'Late singer', { id: TRACK, side: 'left' });
+  const [singer] = desk().channels;
+  for (const scene of shell.state.mixer.scenes) shell.run(takeAudioScene, scene, []);
+  expect([desk().channels[0]?.fader, desk().channels.at(-1)]).toEqual([1, singer]);
+});
+
 test('a solo is neither stored with a scene nor recalled, and one that is on stays', () => {
   const { shell } = open();
   const solos = () => shell.state.mixer.channels.filter(({ solo }) => solo).map(({ id }) => id);

@@ -68,6 +68,7 @@ test('a scene without a name is saved first, and brings back what it was saved w
 
 test('a scene with a missing device keeps that channel as it is, and recalls the rest', async () => {
   const { shell, mixer } = await open();
+  shell.run(changeMixer, { channels: [first, second] });
   const band = sceneOf('Band', { ...first, inputSource: unplugged, fader: 0.1 }, { ...second, inputIndex: 7 });
   await recallAudioScene(shell, mixer, band);
   expect(shell.state.mixer).toMatchObject({
@@ -81,6 +82,7 @@ test('a scene with a missing device keeps that channel as it is, and recalls the
 
 test('what waited for a slow device undoes no later choice', async () => {
   const { shell, mixer } = await open();
+  shell.run(changeMixer, { channels: [first, second] });
   const answer = mixer.holdNextRequests();
   const late = [
     recallAudioScene(shell, mixer, sceneOf('Band', second)),
@@ -90,7 +92,7 @@ test('what waited for a slow device undoes no later choice', async () => {
   await recallAudioScene(shell, mixer, sceneOf('Sermon', { ...first, inputIndex: 5 }));
   answer();
   await Promise.all(late);
-  expect(shell.state.mixer.channels).toEqual([{ ...first, inputIndex: 5 }]);
+  expect(shell.state.mixer.channels).toEqual([{ ...first, inputIndex: 5 }, second]);
   expect(shell.state.activity.latest).toBe('Sermon recalled');
 });
 

@@ -18,17 +18,21 @@ export const saveAudioScene: Operation = (state, moment) => {
   return { ...changeMixer(state, moment, { scenes: [scene, ...scenes] }), say: `${scene.name} audio scene saved` };
 };
 
-/** The end of a recall, once the scene's inputs are patched. No guest loses the voice by it. */
+/**
+ * The end of a recall, once the scene's inputs are patched. Nobody loses the voice by it: no guest, and no singer whose
+ * channel is newer than the scene.
+ */
 export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly AudioChannel[]]> = (
   state,
   moment,
   { name, channels, master },
   unavailable,
 ) => {
-  const hasSeat = ({ id }: ConnectedGuest) =>
-    state.mixer.channels.some(({ inputSource }) => guestOfSource(inputSource) === id);
+  const present = state.mixer.channels;
+  const hasSeat = ({ id }: ConnectedGuest) => present.some(({ inputSource }) => guestOfSource(inputSource) === id);
+  const newer = present.filter(({ id }) => !channels.some((one) => one.id === id));
   const recalled = changeMixer(state, moment, {
-    channels: withPresentSolos(keepingUnavailable(channels, unavailable, state.mixer.channels), state.mixer.channels),
+    channels: withPresentSolos([...keepingUnavailable(channels, unavailable, present), ...newer], present),
     master,
     selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
   });

@@ -5,8 +5,8 @@ import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { updateAudioChannel } from '../../mixer/operations/channels.ts';
-import { saveAudioScene, takeAudioScene } from '../../mixer/operations/scenes.ts';
 import { recorderPanel } from '../../recorder/engine/recorder-panel.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
@@ -210,15 +210,15 @@ function menuOf({ shell, engines }: Awaited<ReturnType<typeof open>>) {
   };
 }
 
-test('a track whose channel a scene takes away gets one again, with a word, and no Undo takes track or clips', async () => {
+test('a track whose channel is taken away gets one again, with a word, and no Undo takes track or clips', async () => {
   const { shell, studio, engine, engines } = await open({}, [mixer, song]);
   shell.run((state) => changeWorkspace(state, { active: 'audio' }));
-  shell.run(saveAudioScene);
+  const { channels } = shell.state.mixer;
   await studio.tracks.addTrack('instrument', 'Organ');
   const [id = ''] = Object.keys(engine.song.tracks);
   shell.run(updateAudioChannel, id, { fader: 0.5 });
   const { tracks, clips } = engine.song;
-  for (const scene of shell.state.mixer.scenes.slice(0, 1)) shell.run(takeAudioScene, scene, []);
+  shell.run(changeMixer, { channels });
   await expect.poll(() => channelOf(shell.state.mixer, id)).toMatchObject({ name: 'Organ', fader: 0.5 });
   expect(shell.state.activity.latest).toBe('Organ: the song’s track had lost its channel, and has a new one');
   await engines.get(workspaceUndo).undo();
