@@ -155,13 +155,15 @@ test('a microphone that a song came before is opened when it is there, and no ta
   expect([booth.opened.length, booth.open]).toEqual([2, ['desk']]);
 });
 
-test('a take names the tracks whose own device is missing, and is refused if nothing else is heard', async () => {
+test('a take names the tracks that are off or miss their own device, and is refused if nothing else is heard', async () => {
   const { shell, booth, mixer } = open();
-  shell.run(changeMixer, { channels: [voice, { ...spare, armed: true, inputIndex: 0, inputSource: 'device:radio' }] });
+  const off = defaultAudioChannel(9);
+  const radio = { ...spare, armed: true, inputIndex: 0, inputSource: 'device:radio' };
+  shell.run(changeMixer, { channels: [voice, radio, off] });
   booth.pull('radio');
   await mixer.startMixer('desk');
-  const { tracks, unheard } = await prepareTrackRecording(shell, mixer, [voice.id, spare.id], 'raw');
-  expect([tracks.length, unheard]).toEqual([2, [spare.name]]);
+  const { tracks, unheard } = await prepareTrackRecording(shell, mixer, [voice.id, spare.id, off.id], 'raw');
+  expect([tracks.length, unheard]).toEqual([3, [spare.name, off.name]]);
   await expect(prepareTrackRecording(shell, mixer, [spare.id], 'raw')).rejects.toThrow('No sound to record');
 });
 

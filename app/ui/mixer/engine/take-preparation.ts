@@ -2,7 +2,7 @@ import type { CaptureTap } from '../../../shared/multitrack.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { widthOf } from '../model/channel.ts';
+import { type AudioChannel, widthOf } from '../model/channel.ts';
 import { channelOf } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
@@ -16,7 +16,7 @@ export type TakePlaybackTarget = { readonly id: string; readonly node: AudioNode
 
 /**
  * Where to record each track: before all that its strip does to it, or after. `unheard`: the names of those whose input
- * isn't open.
+ * isn't open, or switched off by ARM.
  */
 export async function prepareTrackRecording(
   shell: Shell,
@@ -40,7 +40,10 @@ export async function prepareTrackRecording(
   await patchChannelInputs(shell, mixer, live);
   mixer.lookAtInputs();
   const standings = mixer.inputs.standings.get().channels;
-  const unheard = live.filter(({ id }) => (standings[id] ?? 'open') !== 'open').map(({ name }) => name);
+  const isOff = ({ id, armed }: AudioChannel) => !armed && channelRole(shell.state.mixer.routing, id) === 'track';
+  const unheard = live
+    .filter((channel) => isOff(channel) || (standings[channel.id] ?? 'open') !== 'open')
+    .map(({ name }) => name);
   refuseUnless(unheard.length < trackIds.length, `No sound to record: the input of ${unheard.join(', ')} isn’t open`);
   const { master, routing } = graph.desk;
 
