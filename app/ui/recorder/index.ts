@@ -2,9 +2,11 @@ import { lazy } from 'react';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
+import { troublesIn } from '../shell/engine/troubles.ts';
 import { joinMixer, tellOfEndings } from './engine/recorder.ts';
 import { recorderPanel } from './engine/recorder-panel.ts';
 import { recordingSection, settingsSection } from './engine/sections.ts';
+import { silencedInputs } from './model/silenced-inputs.ts';
 
 /** Every microphone to a file of its own, and back through the mixer. */
 export const recorder: Area = {
@@ -13,6 +15,7 @@ export const recorder: Area = {
   start: startAll(
     joinMixer,
     tellOfEndings,
+    troublesIn('take-playback', silencedInputs),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-multitrack-settings', settingsSection(engines.get(recorderPanel))),
     (_shell, _services, engines) =>
