@@ -147,7 +147,7 @@ function InputMeter({ index }: { readonly index: number }) {
     if (!channel) return;
     if (channelRole(state.routing, channel.id) !== 'track') return shell.say(`${channel.name} has no input of its own`);
     void changeChannelInput(shell, mixer, channel.id, { inputSource: 'primary', inputIndex: index });
-    shell.say(`${channel.name} listens to ${label} now. Undo gives back what it had.`);
+    shell.say(`${channel.name} listens to ${label} now. Ctrl+Z gives back what it had.`);
   };
   return (
     <button
