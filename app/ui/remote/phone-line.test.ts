@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ruth } from '../../../helpers/service/testing/remote.ts';
 import { openService } from '../../../helpers/service/testing/service.ts';
+import type { Cue } from '../queue/model/cue.ts';
 import { activeCues, selectedCue } from '../queue/model/playlists.ts';
 import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import { Phone } from './engine/phone/phone.ts';
@@ -65,6 +66,23 @@ test('a press whose answer is lost acts once, and the next one starts from what 
   expect([place(), link.refusal.get()]).toEqual([2, '']);
   await link.send({ type: 'queue.next', expected: 'another' });
   expect([place(), link.refusal.get()]).toEqual([2, 'Cue changed; refresh before advancing']);
+});
+
+test('TAKE means the cue that was tapped just before, and nothing when that tap is refused', async () => {
+  const { pair, shell, place } = await open();
+  const { link } = await pair();
+  const [first, second, third] = activeCues(shell.state.queue);
+  const choose = (cue: Cue | undefined) =>
+    link.follow(({ selected: expected }) => ({ type: 'queue.select', id: cue?.id ?? '', expected }));
+  const take = () => link.follow(({ selected = '' }) => ({ type: 'queue.take', id: selected, expected: selected }));
+  const onAir = () => shell.state.program.liveCue.id;
+
+  await Promise.all([choose(second), choose(third), take()]);
+  expect([place(), onAir(), link.refusal.get()]).toEqual([2, third?.id, '']);
+  await Promise.all([link.send({ type: 'queue.select', id: 'gone' }), take()]);
+  expect([onAir(), link.refusal.get()]).toEqual([third?.id, 'Cue is no longer available']);
+  await Promise.all([choose(first), take()]);
+  expect(onAir()).toBe(first?.id);
 });
 
 test('after a restart of the service the phone has the state again; a press in between is never run', async () => {

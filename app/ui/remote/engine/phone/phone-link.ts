@@ -7,7 +7,7 @@ import {
   type PhoneResult,
   REMOTE_CONTROL_PATH,
 } from '../../../../shared/remote-relay.ts';
-import type { RemoteStateSnapshot } from '../../../../shared/remote-state.ts';
+import type { RemoteAreaView, RemoteStateSnapshot } from '../../../../shared/remote-state.ts';
 import { repeat, wait } from '../../../../shared/waiting.ts';
 import { askRelay, RelayRefusal } from '../../../shell/engine/ask-relay.ts';
 import { randomUuid } from '../../../shell/engine/moment.ts';
@@ -36,7 +36,12 @@ export type Sight = {
   readonly state: RemoteStateSnapshot;
 };
 
-type UnderWay = { readonly ticket: string; readonly sentAt: number; readonly settle: (refusal: string) => void };
+type UnderWay = {
+  readonly ticket: string;
+  readonly sentAt: number;
+  readonly answer: Promise<string>;
+  readonly settle: (refusal: string) => void;
+};
 
 const queueOf = (ticket: string) => ticket.split('.')[0];
 
@@ -53,6 +58,8 @@ export class PhoneLink {
   #heardAt = 0;
   #known = '';
   #turn = Promise.resolve();
+  /** The last press that waits for others. */
+  #following: Promise<boolean> | undefined;
 
   constructor(fetch: typeof globalThis.fetch, pairing: Pairing) {
     this.#fetch = fetch;
@@ -81,21 +88,48 @@ export class PhoneLink {
     return this.#last?.results.find((result) => result.id === id);
   }
 
-  /** Ends when the computer has answered, and `sight` shows what came of it. Never fails. */
-  async send(command: RemoteCommand): Promise<void> {
+  /**
+   * For a press that names what is in Preview. Whoever chooses a cue and presses TAKE means that cue, also before the
+   * page shows it: the command is made when the presses before it are answered. It is dropped with one that was refused.
+   */
+  async follow(command: (view: RemoteAreaView) => RemoteCommand): Promise<void> {
+    const pressedAt = Date.now();
+    const before = [...this.#underWay.values()].map(async ({ answer }) => (await answer) === '');
+    const following = Promise.all([this.#following, ...before]).then(async (done) => {
+      if (done.includes(false)) return false;
+      if (Date.now() - pressedAt > COMMAND_LIFETIME_MS) return this.#refuse(COMMAND_EXPIRED);
+      const { queues } = this.sight.get().state;
+      return queues !== undefined && this.send(command(queues));
+    });
+    this.#following = following;
+    await following;
+    if (this.#following === following) this.#following = undefined;
+  }
+
+  /** Ends when the computer has answered, and `sight` shows what came of it: whether it did as asked. Never fails. */
+  async send(command: RemoteCommand): Promise<boolean> {
     const ticket = this.#last?.ticket;
     if (!ticket || this.sight.get().standing !== 'connected') {
-      return this.refusal.set('Nothing was sent: the computer is not connected.');
+      return this.#refuse('Nothing was sent: the computer is not connected.');
     }
     this.refusal.set('');
     const id = randomUuid();
     const endsAt = this.#heardAt + COMMAND_LIFETIME_MS;
-    const answer = new Promise<string>((settle) => this.#underWay.set(id, { ticket, sentAt: Date.now(), settle }));
+    let settle = (_: string) => {};
+    const answer = new Promise<string>((resolve) => {
+      settle = resolve;
+    });
+    this.#underWay.set(id, { ticket, sentAt: Date.now(), answer, settle });
     // In their order, or a fader might end on a value that it only passed.
     this.#turn = this.#turn.then(() => this.#deliver({ id, ticket, command }, endsAt));
     const refusal = await answer;
     this.#underWay.delete(id);
-    if (refusal) this.refusal.set(refusal);
+    return refusal === '' || this.#refuse(refusal);
+  }
+
+  #refuse(why: string): false {
+    this.refusal.set(why);
+    return false;
   }
 
   /** After a sleep, what stands on the screen is old until the next answer. */

@@ -40,7 +40,7 @@ export function LibraryTab({ view }: AreaProps) {
               <Press size="large" command={verse(-1)}>
                 VERSE −
               </Press>
-              <Take view={view} />
+              <Take />
               <Press size="large" command={verse(1)}>
                 VERSE +
               </Press>

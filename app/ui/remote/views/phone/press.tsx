@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import type { RemoteCommand } from '../../../../shared/remote-command.ts';
 import { Button, type ButtonProps } from '../../../kit/button.tsx';
 import { ListRow } from '../../../kit/list-row.tsx';
-import { useSend } from './use-paired.ts';
+import { type CueCommand, useSend } from './use-paired.ts';
 
 type Sends = {
   /** Without one the control is disabled. A function makes it at the press. */
@@ -21,6 +21,12 @@ export function usePress({ command, repeats }: Sends) {
       if (command && (repeats || !isUnderWay)) void send(typeof command === 'function' ? command() : command);
     },
   };
+}
+
+/** The same for one that means the cue which this phone's earlier presses bring to Preview. */
+export function useCuePress(command: CueCommand) {
+  const [isUnderWay, send] = useSend();
+  return { 'data-under-way': isUnderWay, onClick: () => void (isUnderWay || send(command)) };
 }
 
 export function Press({ command, repeats, ...button }: Sends & Omit<ButtonProps, 'onClick' | 'disabled'>) {

@@ -1,10 +1,11 @@
 import { ArrowDown, ArrowUp, Eye, EyeOff } from 'lucide-react';
+import type { ComponentProps } from 'react';
 import type { RemoteItem } from '../../../../shared/remote-state.ts';
 import { Icon } from '../../../kit/icon.tsx';
-import { List } from '../../../kit/list-row.tsx';
+import { List, ListRow } from '../../../kit/list-row.tsx';
 import { EmptyState } from '../../../kit/signs.tsx';
 import { Hint, Keys, Sheet, Strip } from './parts.tsx';
-import { Press, PressRow } from './press.tsx';
+import { Press, PressRow, useCuePress } from './press.tsx';
 import { TakeKeys } from './take-keys.tsx';
 import { ThumbFader } from './thumb-fader.tsx';
 import type { AreaProps } from './use-paired.ts';
@@ -53,16 +54,14 @@ function Cues({ view: { items, selected, program } }: AreaProps) {
   return (
     <List aria-label="Rundown">
       {items.map(({ id, name }, place) => (
-        <PressRow
-          key={id}
-          code={place + 1}
-          title={name}
-          onAir={onAir(id)}
-          command={{ type: 'queue.select', id, expected: selected }}
-        />
+        <CueRow key={id} id={id} code={place + 1} title={name} onAir={onAir(id)} />
       ))}
     </List>
   );
+}
+
+function CueRow({ id, ...row }: { readonly id: string } & ComponentProps<typeof ListRow>) {
+  return <ListRow {...row} {...useCuePress(({ selected: expected }) => ({ type: 'queue.select', id, expected }))} />;
 }
 
 /** The one on top first. */

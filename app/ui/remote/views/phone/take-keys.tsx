@@ -1,39 +1,39 @@
+import { Button } from '../../../kit/button.tsx';
 import { Keys } from './parts.tsx';
-import { Press } from './press.tsx';
-import type { AreaProps } from './use-paired.ts';
+import { useCuePress } from './press.tsx';
+import type { AreaProps, CueCommand } from './use-paired.ts';
 
-export function Take({ view: { mode, selected = '', revision = '' } }: AreaProps) {
+const take: CueCommand = ({ mode, selected = '', revision = '' }) =>
+  mode === 'layer'
+    ? { type: 'layer.take', expected: revision }
+    : { type: 'queue.take', id: selected, expected: selected };
+
+const back: CueCommand = ({ mode, selected: expected }) =>
+  mode === 'layer' ? { type: 'layer.restart' } : { type: 'queue.previous', expected };
+
+const on: CueCommand = ({ mode, playing, selected: expected }) =>
+  mode === 'layer' ? { type: 'layer.playback', value: !playing } : { type: 'queue.next', expected };
+
+export function Take() {
   return (
-    <Press
-      tone="take"
-      size="large"
-      command={
-        mode === 'layer'
-          ? { type: 'layer.take', expected: revision }
-          : { type: 'queue.take', id: selected, expected: selected }
-      }
-    >
+    <Button tone="take" size="large" {...useCuePress(take)}>
       TAKE
-    </Press>
+    </Button>
   );
 }
 
 /** TAKE keeps its place, between what steps the cues or plays the layers. */
-export function TakeKeys({ view }: AreaProps) {
-  const { mode, playing, selected: expected } = view;
+export function TakeKeys({ view: { mode, playing } }: AreaProps) {
   const isInLayers = mode === 'layer';
   return (
     <Keys>
-      <Press size="large" command={isInLayers ? { type: 'layer.restart' } : { type: 'queue.previous', expected }}>
+      <Button size="large" {...useCuePress(back)}>
         {isInLayers ? 'RESTART' : 'PREV'}
-      </Press>
-      <Take view={view} />
-      <Press
-        size="large"
-        command={isInLayers ? { type: 'layer.playback', value: !playing } : { type: 'queue.next', expected }}
-      >
+      </Button>
+      <Take />
+      <Button size="large" {...useCuePress(on)}>
         {!isInLayers ? 'NEXT' : playing ? 'PAUSE' : 'PLAY'}
-      </Press>
+      </Button>
     </Keys>
   );
 }

@@ -35,7 +35,7 @@ function useOwnValue(command: ThumbFaderProps['command']) {
     isHeld: false,
     moves: 0,
   }).current;
-  const answered = useRef(Promise.resolve());
+  const answered = useRef<Promise<unknown>>(Promise.resolve());
 
   async function sendAll(): Promise<void> {
     pull.isSending = true;

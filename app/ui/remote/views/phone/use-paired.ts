@@ -13,13 +13,16 @@ export function usePaired(): Paired {
   return paired;
 }
 
+/** What a press of the cues asks for, by what its phone's earlier presses have left. */
+export type CueCommand = (view: RemoteAreaView) => RemoteCommand;
+
 /** For one control: whether something that it sent is still under way, and how it sends. */
 export function useSend() {
   const { link } = usePaired();
   const [count, setCount] = useState(0);
-  async function send(command: RemoteCommand): Promise<void> {
+  async function send(command: RemoteCommand | CueCommand): Promise<void> {
     setCount((before) => before + 1);
-    await link.send(command);
+    await (typeof command === 'function' ? link.follow(command) : link.send(command));
     setCount((before) => before - 1);
   }
   return [count > 0, send] as const;
