@@ -15,18 +15,16 @@ export function runTime(layer: NewLayer): number {
 }
 
 /**
- * Another length of the timeline. What spans all of it goes on doing so. Every other clip stays as it is, and moves
- * forward only if it would stand out.
+ * Another length of the timeline. What spans all of it goes on doing so, and a background that it begins with goes on to
+ * the end of a longer one: nobody means a countdown over black. Every other clip stays as it is, and moves forward only
+ * if it would stand out.
  */
-export function withTimelineLength(
-  compositor: CompositorState,
-  wanted: number,
-  stretches = (_: CompositeLayer): boolean => false,
-): CompositorState {
+export function withTimelineLength(compositor: CompositorState, wanted: number): CompositorState {
   const length = clamp(wanted || 0, SHORTEST_TIMELINE, LONGEST_TIME);
-  const spans = (layer: CompositeLayer) => layer.start <= 0 && endOf(layer) >= compositor.length;
-  const fitted = (layer: CompositeLayer) =>
-    spans(layer) || stretches(layer) ? fitLayerToDuration(layer, length) : within(layer, length);
+  const spans = (layer: CompositeLayer) =>
+    layer.start <= 0 &&
+    (endOf(layer) >= compositor.length || (layer.kind === 'background' && length > compositor.length));
+  const fitted = (layer: CompositeLayer) => (spans(layer) ? fitLayerToDuration(layer, length) : within(layer, length));
   const { newLayer } = compositor;
   return {
     ...compositor,
@@ -36,11 +34,9 @@ export function withTimelineLength(
   };
 }
 
-/** Room for a clip that ends later. It has the same background behind it to its end. */
+/** Room for a clip that ends later. */
 export const withRoomUntil = (compositor: CompositorState, end: number): CompositorState =>
-  end <= timelineExtent(compositor)
-    ? compositor
-    : withTimelineLength(compositor, end, ({ kind, start }) => kind === 'background' && start <= 0);
+  end <= timelineExtent(compositor) ? compositor : withTimelineLength(compositor, end);
 
 /** The clip with its keyframes, so far forward that it ends with the timeline. One that is longer is cut. */
 function within(layer: CompositeLayer, length: number): CompositeLayer {

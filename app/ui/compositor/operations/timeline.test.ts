@@ -151,6 +151,12 @@ test.each([
   },
 );
 
+test('in the first composition, whose background ends early, a countdown of five minutes has it to its end', () => {
+  const { shell } = openTestShell();
+  shell.run(resizeTimeline, 300);
+  expect(shell.state.compositor.layers.map(({ duration }) => duration)).toEqual([300, 30, 12]);
+});
+
 test.each([
   [0.1, 20, 1, 21, 'Forwarded 1.0s'],
   [0.25, 1, -1, 0, 'Rewound 2.0s'],
