@@ -3,6 +3,7 @@ import { type CueType, cueCategoryLabel } from '../../queue/model/cue.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Moment, Operation, Outcome } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
 import { type LibraryItem, type NewLibraryItem, uniqueById } from '../model/library-item.ts';
 import { emptyItemForm } from '../model/library-state.ts';
 import { libraryView } from '../model/library-view.ts';
@@ -37,6 +38,13 @@ export function andPublished(
   return outcome;
 }
 
+/** What is written next is of the type in sight. A half-written item stays as it is. */
+function withTypeShown(state: State, type: CueType): State {
+  const { newItem } = state.library;
+  const isEmpty = !newItem.name && !newItem.content;
+  return withLibrary(state, { type, newItem: isEmpty ? { ...newItem, type } : newItem });
+}
+
 export const addLibraryItem: Operation<[account: Account, fields: NewLibraryItem]> = (
   state,
   moment,
@@ -45,11 +53,7 @@ export const addLibraryItem: Operation<[account: Account, fields: NewLibraryItem
 ) => {
   const item = { ...fields, id: moment.newId('library') };
   const { type } = item;
-  const added = withLibrary(state, {
-    items: [item, ...state.library.items],
-    type,
-    newItem: { ...emptyItemForm, type },
-  });
+  const added = withLibrary(withTypeShown(state, type), { items: [item, ...state.library.items] });
   return andPublished({ state: added, say: `${item.name} added to Library` }, moment, account, [item]);
 };
 
@@ -57,7 +61,8 @@ export const saveCustomLibraryItem: Operation<[account: Account]> = (state, mome
   const { newItem } = state.library;
   const [name, content] = [newItem.name.trim(), newItem.content.trim()];
   if (!name || !content) return { say: 'Add a name and content before saving to Library' };
-  return addLibraryItem(state, moment, account, {
+  const emptied = withLibrary(state, { newItem: { ...emptyItemForm, type: newItem.type } });
+  return addLibraryItem(emptied, moment, account, {
     ...newItem,
     name,
     content,
@@ -66,7 +71,7 @@ export const saveCustomLibraryItem: Operation<[account: Account]> = (state, mome
 };
 
 export const showLibraryType: Operation<[type: CueType]> = (state, _, type) => ({
-  state: withLibrary(state, { type }),
+  state: withTypeShown(state, type),
   say: `${cueCategoryLabel(type)} library selected`,
 });
 

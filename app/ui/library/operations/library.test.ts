@@ -15,7 +15,7 @@ import { songPackCatalog } from '../model/song-pack-catalog.ts';
 import { changeLibrary } from './change-library.ts';
 import { addContentPack, removeContentPack } from './content-packs.ts';
 import { importLibraryFile } from './imports.ts';
-import { moveLibraryItems, saveCustomLibraryItem } from './items.ts';
+import { addLibraryItem, moveLibraryItems, saveCustomLibraryItem, showLibraryType } from './items.ts';
 import { addBibleVersion } from './passages.ts';
 import {
   addSingerRoleMarker,
@@ -175,6 +175,18 @@ test('what the administrator saves for everyone is found under Public Updates', 
     items: [{ name: 'Picnic', detail: 'Custom', license: 'Public update' }],
     folders: ['All', 'Public Updates'],
   });
+});
+
+test('a half-written announcement outlasts a song that is saved meanwhile; an empty form takes the type in sight', () => {
+  const { shell, account } = open();
+  const form = () => shell.state.library.newItem;
+  shell.run(showLibraryType, 'announcement');
+  shell.run(changeLibrary, { newItem: { ...form(), name: 'Picnic' } });
+  shell.run(addLibraryItem, account, { name: 'Psalm 23', detail: '', content: 'My shepherd', type: 'bible' });
+  expect(form()).toMatchObject({ name: 'Picnic', type: 'announcement' });
+  shell.run(changeLibrary, { newItem: { ...form(), content: 'At noon' } });
+  shell.run(saveCustomLibraryItem, account);
+  expect([shell.state.library.items[0]?.type, form()]).toMatchObject(['announcement', { name: '', content: '' }]);
 });
 
 test('a search lists what holds its words, and suggests the eight best songs', () => {
