@@ -55,22 +55,6 @@ export function GuidedFixtureSetup() {
   return (
     <Column role="region" aria-label="Guided fixture setup" gap={8}>
       <SetupFields draft={draft} onChange={change} />
-      {plan ? (
-        <section aria-label="Patch preview">
-          <Table columns={['Light', 'Universe', 'Start', 'Last channel']}>
-            {plan.lights.map(({ id, name, universe, address }) => (
-              <tr key={id}>
-                <th>{name}</th>
-                <td>{universe}</td>
-                <td>{address}</td>
-                <td>{address + plan.footprint - 1}</td>
-              </tr>
-            ))}
-          </Table>
-        </section>
-      ) : (
-        <Notice tone="error">{error}</Notice>
-      )}
       {plan && lightsWithNamedChoices({ ...plan.show, fixtures: plan.lights }).length > 0 && <SimulationOnlyNotice />}
       {isManual && (
         <p className={common.note}>
@@ -91,6 +75,23 @@ export function GuidedFixtureSetup() {
       <Button tone="primary" disabled={!plan || !confirmed} onClick={add}>
         Add lights / keep output off
       </Button>
+      {/* It grows with the quantity, on leaving that field: above the box, it would push it away from the click. */}
+      {plan ? (
+        <section aria-label="Patch preview">
+          <Table columns={['Light', 'Universe', 'Start', 'Last channel']}>
+            {plan.lights.map(({ id, name, universe, address }) => (
+              <tr key={id}>
+                <th>{name}</th>
+                <td>{universe}</td>
+                <td>{address}</td>
+                <td>{address + plan.footprint - 1}</td>
+              </tr>
+            ))}
+          </Table>
+        </section>
+      ) : (
+        <Notice tone="error">{error}</Notice>
+      )}
     </Column>
   );
 }
