@@ -27,7 +27,8 @@ test('of 500 uploads only those in view are loaded; the last one becomes a layer
   expect(loaded()).not.toContain('/uploads/0.png');
   expect(shell.state.compositor.layers.at(-1)).toMatchObject({ kind: 'video', importedSource: '/uploads/499.mp4' });
 
+  await page.elementLocator(last).getByRole('button', { name: 'Use as Live BG' }).click();
   await page.elementLocator(last).getByRole('button', { name: 'Delete' }).click();
-  await expect.element(page.getByText('The layers that show it will be empty')).toBeVisible();
+  await expect.element(page.getByText(/The layers that show it will be empty.* Program background/)).toBeVisible();
   await page.getByRole('button', { name: 'Cancel' }).click();
 });

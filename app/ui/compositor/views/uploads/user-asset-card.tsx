@@ -55,7 +55,13 @@ const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
   const isVideo = isVideoAsset(asset);
   const remove = (event: MouseEvent<HTMLElement>) => {
     const isShown = allLayers(shell.state).some(({ importedSource }) => importedSource === asset.url);
-    const text = `Delete ${asset.name}${isShown ? '. The layers that show it will be empty, on air too' : ''}`;
+    const { mode, asset: behind } = shell.state.program.liveBackgroundSelection;
+    const isBehind = mode === 'user-video' && behind?.key === asset.key;
+    const text = [
+      `Delete ${asset.name}`,
+      ...(isShown ? ['The layers that show it will be empty, on air too'] : []),
+      ...(isBehind ? ['It is the Program background: a pattern takes its place at once'] : []),
+    ].join('. ');
     return withDeleteConfirmation(() => void uploads.deleteUserAsset(asset), text)(event);
   };
   return (
