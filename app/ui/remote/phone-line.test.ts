@@ -71,6 +71,9 @@ test('a press whose answer is lost acts once, and the next one starts from what 
 test('TAKE means the cue that was tapped just before, and nothing when that tap is refused', async () => {
   const { pair, shell, place } = await open();
   const { link } = await pair();
+  // On a busy computer the answers may take longer than a press is good for.
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const [first, second, third] = activeCues(shell.state.queue);
   const choose = (cue: Cue | undefined) =>
     link.follow(({ selected: expected }) => ({ type: 'queue.select', id: cue?.id ?? '', expected }));
