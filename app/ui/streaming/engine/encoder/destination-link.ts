@@ -118,9 +118,9 @@ export class DestinationLink {
       this.#fail(trouble, GIVEN_UP);
       return;
     }
-    this.#waitsSince ??= Date.now();
+    this.#waitsSince ??= performance.now();
     const pause = isServerAway ? AWAY_MS : (PAUSES_MS[this.#vainRetries] ?? 0);
-    if (!fallsBack && Date.now() - this.#waitsSince < pause) {
+    if (!fallsBack && performance.now() - this.#waitsSince < pause) {
       this.#fail(trouble, WAITING);
       return;
     }

@@ -111,8 +111,8 @@ export class DestinationSupervisor implements EncoderSession {
     // The answer may be older than one that starts meanwhile.
     const watched = this.#all.filter(({ delivery }) => delivery.state !== 'connecting');
     const outputs = await askOutputs(this.#world.transport);
-    this.#silentSince = outputs ? undefined : (this.#silentSince ?? Date.now());
-    if (this.#silentSince === undefined || Date.now() - this.#silentSince >= SILENCE_MS) {
+    this.#silentSince = outputs ? undefined : (this.#silentSince ?? performance.now());
+    if (this.#silentSince === undefined || performance.now() - this.#silentSince >= SILENCE_MS) {
       for (const link of watched) link.check(outputs?.find(({ id }) => id === link.output.id));
     }
     if (this.#links.size > 0) this.#summarise();

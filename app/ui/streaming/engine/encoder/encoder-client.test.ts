@@ -138,7 +138,10 @@ describe('a helper that runs destinations apart', () => {
     await pass(5000);
     expect([startsOf('a').length, heard.deliveries.a]).toEqual([2, { state: 'sending', reason: '' }]);
     breakOff();
-    await pass(130_000);
+    await pass(10_000);
+    // The computer learns the time from the network that is back.
+    vi.setSystemTime(Date.now() - 3_600_000);
+    await pass(120_000);
     expect(startsOf('a').length).toBe(3);
   });
 

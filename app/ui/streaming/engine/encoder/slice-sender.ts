@@ -41,8 +41,8 @@ export class SliceSender {
   #pending = 0;
   #firstByte: Blob | undefined;
   #isStopped = false;
-  #lastSliceAt = Date.now();
-  #received = { bytes: 0, at: Date.now() };
+  #lastSliceAt = performance.now();
+  #received = { bytes: 0, at: performance.now() };
 
   constructor(options: SenderOptions) {
     const { stream, mimeType, videoBitrate, audioBitrate, words } = options;
@@ -64,14 +64,14 @@ export class SliceSender {
   }
 
   get diagnostics() {
-    const lastChunkAgeMs = Math.max(0, Date.now() - this.#lastSliceAt);
+    const lastChunkAgeMs = Math.max(0, performance.now() - this.#lastSliceAt);
     return { pendingChunks: this.#pending, recorderState: this.#recorder.state, lastChunkAgeMs };
   }
 
   /** Notes what the helper has counted, and tells whether slices are still made and still arrive. */
   flows(bytesReceived = 0): boolean {
-    if (bytesReceived > this.#received.bytes) this.#received = { bytes: bytesReceived, at: Date.now() };
-    return Date.now() - Math.min(this.#lastSliceAt, this.#received.at) <= STALL_MS;
+    if (bytesReceived > this.#received.bytes) this.#received = { bytes: bytesReceived, at: performance.now() };
+    return performance.now() - Math.min(this.#lastSliceAt, this.#received.at) <= STALL_MS;
   }
 
   /** Done when none of its slices is under way any more. */
@@ -84,7 +84,7 @@ export class SliceSender {
 
   #enqueue(part: Blob): void {
     if (this.#isStopped || part.size === 0) return;
-    this.#lastSliceAt = Date.now();
+    this.#lastSliceAt = performance.now();
     // A recorder that is slow to begin hands out the first byte of its header alone. Nobody could begin with that.
     const slice = this.#firstByte ? new Blob([this.#firstByte, part], { type: part.type }) : part;
     this.#firstByte = slice.size === 1 ? slice : undefined;
