@@ -59,7 +59,10 @@ export type ServiceOptions = {
 };
 
 /** The web service of one installation: accounts, the relay for receivers, Bible texts, and the interface for browsers. */
-export function createService({ data, ui, packs, reach, now = Date.now, interfere: choose, ...more }: ServiceOptions) {
+export function createService({ data, ui, packs, reach, now: clock, interfere: choose, ...more }: ServiceOptions) {
+  const now = clock ?? Date.now;
+  // For calls: where a clock that is set leaps ahead, every guest would seem long gone.
+  const steadyNow = clock ?? (() => performance.now());
   const database = openDatabase(data);
   const sessions = new Sessions(database, now);
   const attempts = new Attempts(now);
@@ -101,7 +104,7 @@ export function createService({ data, ui, packs, reach, now = Date.now, interfer
   app.route('/api', accountRoutes({ database, sessions, attempts, setupLinks, network, now }));
   app.route('/api', adminRoutes(administration));
   app.route('/api', outputRelayRoutes({ sessions, now }));
-  app.route('/api', guestRoomRoutes({ sessions, network, now }));
+  app.route('/api', guestRoomRoutes({ sessions, network, now: steadyNow }));
   app.route('/api', platformRoutes({ apps: more.platforms ?? settings.platforms, connections, sessions, now }));
   app.route('/', remoteControlRoutes({ database, sessions, network, now }));
   app.route('/', uploadRoutes({ uploads, sessions }));

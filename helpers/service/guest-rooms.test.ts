@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { guestInvitePattern, guestRoomIdPattern } from '../../app/shared/guest-room.ts';
 import { asRecord } from '../../app/shared/record.ts';
 import { openService } from './testing/service.ts';
@@ -9,8 +9,8 @@ const answer = { type: 'answer', sdp: 'v=0 guest' };
 const candidate = (port: number) => ({ type: 'ice', candidate: { candidate: `candidate:1 1 udp 1 10.0.0.2 ${port}` } });
 const listOf = (value: unknown) => (Array.isArray(value) ? value.map(asRecord) : []);
 
-async function openRoom() {
-  const service = await openService();
+async function openRoom(options?: Parameters<typeof openService>[0]) {
+  const service = await openService(options);
   const console = service.browser();
   await console.post('/api/accounts', ruth);
   const { body: created } = await console.post('/api/guest-room', { action: 'create' });
@@ -137,6 +137,17 @@ test('guests who leave, are sent away or fall silent are gone; the room ends onl
   await host('close');
   expect(await poll()).toMatchObject({ error: 'This guest room has ended.', ended: true });
   expect((await anna.says('guest-poll', { cursor: 0 })).body.ended).toBe(true);
+});
+
+test('a computer whose clock is set ahead sends no guest away', async () => {
+  const { now } = Date;
+  const clock = vi.spyOn(Date, 'now');
+  onTestFinished(() => clock.mockRestore());
+  const { poll, join } = await openRoom({ now: undefined });
+  const anna = await join('Anna');
+  clock.mockImplementation(() => now() + 3_600_000);
+  expect((await poll()).guests).toMatchObject([{ name: 'Anna' }]);
+  expect((await anna.says('guest-poll', { cursor: 0 })).status).toBe(200);
 });
 
 test('many guests and signals come in pages, and one guest can’t fill the memory', async () => {
