@@ -29,7 +29,7 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
     const isArmed = link.status.get()?.armed === true;
     isExpected =
       state.get().outputWanted && !link.isSentAway && (isArmed || isExpected || link.armRefusal !== undefined);
-    const now = Date.now();
+    const now = performance.now();
     missing = new Map((link.status.get()?.missing ?? []).map((sentence) => [sentence, missing.get(sentence) ?? now]));
     if (!isExpected || isArmed) {
       clearTimeout(patience);
@@ -61,7 +61,7 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       const isOff = isCompanionOutputReady(status);
       return isOff ? [{ sentence: 'DMX output is off', tone: 'warn', place: { workspace: 'lighting' } }] : [];
     }
-    const lost = [...missing].filter(([, since]) => Date.now() - since >= RETURN_MS).map(([sentence]) => sentence);
+    const lost = [...missing].filter(([, since]) => performance.now() - since >= RETURN_MS).map(([sentence]) => sentence);
     const ways = new Set([...status.routes, ...usbPatchesOf(status.usb)].map(({ universe }) => universe));
     const dark = [
       ...lost.map((sentence): Trouble => ({ sentence, tone: 'error', place })),

@@ -52,7 +52,7 @@ export class CompanionArmController {
     if (!wanted) this.off();
   }
 
-  tick(ready: boolean, armed: boolean, now = Date.now()): void {
+  tick(ready: boolean, armed: boolean, now = performance.now()): void {
     if (armed) this.#attempts = 0;
     if (armed || !ready) this.#awaitingStatus = false;
     else if (this.#isOn && !this.busy && !this.#awaitingStatus && !this.#refusal && now >= this.#nextAttempt) {
