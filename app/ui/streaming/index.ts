@@ -120,10 +120,7 @@ export const streaming: Area = {
     troublesIn('stream', streamTroubles),
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderClient)),
     (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderClient)),
-    (shell, _, engines) => {
-      void tellOfLostStream(shell, engines.get(encoderClient));
-      return () => {};
-    },
+    (shell, _, engines) => tellOfLostStream(shell, engines.get(encoderClient)),
     attendHost,
     (_shell, _services, engines) => {
       const accounts = engines.get(platformAccounts);

@@ -13,6 +13,8 @@ const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
 
+const LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
+
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
 async function readiness(encoder: Pick<EncoderClient, 'status'>): Promise<Partial<StreamingState>> {
@@ -46,8 +48,9 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
     asking = false;
     if (!stop) return;
     // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.
-    const isBack = found.encoderReady && !shell.state.streaming.encoderReady;
-    shell.run(changeStreaming, { ...found, ...(isBack && { lastError: '' }) });
+    const { encoderReady, lastError } = shell.state.streaming;
+    const isSolved = found.encoderReady && !encoderReady && lastError !== LOST;
+    shell.run(changeStreaming, { ...found, ...(isSolved && { lastError: '' }) });
   }
 
   function restart(reason: string | undefined): void {
@@ -64,18 +67,42 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
 }
 
 /**
- * A console that is loaded again in the middle of a service sends nothing any more, and only the encoder still knows:
- * for half a minute it waits for more.
+ * A console that is loaded again in the middle of a service sends nothing any more. Its window has noted that it did,
+ * until the stream is stopped or runs again. A new window learns it from the encoder, which waits half a minute for more.
  */
-export async function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient, 'transport'>): Promise<void> {
-  const outputs = await askOutputs(transport);
-  const { live, starting } = shell.state.streaming;
-  if (!outputs?.some(({ running }) => running) || live || starting) return;
-  const status = 'The stream ended with the console’s last page. Press Go Live to go on.';
-  // An encoder that is found later is news, and would solve the error.
-  shell.run(changeStreaming, { status, lastError: status, encoderReady: true });
-  shell.say(status);
+export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient, 'transport'>): () => void {
+  const key = `corvellan-stream-of-window:${shell.account.id}`;
+  const notes = notesOfWindow();
+  const tell = () => {
+    const { live, starting } = shell.state.streaming;
+    if (live || starting) return;
+    shell.run(changeStreaming, { status: LOST, lastError: LOST });
+    shell.say(LOST);
+  };
+  if (notes?.getItem(key)) tell();
+  else void askOutputs(transport).then((outputs) => outputs?.some(({ running }) => running) && tell());
+
+  const end = shell.watch(isSendingOrLost, (isNoted) => {
+    if (isNoted) notes?.setItem(key, 'on air');
+    else notes?.removeItem(key);
+  });
+  return () => {
+    end();
+    notes?.removeItem(key);
+  };
 }
+
+/** Nothing where the browser keeps none. */
+function notesOfWindow(): Storage | undefined {
+  try {
+    return sessionStorage;
+  } catch {
+    return undefined;
+  }
+}
+
+const isSendingOrLost = ({ streaming: { live, starting, lastError } }: State): boolean =>
+  live || starting || lastError === LOST;
 
 /**
  * Adds and drops destinations of the running stream as they are edited: one that is taken off air at once, whatever is

@@ -8,7 +8,7 @@ import { changeStreaming, updateStreamingSettings } from '../operations/change-s
 import { updateDestination } from '../operations/destinations.ts';
 import { Broadcaster } from './broadcaster.ts';
 import type { EncoderClient } from './encoder/encoder-client.ts';
-import { followDestinationsWhileLive, pollEncoderReadiness } from './encoder-watch.ts';
+import { followDestinationsWhileLive, pollEncoderReadiness, tellOfLostStream } from './encoder-watch.ts';
 import { StreamControl } from './stream-control.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -267,4 +267,28 @@ describe('readiness', () => {
     await pass(20_000);
     expect(status).toHaveBeenCalledTimes(3);
   });
+});
+
+test('a lost stream is told of after each crash of the page, also without an encoder, until it is stopped', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const load = async () => {
+    const page = open();
+    tellOfLostStream(page.shell, { transport: () => Promise.reject(new Error('No encoder')) });
+    onTestFinished(pollEncoderReadiness(page.shell, page.encoder));
+    await pass(10_000);
+    return page;
+  };
+  await (await load()).control.goLive();
+  const lost = expect.stringContaining('The stream ended with the console’s last page');
+  expect((await load()).streaming().lastError).toEqual(lost);
+  const { streaming, control } = await load();
+  expect(streaming().lastError).toEqual(lost);
+  await control.stopAll();
+  expect((await load()).streaming().lastError).toBe('');
 });
