@@ -214,12 +214,12 @@ export class CompanionLink {
     if (text) this.#tell({ type: 'companion-refuses', text });
   }
 
-  /** Nobody may be looking at the lights' tab: the companion is looked for at once, as at the start. */
+  /** Nobody may be looking at the lights' tab: the companion is looked for at once, until it is back. */
   #lose(loss: string): void {
     this.#tell({ type: 'companion-lost' });
     this.drop(true);
     this.state.change({ message: loss });
-    this.#searchesLeft = FIRST_SEARCHES;
+    this.#searchesLeft = Number.POSITIVE_INFINITY;
     this.#searchSoon();
   }
 

@@ -61,7 +61,9 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       const isOff = isCompanionOutputReady(status);
       return isOff ? [{ sentence: 'DMX output is off', tone: 'warn', place: { workspace: 'lighting' } }] : [];
     }
-    const lost = [...missing].filter(([, since]) => performance.now() - since >= RETURN_MS).map(([sentence]) => sentence);
+    const lost = [...missing]
+      .filter(([, since]) => performance.now() - since >= RETURN_MS)
+      .map(([sentence]) => sentence);
     const ways = new Set([...status.routes, ...usbPatchesOf(status.usb)].map(({ universe }) => universe));
     const dark = [
       ...lost.map((sentence): Trouble => ({ sentence, tone: 'error', place })),
