@@ -50,6 +50,7 @@ import { MultitrackRecorder } from './sound/multitrack-recorder.ts';
 import { multitrackRequests } from './sound/multitrack-requests.ts';
 import { Vst3Manager } from './sound/vst3/vst3-manager.ts';
 import { vst3Requests } from './sound/vst3/vst3-requests.ts';
+import { askBeforeClosing } from './windows/ask-before-closing.ts';
 import { ConsolePage } from './windows/console-page.ts';
 import { hideOnClose } from './windows/hide-on-close.ts';
 import { menuCommands } from './windows/menu-commands.ts';
@@ -104,6 +105,11 @@ platform.onChildCreated((child, request) => {
   const kind = known.add(child, request);
   if (kind === 'output' || kind === 'console') reviveOnCrash(child);
   if (kind === 'output') void reviveWhenBlank(child, request.url);
+  if (kind !== 'console') return;
+  askBeforeClosing(child, {
+    isInUse: () => page.window === child && !ending.isCommitted,
+    mayClose: async () => (await page.ask('may-close')) !== false,
+  });
 });
 const mainWindow = await platform.openMainWindow({
   width: 1440,

@@ -59,6 +59,8 @@ export type ModuleRequest = Loose & { readonly op: string };
 export type PageAnswers = {
   /** True only when nothing is busy and the project was saved. */
   'prepare-update'(): boolean | Promise<boolean>;
+  /** Whether the console's window may close now. Asks the operator while it would end something. */
+  'may-close'(): Promise<boolean>;
   /** Stops the song engine, the recorder and its playback. */
   'stop-multitrack'(): void | Promise<void>;
   /** Stops the local recording, and tells within seconds whether its file is complete. */

@@ -1,5 +1,5 @@
 import { isScreenKey } from '../../../shared/output-windows.ts';
-import { endsWithConsole } from '../../entrance/model/ends-with-console.ts';
+import { endsWithConsole, endsWithWindow } from '../../entrance/model/ends-with-console.ts';
 import { confirmStep } from '../../kit/index.ts';
 import { OutputPages } from '../../outputs/engine/output-pages.ts';
 import { openedProduction } from '../../shell/engine/production.ts';
@@ -13,6 +13,8 @@ async function openOutputs(): Promise<readonly string[]> {
   return [...open.keys()];
 }
 
+const sentence = (ending: readonly string[]) => `This ends ${new Intl.ListFormat('en-GB').format(ending)}.`;
+
 type Way = { readonly title: string; readonly yes: string; readonly until: string };
 
 /** It ends a service for everybody, and is two presses away: while one runs, the operator is asked. */
@@ -20,7 +22,7 @@ async function mayEndConsole(state: State, { title, yes, until }: Way): Promise<
   const outputs = await openOutputs();
   const ending = [...endsWithConsole(state), ...(outputs.some(isScreenKey) ? ['the feeds of Screens'] : [])];
   const text = [
-    ending.length > 0 && `This ends ${new Intl.ListFormat('en-GB').format(ending)}.`,
+    ending.length > 0 && sentence(ending),
     !outputs.every(isScreenKey) && `The outputs keep their picture, and nobody can change it until ${until}.`,
   ].filter(Boolean);
   return text.length === 0 || confirmStep({ title, text: text.join(' '), yes, tone: 'warn' });
@@ -31,6 +33,21 @@ export const maySignOut = (state: State): Promise<boolean> =>
     title: 'Sign out during the service?',
     yes: 'Sign Out',
     until: 'the next person signs in',
+  });
+
+/** For the window of "Pop Out", when it is about to close: the main one then goes on with the service. */
+async function mayClose(state: State): Promise<boolean> {
+  const ending = endsWithWindow(state);
+  if (ending.length === 0) return true;
+  const text = `${sentence(ending)} All else goes on in the main window.`;
+  return confirmStep({ title: 'Close this console during the service?', text, yes: 'Close', tone: 'warn' });
+}
+
+/** Answers the host until the returned function is called. */
+export const askBeforeClosing = ({ bridge }: Pick<Services, 'bridge'>) =>
+  bridge?.answer('may-close', async () => {
+    const production = openedProduction.get();
+    return !production || mayClose(production.shell.state);
   });
 
 /**

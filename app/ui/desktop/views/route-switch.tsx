@@ -9,7 +9,7 @@ import { useServices } from '../../shell/views/use-services.ts';
 import { WorkspaceShell } from '../../shell/views/workspace-shell.tsx';
 import type { State } from '../../state.ts';
 import { chosenRoute } from '../model/route.ts';
-import { askBeforeLeaving, maySignOut } from './may-end-console.ts';
+import { askBeforeClosing, askBeforeLeaving, maySignOut } from './may-end-console.ts';
 
 const asked = (signOut: () => Promise<void>) => async (state: State) => {
   if (await maySignOut(state)) await signOut();
@@ -21,6 +21,7 @@ export function RouteSwitch() {
   const [route] = useState(() => chosenRoute(window.location));
   const services = useServices();
   useEffect(() => askBeforeLeaving(services), [services]);
+  useEffect(() => askBeforeClosing(services), [services]);
   const production = { areas, services, initial: initialState };
 
   if (route === 'admin') {
