@@ -15,6 +15,8 @@ export function outputResolution(setting: string): Size {
   return setting === '4k' ? { width: 2 * whole.width, height: 2 * whole.height } : whole;
 }
 
+type FindOverlay = (shown: ProgramState) => Overlay | undefined;
+
 type Master = { readonly painter: MasterPainter; readonly canvas: HTMLCanvasElement };
 
 /** Paints an output into a canvas, a frame with each call, and plays for itself what moves in it. The stream is one. */
@@ -35,9 +37,10 @@ export class ProgramPainter {
     void loadFaces();
   }
 
-  /** Never waits: until the next picture is whole, the last one stays. */
-  drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number, overlay?: Overlay): void {
+  /** Never waits: until the next picture is whole, the last one stays. `over`: what lies over the one that is shown. */
+  drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number, over?: FindOverlay): void {
     const { program, picture, coming } = this.#changeover.at(output, now);
+    const overlay = over?.(program);
     this.#held.hold([...picture, ...coming], context.canvas.width / whole.width);
     const { width, height } = context.canvas;
     if (needsMasterPass(program.masterEffects)) this.#master ??= this.#openMaster();

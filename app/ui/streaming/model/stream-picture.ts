@@ -32,6 +32,14 @@ export const streamPicture = steady((state: Streaming, cameraId: string | undefi
   return cameraId === undefined ? output : cameraPicture(output, state.streaming.settings, cameraId);
 });
 
+const CAMERA = 'stream-camera';
+
+export const isDirectCamera = ({ cue }: ProgramState): boolean => cue.id === CAMERA;
+
+/** Whether a song or a passage stands in the picture. Nobody could read others over it. */
+export const hasWords = (shown: ProgramState): boolean =>
+  ['song', 'bible'].includes(shown.cue.type) && !shown.streamClean && !shown.graphicsCleared && !isDirectCamera(shown);
+
 /** The direct camera is one more layer to the painter, so it is graded and cut out as every other camera is. */
 function cameraPicture(output: ProgramState, settings: StreamingSettings, deviceId: string): ProgramState {
   const { cameraGrade, cameraLut, cameraRemoval } = settings;
@@ -39,7 +47,7 @@ function cameraPicture(output: ProgramState, settings: StreamingSettings, device
   const camera: CompositeLayer = {
     ...layerKindDefaults.background,
     ...standingBackground,
-    id: 'stream-camera',
+    id: CAMERA,
     motion: 'none',
     effect: 'none',
     scale: 100,

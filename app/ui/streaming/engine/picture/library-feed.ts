@@ -7,7 +7,6 @@ import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
 import { songHeading } from '../../../queue/model/song-heading.ts';
 import { cueDisplayLines } from '../../../queue/model/song-lines.ts';
 import type { State } from '../../../state.ts';
-import { streamOutput, streamOutputChannel } from '../../model/stream-picture.ts';
 
 /** The words on Program, as they are laid over the stream. */
 export type LibraryFeed = {
@@ -20,14 +19,9 @@ export type LibraryFeed = {
   readonly uppercase: boolean;
 };
 
-/** A stream that follows Program has its words in the picture already. */
-const readsProgram = (state: State): boolean => !streamOutputChannel(state).content && !streamOutput(state).streamClean;
-
-/** `isCamera`: the direct camera is sent in place of the stream's own picture. */
-export const libraryFeed = steady((state: State, isCamera: boolean): LibraryFeed | undefined => {
+export const libraryFeed = steady((state: State): LibraryFeed | undefined => {
   const { streaming, program } = state;
   if (!streaming.settings.receiveLibraryFeed || program.blackout || program.graphicsCleared) return undefined;
-  if (!isCamera && readsProgram(state)) return undefined;
   const cue = programPage(program);
   if (cue.type !== 'song' && cue.type !== 'bible') return undefined;
   const { bold, italic, uppercase } = program.textFormat;

@@ -94,6 +94,18 @@ test('a direct camera stays until the next one has a picture', async () => {
   expect([...seen].filter((one) => one !== '1001' && one !== '0011')).toEqual([]);
 });
 
+test('the words on Program come with the camera, and are never laid over other words', async () => {
+  plugInCameras();
+  const { shell, corner, showsFeed } = open();
+  shell.run(updateStreamingSettings, { receiveLibraryFeed: true, cameraDeviceId: 'blue' });
+  const tooEarly = new Set<boolean>();
+  const looking = setInterval(() => corner() !== '0011' && tooEarly.add(showsFeed()), 20);
+  shell.run(setStreamingProgramSource, DIRECT_CAMERA);
+  await expect.poll(() => corner() === '0011' && showsFeed()).toBe(true);
+  clearInterval(looking);
+  expect([...tooEarly]).toEqual([false]);
+});
+
 test('a moving background goes on in a window that gets no frames', async () => {
   const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
   onTestFinished(() => frames.mockRestore());

@@ -1,11 +1,12 @@
 import { clamp } from '../../../../shared/clamp.ts';
 import { shaderPicturesOf } from '../../../program/media/shader-pictures.ts';
+import type { ProgramState } from '../../../program/model/program-state.ts';
 import type { Overlay } from '../../../program/paint/picture-painter.ts';
 import { outputResolution, ProgramPainter } from '../../../program/paint/program-painter.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { parseGuestDeviceId } from '../../model/guests.ts';
-import { directCamera, streamOutput, streamPicture } from '../../model/stream-picture.ts';
+import { directCamera, hasWords, isDirectCamera, streamOutput, streamPicture } from '../../model/stream-picture.ts';
 import { isOnAir } from '../../model/streaming-state.ts';
 import { guestHost } from '../guests/guest-host.ts';
 import { type GuestRoomSight, noGuestRoom } from '../guests/guest-room-sight.ts';
@@ -80,20 +81,20 @@ export class StreamPixelSurface implements Engine {
     const now = Date.now();
     this.#camera.follow(directCamera(state) ?? '');
     const cameraId = this.#camera.next();
-    const overlay = this.#overlay(now, cameraId !== undefined);
+    const overlay = (shown: ProgramState) => this.#overlay(now, shown);
     this.#painter?.drawProgramOutput(context, streamPicture(state, cameraId), now, overlay);
     shaderPicturesOf(window).keepPace(now, frameMs);
     for (const watcher of [...this.#watchers]) watcher(this.canvas);
   }
 
-  /** The guests, and the words over them. */
-  #overlay(now: number, isCamera: boolean): Overlay | undefined {
+  /** The guests, and the words over them. `shown` may still be the picture from before: the next one is on its way. */
+  #overlay(now: number, shown: ProgramState): Overlay | undefined {
     const { state } = this.#shell;
     const { blackout, programBackground } = streamOutput(state);
-    const behind = isCamera ? undefined : parseGuestDeviceId(programBackground?.deviceId);
+    const behind = isDirectCamera(shown) ? undefined : parseGuestDeviceId(programBackground?.deviceId);
     const { calls, layout } = this.#guests();
     const guests = guestStage(calls).filter(({ id }) => id !== behind);
-    const feed = libraryFeed(state, isCamera);
+    const feed = hasWords(shown) ? undefined : libraryFeed(state);
     if (blackout || (!feed && guests.length === 0)) return undefined;
     return {
       content: [feed, guests.length > 0 && now],
