@@ -1,6 +1,7 @@
 import { clamp } from '../clamp.ts';
 import { discreteAttribute, isColorAttribute, isManualChannelAttribute } from './attributes.ts';
 import { fixtureGroupLevel, type GroupLevels } from './fixtures.ts';
+import { profileHasAttribute } from './profiles.ts';
 import type { Levels, Rig, RiggedLight } from './rig.ts';
 import { SLOTS } from './show.ts';
 
@@ -16,12 +17,13 @@ const NO_CELL = -1;
 function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
   const offset = (slot: number): number => fixture.address + slot - 2;
   const cellOf = (attribute: string): number => cells.get(attribute) ?? NO_CELL;
-  const named = fixture.groupIntensityAttribute;
+  const dimmed =
+    fixture.groupIntensityAttribute ?? (profileHasAttribute(profile, 'intensity') ? 'intensity' : undefined);
   for (const { slot, value } of profile.fixedSlots ?? []) bytes[offset(slot)] = value;
   return {
     fixture,
     bytes,
-    groupCell: cellOf(named ?? 'intensity'),
+    groupCell: cellOf(dimmed ?? 'intensity'),
     virtualCell: profile.virtualIntensity ? cellOf('intensity') : NO_CELL,
     channels: profile.channels.map(({ attribute, coarse, fine, min = 0, max = 1 }) => ({
       cell: cellOf(attribute),
@@ -30,8 +32,8 @@ function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
       min,
       max,
       inverted: Boolean((attribute === 'pan' && fixture.invertPan) || (attribute === 'tilt' && fixture.invertTilt)),
-      // Of manual channels each may be the dimmer, until one is named: then the others may be its pan or its colours.
-      dimmer: attribute === 'intensity' || (isManualChannelAttribute(attribute) && attribute === (named ?? attribute)),
+      // Of manual channels each may be the dimmer, until it is known: the others may be its gobos, its pan or its colours.
+      dimmer: attribute === 'intensity' || (isManualChannelAttribute(attribute) && attribute === (dimmed ?? attribute)),
       manual: isManualChannelAttribute(attribute),
       color: isColorAttribute(attribute),
     })),

@@ -77,6 +77,18 @@ describe('the bytes', () => {
     expect(slots(7, 8)).toEqual([0, 0]);
   });
 
+  test.each([
+    ['a dimmer', { attribute: 'intensity', coarse: 1, home: 0 }],
+    ['colours alone', { attribute: 'red', coarse: 1, home: 1 }],
+  ] as const)('a gobo on a plain fader stays as it is under the masters, beside %s', (_, first) => {
+    const gobo = { attribute: 'channel1', coarse: 2, home: 0 } as const;
+    const virtualIntensity = first.attribute === 'red';
+    const spot = { id: 'spot', name: 'Spot', footprint: 2, virtualIntensity, channels: [first, gobo] };
+    const { send, slots } = play(showWith({ profiles: [spot], fixtures: [light('s', 'spot', 1)] }));
+    send(program({ s: { intensity: 1, channel1: 200 / 255 } }), { type: 'master', value: 0.5 });
+    expect(slots(1, 2)).toEqual([128, 200]);
+  });
+
   test('out of a blackout the lights rise for half a second', () => {
     const { send, pass, slots } = play(showWith());
     send(program(look), { type: 'blackout', value: true });

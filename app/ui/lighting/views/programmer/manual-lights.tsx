@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { isManualChannelAttribute } from '../../../../shared/lighting/attributes.ts';
 import type { PatchedLight } from '../../../../shared/lighting/fixtures.ts';
+import { profileHasAttribute } from '../../../../shared/lighting/profiles.ts';
 import { Button, Choice, Grid, Notice } from '../../../kit/index.ts';
 import { restoreMissingChannels, setGroupDimmerChannel } from '../../engine/programmer-edits.ts';
 import { isManualProfile } from '../../model/manual-lights.ts';
@@ -53,7 +54,7 @@ const GroupDimmer = memo(({ fixture, profile }: PatchedLight) => {
       label={`Group dimmer for ${fixture.name}`}
       aria-label={`${fixture.name} group dimmer channel`}
       of={[
-        [undefined, 'Choose the light’s dimmer channel…'],
+        [undefined, profileHasAttribute(profile, 'intensity') ? 'Intensity' : 'Choose the light’s dimmer channel…'],
         ...channels.map(
           ({ attribute, coarse }) =>
             [attribute, `CH ${coarse} / ${profile.faders?.[attribute]?.label ?? 'manual channel'}`] as const,
