@@ -43,6 +43,10 @@ export function fillFollowTimes(list: LightingCueList): LightingCueList {
   return { ...list, cues };
 }
 
+/** From end to end: a song's timeline, and no list that waits for GO somewhere. */
+export const runsByItself = ({ cues }: LightingCueList): boolean =>
+  cues.length > 0 && cues.every(({ followMs }) => followMs !== null);
+
 export function layoutCueTimeline(list: LightingCueList): CueTimelineEntry[] {
   let end = 0;
   return list.cues.map((cue, index) => {

@@ -2,7 +2,7 @@ import { clamp } from '../clamp.ts';
 import { sameContent } from '../keep.ts';
 import { refuseUnless } from '../refusal.ts';
 import type { LightingCue, LightingCueList } from './collections.ts';
-import { cueDurationMs, cueLabel, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
+import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
 import { type Places, placesAfterEdit, wantedCue } from './places.ts';
@@ -16,11 +16,9 @@ const NEVER = Number.POSITIVE_INFINITY;
 /** Twice round the longest list. Whatever a stall left beyond that is caught up at the next tick. */
 const MOST_FOLLOWS = 2 * 512 + 1;
 
-/** The length of a list that runs by itself from end to end; nothing for one that waits for GO somewhere. */
-function cycleMs({ cues }: LightingCueList): number | undefined {
-  const selfRunning = cues.length > 0 && cues.every(({ followMs }) => followMs !== null);
-  return selfRunning ? cues.reduce((sum, cue) => sum + cueDurationMs(cue), 0) : undefined;
-}
+/** Only of a list that runs by itself. */
+const cycleMs = (list: LightingCueList): number | undefined =>
+  runsByItself(list) ? list.cues.reduce((sum, cue) => sum + cueDurationMs(cue), 0) : undefined;
 
 /** From a cue's GO to the next cue. */
 const untilNextMs = ({ delayMs, fadeMs, followMs }: LightingCue): number => delayMs + fadeMs + (followMs ?? NEVER);

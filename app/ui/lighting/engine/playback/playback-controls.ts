@@ -13,6 +13,7 @@ import {
   validatePlaybackForms,
 } from '../../model/playback/forms.ts';
 import type { MidiAction } from '../../model/playback/midi-mappings.ts';
+import { nextCue } from '../../model/playback/next-cue.ts';
 import { TapTempo } from '../../model/playback/tap-tempo.ts';
 import { MarkerFollower } from '../../model/timecode/chase-policy.ts';
 import { type LightingConsole, lightingConsole } from '../lighting-console.ts';
@@ -58,7 +59,8 @@ export class PlaybackControls implements Engine {
     if (kind === 'master') desk.setMaster(value);
     else if (kind === 'speed') send({ type: 'speed', value: value * FASTEST_SPEED });
     else if (kind === 'blackout' || kind === 'restore') desk.setBlackout(kind === 'blackout');
-    else if (kind === 'go' || kind === 'back') send({ type: 'cue', listId: this.forms.get().listId, operation: kind });
+    else if (kind === 'go') send({ type: 'cue', listId: this.#listOfGo(), operation: kind });
+    else if (kind === 'back') send({ type: 'cue', listId: this.forms.get().listId, operation: kind });
     else if (kind === 'tap') this.#tap();
     else if (kind === 'effect') send({ type: 'effect', id: target, active: !this.#isRunning(target) });
     else if (kind === 'scene') send({ type: 'scene', id: target });
@@ -67,6 +69,12 @@ export class PlaybackControls implements Engine {
 
   close(): void {
     for (const end of this.#endings) end();
+  }
+
+  /** Without a next cue the chosen list is asked all the same, and the engine says why nothing comes. */
+  #listOfGo(): string {
+    const { listId } = this.forms.get();
+    return nextCue(this.#desk.show, this.#desk.engine.snapshot.get()?.playback, listId)?.list.id ?? listId;
   }
 
   #isRunning(effectId: string): boolean {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
-import { scene } from '../../../../shared/lighting/testing/shows.ts';
+import { cue, scene } from '../../../../shared/lighting/testing/shows.ts';
 import { checkedShow } from '../../../../shared/lighting/validate-show.ts';
 import { smallRig } from '../../testing/rig.ts';
 import { planGuidedSetup, readSetupDraft } from '../guided-setup.ts';
@@ -8,6 +8,7 @@ import { appendClip, cueOfScene, nextWholeCueNumber } from './cue-edits.ts';
 import { deleteEffect, newEffect } from './effect-edits.ts';
 import { fittedForms, readPlaybackForms } from './forms.ts';
 import { MidiActionRouter, withMidiMapping } from './midi-mappings.ts';
+import { nextCue } from './next-cue.ts';
 import { deletePalette, linkPalette } from './palette-edits.ts';
 import { runOfflineShowChecks } from './show-checks.ts';
 import { TapTempo } from './tap-tempo.ts';
@@ -23,6 +24,44 @@ test.each([
   const verse = scene('verse', {});
   const cues = numbers.map((number) => cueOfScene(verse, `cue-${number}`, number));
   expect([nextWholeCueNumber(cues), appendClip(cues, verse, 'new').at(-1)?.number]).toEqual([inList, inTimeline]);
+});
+
+test.each<[string, chosen: string, places: [string, number][], next: string | undefined]>([
+  [
+    'within a song',
+    'song',
+    [
+      ['service', 0],
+      ['song', 0],
+    ],
+    'song 2',
+  ],
+  [
+    'after a song, the service',
+    'song',
+    [
+      ['service', 0],
+      ['song', 1],
+    ],
+    'service 2',
+  ],
+  ['after a song alone', 'song', [['song', 1]], undefined],
+  [
+    'after the service, no song that was broken off',
+    'service',
+    [
+      ['song', 0],
+      ['service', 1],
+    ],
+    undefined,
+  ],
+])('GO plays on %s', (_, chosen, places, next) => {
+  const listOf = (id: string, followMs: number | null) => ({
+    ...{ id, name: id, tracking: false },
+    cues: [1, 2].map((number) => cue(number, id, { name: `${id} ${number}`, followMs })),
+  });
+  const cueLists = [listOf('service', null), listOf('song', 1000)];
+  expect(nextCue({ cueLists }, { places }, chosen)?.cue.name).toBe(next);
 });
 
 test.each([

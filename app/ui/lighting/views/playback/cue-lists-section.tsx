@@ -68,7 +68,7 @@ function Transport() {
         value={list?.id ?? ''}
         onValue={(listId) => controls.forms.change({ listId })}
       />
-      <p className={css.reading}>Next: {next?.name ?? 'End'}</p>
+      <p className={css.reading}>Next: {next ?? 'End'}</p>
       <Row>
         <Button {...control('back')} size="large" disabled={!enabled || !list?.cues.length}>
           Back

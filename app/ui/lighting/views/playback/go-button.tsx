@@ -5,7 +5,7 @@ import { useChosenList, useControls, useEngineEnabled } from './use-playback.ts'
 /** What GO will do: the next cue of the list that is chosen in Cue Lists. */
 export function NextCue() {
   const { list, next } = useChosenList();
-  const name = next?.name ?? 'End';
+  const name = next ?? 'End';
   return (
     <p className={css.next} title={list && name}>
       {list && (
@@ -26,7 +26,7 @@ export function GoButton() {
     <Button
       size="large"
       tone="primary"
-      title={list ? `${list.name} / Next: ${next?.name ?? 'End'}` : 'Choose a list in Cue Lists'}
+      title={list ? `${list.name} / Next: ${next ?? 'End'}` : 'Choose a list in Cue Lists'}
       data-midi-learn="true"
       data-midi-id="lighting-go"
       disabled={!enabled || !next}

@@ -1,9 +1,10 @@
 import { useSyncExternalStore } from 'react';
-import { placeOf } from '../../../../shared/lighting/places.ts';
+import { cueLabel } from '../../../../shared/lighting/cue-timeline.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { type PlaybackControls, playbackControls } from '../../engine/playback/playback-controls.ts';
 import type { LightingPlaybackControlsSection as Forms } from '../../model/playback/forms.ts';
-import { useDesk, useReport } from '../use-desk.ts';
+import { nextCue } from '../../model/playback/next-cue.ts';
+import { useDesk, useReport, useShow } from '../use-desk.ts';
 
 export const useControls = (): PlaybackControls => useEngine(playbackControls);
 
@@ -14,11 +15,15 @@ export function useForm<Field extends keyof Forms>(field: Field): Forms[Field] {
 
 export const useEngineEnabled = (): boolean => useDesk(({ engineEnabled }) => engineEnabled);
 
-/** The list that GO plays on. Its active cue is -1 while the engine plays something else. */
+/** The list that was chosen, and what GO plays. Its active cue is -1 while the engine plays something else. */
 export function useChosenList() {
   const listId = useForm('listId');
-  const list = useDesk(({ show }) => show.cueLists.find(({ id }) => id === listId));
+  const show = useShow();
+  const list = show.cueLists.find(({ id }) => id === listId);
   const active = useReport((report) => (report?.listId === listId ? report.cueIndex : -1));
-  const place = useReport((report) => placeOf(report?.playback, listId));
-  return { list, active, next: list?.cues[place + 1] };
+  const next = useReport((report) => {
+    const found = nextCue(show, report?.playback, listId);
+    return found && (found.list === list ? found.cue.name : cueLabel(found.list, found.cue));
+  });
+  return { list, active, next };
 }
