@@ -1,5 +1,5 @@
 import { Refusal, refuseUnless } from '../refusal.ts';
-import { type FixtureProfile, profileHasAttribute } from './profiles.ts';
+import { type FixtureProfile, hasNamedChoices, profileHasAttribute } from './profiles.ts';
 import { type PatchedFixture, type ShowPatch, SLOTS } from './show.ts';
 
 export type PatchedLight = { readonly fixture: PatchedFixture; readonly profile: FixtureProfile };
@@ -60,7 +60,7 @@ export function fixtureGroupLevel(fixture: Pick<PatchedFixture, 'group' | 'group
 /** The patched lights with named choices. With one of them, the show is played in simulation only. */
 export function lightsWithNamedChoices(show: ShowPatch): readonly PatchedFixture[] {
   return patchedLights(show)
-    .filter(({ profile: { discreteSlots = [] } }) => discreteSlots.length > 0)
+    .filter(({ profile }) => hasNamedChoices(profile))
     .map(({ fixture }) => fixture);
 }
 

@@ -43,6 +43,9 @@ export function profileHasAttribute(profile: FixtureProfile, attribute: unknown)
   );
 }
 
+/** With a light of such a profile, the show is played in simulation only. */
+export const hasNamedChoices = ({ discreteSlots = [] }: FixtureProfile): boolean => discreteSlots.length > 0;
+
 export const needsVirtualIntensity = (channels: readonly ProfileChannel[]): boolean =>
   channels.every(({ attribute }) => attribute !== 'intensity') &&
   channels.some(({ attribute }) => isColorAttribute(attribute));

@@ -1,3 +1,4 @@
+import { hasNamedChoices } from '../../../../shared/lighting/profiles.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
 import {
   Button,
@@ -15,6 +16,7 @@ import {
 import { patchSingleFixture } from '../../engine/patch-edits.ts';
 import { listedName } from '../../model/profile-list.ts';
 import { changeFixture, LONGEST_NAME } from '../../model/show-edits.ts';
+import { SimulationOnlyNotice } from '../named-static-choices.tsx';
 import { useConsole, useDesk, useSelectedLights, useWorkspace } from '../use-desk.ts';
 import { GuidedFixtureSetup } from './guided-fixture-setup.tsx';
 import css from './patch.module.css';
@@ -38,6 +40,7 @@ export function PatchSection() {
 function SingleFixturePatch() {
   const desk = useConsole();
   const profiles = useDesk(({ show }) => show.profiles);
+  const profileId = useWorkspace('profileId');
   return (
     <Disclosure title="Advanced single-fixture patch">
       <Column gap={8}>
@@ -58,7 +61,7 @@ function SingleFixturePatch() {
             grow
             label="Profile"
             of={profiles.map((profile) => [profile.id, listedName(profile, profiles)] as const)}
-            value={useWorkspace('profileId')}
+            value={profileId}
             missing="Missing profile"
             onValue={(profileId) => desk.setWorkspace({ profileId })}
           />
@@ -71,6 +74,7 @@ function SingleFixturePatch() {
             onValue={(typed) => desk.setWorkspace({ universe: Math.round(typed) })}
           />
         </Row>
+        {profiles.some((profile) => profile.id === profileId && hasNamedChoices(profile)) && <SimulationOnlyNotice />}
         <Button onClick={() => patchSingleFixture(desk)}>Auto-patch fixture</Button>
       </Column>
     </Disclosure>

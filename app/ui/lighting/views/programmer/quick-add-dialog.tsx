@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type PatchedLight, patchedLights, showGroups } from '../../../../shared/lighting/fixtures.ts';
+import { hasNamedChoices } from '../../../../shared/lighting/profiles.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 import { Choice, Notice, NumberField, Row, TextField } from '../../../kit/index.ts';
@@ -18,6 +19,7 @@ import { planQuickAddBatch } from '../../model/quick-add.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { FormDialog } from '../dialogs/form-dialog.tsx';
 import css from '../lighting.module.css';
+import { SimulationOnlyNotice } from '../named-static-choices.tsx';
 import { useConsole, useShow } from '../use-desk.ts';
 import { useQuickAddTemplates } from './use-quick-add-templates.ts';
 
@@ -250,6 +252,7 @@ export function QuickAddDialog({ onClose }: { readonly onClose: () => void }) {
         {isNew && `${lightCount} light(s), ${count} channels each, placed consecutively. `}
         Overlaps and the whole batch are checked before saving.
       </p>
+      {preset && hasNamedChoices(preset.profile) && <SimulationOnlyNotice />}
       {errors.map((text) => (
         <Notice key={text} tone="error">
           {text}
