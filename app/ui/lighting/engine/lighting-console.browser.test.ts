@@ -5,6 +5,7 @@ import { validateRemoteState } from '../../../shared/remote-state.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
+import { changeCueList } from '../model/playback/cue-edits.ts';
 import { changeFixture, changeScene } from '../model/show-edits.ts';
 import { autoOutputKey, setupDraftKey } from '../model/storage-keys.ts';
 import { openLightingConsole, SHOW_KEY, storeWith } from '../testing/console.ts';
@@ -247,8 +248,22 @@ describe('a remote', () => {
     expect(scope.view()).toMatchObject({
       enabled: true,
       program: 'Sermon',
-      channels: [{}, { value: 0.5, detail: 'DMX 3' }, {}],
+      channels: [{}, {}, { value: 0.5, detail: 'DMX 3' }, {}],
     });
+    scope.execute({ type: 'light.channel', id: 'intensity', value: 1, expected: 'Wash' });
+    await soon(slots).toEqual([51, 0, 128, 0]);
+  });
+
+  test('starts a list that waits for GO, and leaves it waiting', async () => {
+    const { scope, desk } = await remote();
+    const [song] = desk.show.cueLists;
+    const cues = song?.cues.map((cue) => ({ ...cue, followMs: null })) ?? [];
+    desk.saveLightingLibrary(changeCueList(desk.show, 'song', { cues }));
+    scope.execute({ type: 'light.timeline.play', id: 'song' });
+    await soon(() => desk.engine.snapshot.get()?.activeScene).toContain('1: ');
+    scope.execute({ type: 'light.timeline.seek', id: 'song', value: scope.view().items.at(-1)?.duration ?? 0 });
+    await soon(() => desk.engine.snapshot.get()?.activeScene).toContain('2: ');
+    expect(desk.show.cueLists[0]?.cues).toEqual(cues);
   });
 
   test('loops a running timeline without moving it', async () => {

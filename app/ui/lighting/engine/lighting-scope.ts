@@ -1,4 +1,6 @@
 import { remembered, steady } from '../../../shared/keep.ts';
+import type { LightingCueList } from '../../../shared/lighting/collections.ts';
+import { runsByItself, timelineEntryAt } from '../../../shared/lighting/cue-timeline.ts';
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { Engines } from '../../shell/engines.ts';
@@ -41,8 +43,12 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     refuseUnless(list.cues.length > 0, NO_TIMELINE);
     return list;
   };
-  const seek = (id: string, position: number, paused: boolean) => {
-    if (!desk.seekTimeline(id, position, paused)) throw new Refusal(desk.status.get().text);
+  /** The service's own list goes on waiting for GO: as a timeline it would run by itself from now on. */
+  const seek = (list: LightingCueList, position: number, paused: boolean) => {
+    if (!runsByItself(list)) {
+      const { index } = timelineEntryAt(list, position);
+      desk.sendPlayback({ type: 'cue', listId: list.id, operation: 'jump', index });
+    } else if (!desk.seekTimeline(list.id, position, paused)) throw new Refusal(desk.status.get().text);
   };
   const pause = (listId: string, value: boolean) => {
     refuseUnless(playback()?.listId === listId, 'Timeline changed; select the active timeline');
@@ -74,10 +80,11 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
       stillThere(desk.show.scenes, id, 'Scene is no longer available');
       desk.sendPlayback({ type: 'scene', id });
     },
-    'light.timeline.play': ({ id }) => seek(timeline(id).id, 0, false),
+    'light.timeline.play': ({ id }) => seek(timeline(id), 0, false),
     'light.timeline.seek'({ id, value }) {
-      refuseUnless(timeline(id).id === playback()?.listId, 'Timeline changed; start it before seeking');
-      seek(id, value, playback()?.paused ?? false);
+      const list = timeline(id);
+      refuseUnless(id === playback()?.listId, 'Timeline changed; start it before seeking');
+      seek(list, value, playback()?.paused ?? false);
     },
     'light.timeline.loop'({ id, value }) {
       const looped = { ...timeline(id), loop: value };
@@ -118,7 +125,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
           name: groupLabel(group),
           value: groupLevel(workspace.groupLevels, group),
         })),
-        position: remotePosition(report?.timelineClock),
+        position: report ? remotePosition(show, report) : 0,
       };
     }),
     execute: handleLightingRemoteCommand,

@@ -1,11 +1,15 @@
-import { layoutCueTimeline } from '../../../shared/lighting/cue-timeline.ts';
-import type { TimelineClock } from '../../../shared/lighting/protocol.ts';
+import type { FixtureAttribute } from '../../../shared/lighting/attributes.ts';
+import { layoutCueTimeline, timelinePositionMs } from '../../../shared/lighting/cue-timeline.ts';
+import { fixtureHasAttribute } from '../../../shared/lighting/fixtures.ts';
+import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
 import type { LightingLook, LightingShow } from '../../../shared/lighting/show.ts';
 import { isUnitNumber } from '../../../shared/lighting/values.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { RemoteItem } from '../../../shared/remote-state.ts';
 import { catalogOf } from '../../shell/model/remote-area.ts';
 import { lightsOf, stageLookOf } from './programmer.ts';
+
+type Report = Pick<LightingEngineSnapshot, 'playback' | 'timelineClock'>;
 
 /** Scenes and timelines share one list. */
 const MOST_OF_A_KIND = 100;
@@ -41,12 +45,17 @@ export function listRemoteFixtureChannels(
 ): readonly RemoteItem[] {
   return lightsOf(show, [fixtureId]).flatMap(({ fixture, profile }) => {
     const levels = stageLookOf({ ...show, fixtures: [fixture] }, played, programmer)[fixtureId];
-    return catalogOf(profile.channels, ({ attribute, coarse }) => ({
+    const channel = (attribute: FixtureAttribute): RemoteItem => ({
       id: attribute,
       name: profile.faders?.[attribute]?.label ?? attribute,
       value: levels?.[attribute] ?? 0,
+    });
+    const channels = catalogOf(profile.channels, ({ attribute, coarse }) => ({
+      ...channel(attribute),
       detail: `DMX ${fixture.address + coarse - 1}`,
     }));
+    // Without a level, the colours of a light that has no dimmer of its own stay dark.
+    return profile.virtualIntensity ? [channel('intensity'), ...channels] : channels;
   });
 }
 
@@ -57,15 +66,17 @@ export function applyRemoteChannelValue(
   attribute: string,
   value: number,
 ): LightingLook {
-  const hasChannel = lightsOf(show, [fixtureId])[0]?.profile.channels.some(
-    (channel) => channel.attribute === attribute,
+  refuseUnless(
+    fixtureHasAttribute(show, fixtureId, attribute) && isUnitNumber(value),
+    'Fixture or channel changed; select it again',
   );
-  refuseUnless(hasChannel === true && isUnitNumber(value), 'Fixture or channel changed; select it again');
   return { ...programmer, [fixtureId]: { ...programmer[fixtureId], [attribute]: value } };
 }
 
-export function remotePosition(clock: TimelineClock | undefined): number {
-  if (!clock) return 0;
-  const position = clock.loop && clock.durationMs > 0 ? clock.elapsedMs % clock.durationMs : clock.elapsedMs;
+/** As the desk shows it, also of a list that waits for GO. */
+export function remotePosition(show: LightingShow, { timelineClock: clock, playback }: Report): number {
+  const list = show.cueLists.find(({ id }) => id === playback.listId);
+  const elapsed = clock?.elapsedMs ?? (list ? timelinePositionMs(list, playback) : 0);
+  const position = clock?.loop && clock.durationMs > 0 ? elapsed % clock.durationMs : elapsed;
   return Math.max(0, Math.round(position / POSITION_STEP_MS) * POSITION_STEP_MS);
 }
