@@ -1,3 +1,4 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { defaultSongArrangement, type SongArrangement } from '../model/arrangement.ts';
@@ -18,6 +19,8 @@ export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipa
     if (shell.state.mixer.take.recording || engine.recording || engine.captureActive) {
       return ['Song continues during recording'];
     }
+    // The next moment of a song that is playing: the band goes on, whatever else changes.
+    if (sameContent(engine.song, song)) return [];
     engine.restore(song);
     return [];
   },

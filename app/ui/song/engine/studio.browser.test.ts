@@ -181,6 +181,9 @@ test('the song comes back after a restart and with a snapshot; one that cannot b
     return registry;
   };
   const snapshot = await snapshotsOf(first).captureAsync('ruth@church.test', 'Advent');
+  first.engine.seek(4);
+  await snapshotsOf(first).recall(structuredClone(snapshot), 'ruth@church.test');
+  expect(first.engine.position).toBe(4);
   first.engine.edit(patchSong({ name: 'Easter' }));
   first.close();
   const second = await open({ storage });
