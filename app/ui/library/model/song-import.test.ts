@@ -200,6 +200,7 @@ test.each([
   ['notes with front matter and a heading', '---\ntitle: dawn\n---\n# Dawn\none\ntwo', ['Dawn', 'one', 'two']],
   ['plain text with a heart', 'Dawn\nI <3 You, Lord\nand 4 > 3', ['Dawn', 'I <3 You, Lord', 'and 4 > 3']],
   ['ChordPro', '{t:Dawn}\n{soc}\n[G]one\n[Am]two\n{eoc}', ['Dawn', 'one', 'two']],
+  ['ChordPro with tablature', '{t:Dawn}\n[G]one\ntwo\n{sot}\nG|--3--0--|\n{eot}', ['Dawn', 'one', 'two']],
 ])('%s', (_, text, shown) => {
   const songs = importSongs(text, 'file.txt');
   const lines = parseSongLines(songs[0]?.content ?? '').map((line) => line.text);

@@ -102,6 +102,9 @@ function withHeading(song: string): string {
 /** What a file says of itself above its first title, such as where it came from. */
 const REMARK = /^#.*\n/gm;
 
+/** Tablature and chord grids are for the band. */
+const FOR_PLAYERS = /\{(?:start_of_(?:tab|grid)|so[tg])(?:[:\s][^{}]*)?\}[^{}]*\{(?:end_of_(?:tab|grid)|eo[tg])\}/gi;
+
 function withoutDirectives(text: string): string {
   const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:[^{}]*\})/i);
   const opening = first ? before.replace(REMARK, '') + first : before;
@@ -110,6 +113,7 @@ function withoutDirectives(text: string): string {
     .filter(Boolean)
     .map(withHeading)
     .join('\n---\n')
+    .replace(FOR_PLAYERS, '')
     .replace(/\{(?:start_of_chorus|soc)(?:[:\s][^{}]*)?\}/gi, '[Chorus]\n')
     .replace(/\{(?:start_of_verse|sov)(?:[:\s][^{}]*)?\}/gi, '[Verse]\n')
     .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')
