@@ -120,10 +120,10 @@ function GradeControls({ title, grade, onChange }: ControlsProps) {
                 key={name}
                 label={name}
                 value={grade.wheels[name]}
-                onChange={(part) =>
+                onChange={(change) =>
                   draft.drag(({ wheels, ...rest }) => ({
                     ...rest,
-                    wheels: { ...wheels, [name]: { ...wheels[name], ...part } },
+                    wheels: { ...wheels, [name]: { ...wheels[name], ...change(wheels[name]) } },
                   }))
                 }
               />

@@ -6,7 +6,8 @@ import { dragProps, markAt, pointOn, stepped } from './pad.ts';
 type ColorWheelProps = {
   readonly label: string;
   readonly value: GradeWheel;
-  readonly onChange: (part: Partial<GradeWheel>) => void;
+  /** `change` hears where the wheel stands by then: a key may follow a press before that is drawn. */
+  readonly onChange: (change: (before: GradeWheel) => Partial<GradeWheel>) => void;
 };
 
 /** Tints one range of the tones; the slider under it makes that range lighter or darker. */
@@ -26,13 +27,17 @@ export function ColorWheel({ label, value: { rgb, master }, onChange }: ColorWhe
         aria-valuetext={rgb.map((level) => level.toFixed(2)).join(', ')}
         {...dragProps((event) => {
           const { x, y } = pointOn(event.currentTarget, event);
-          onChange({ rgb: wheelPointToRgb(2 * x - 1, 2 * y - 1) });
+          onChange(() => ({ rgb: wheelPointToRgb(2 * x - 1, 2 * y - 1) }));
         })}
         onKeyDown={(event) => {
-          const next = stepped(event, point, 0.02, 0.1);
-          if (next) onChange({ rgb: wheelPointToRgb(next.x, next.y) });
+          const way = stepped(event, { x: 0, y: 0 }, 0.02, 0.1);
+          if (!way) return;
+          onChange((before) => {
+            const { x, y } = rgbToWheelPoint(before.rgb);
+            return { rgb: wheelPointToRgb(x + way.x, y + way.y) };
+          });
         }}
-        onDoubleClick={() => onChange({ rgb: [0, 0, 0], master: 0 })}
+        onDoubleClick={() => onChange(() => ({ rgb: [0, 0, 0], master: 0 }))}
       >
         <span className={css.mark} style={markAt({ x: (point.x + 1) / 2, y: (point.y + 1) / 2 })} />
       </div>
@@ -44,7 +49,7 @@ export function ColorWheel({ label, value: { rgb, master }, onChange }: ColorWhe
         step={0.01}
         value={master}
         reading={master.toFixed(2)}
-        onChange={({ target }) => onChange({ master: target.valueAsNumber })}
+        onChange={({ target }) => onChange(() => ({ master: target.valueAsNumber }))}
       />
     </div>
   );

@@ -62,6 +62,15 @@ test('steps within one frame are handed over as one whole grade, also when the e
   expect(heard).toEqual([{ ...defaultColorGrade(), exposure: 1, tint: 0.5 }]);
 });
 
+test('an arrow key goes on from where the key before it led, though nothing was drawn yet', async () => {
+  const { now, close } = await gradeEditor();
+  const wheel = page.getByRole('slider', { name: 'gain color wheel' }).element();
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowRight'])
+    wheel.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  close();
+  expect(now()?.wheels.gain.rgb[0]).toBeCloseTo(0.06, 5);
+});
+
 test('“Reset all” leaves no grade, even with a step under way', async () => {
   const { heard, close } = await gradeEditor();
   slide('Grade Exposure', 1);

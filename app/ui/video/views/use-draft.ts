@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 
 export type Draft<T> = {
   /** Hands the change over at once, and drops none that waits: it builds on it. */
@@ -31,11 +32,17 @@ export function useDraft<T>(value: T, onChange: (value: T) => void): Draft<T> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it reads only what is kept in refs
   useEffect(() => flush, []);
 
+  /** What follows the frame builds on what it handed over. */
+  const flushFrame = (): void => flushSync(flush);
+
   return {
     commit,
     drop,
     drag(change) {
-      waiting.current = { value: change(current()), frame: waiting.current?.frame ?? requestAnimationFrame(flush) };
+      waiting.current = {
+        value: change(current()),
+        frame: waiting.current?.frame ?? requestAnimationFrame(flushFrame),
+      };
     },
   };
 }
