@@ -10,6 +10,8 @@ const testTimeout = 90_000;
 /** Models, operations, the host and the service in Node; pictures, sound and views in a browser; whole services last. */
 export default defineConfig({
   test: {
+    // A busy computer takes minutes to open a browser for each of its cores. Heard here only, not inside a project.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
@@ -36,8 +38,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            // A busy computer takes minutes to open a browser for each of its cores.
-            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: {
