@@ -74,15 +74,15 @@ test('another user can neither touch the stream nor take the lights', async () =
   expect((await stranger.ask({ url: `${service}/api/accounts`, headers })).text).toContain('stranger@example.org');
   expect(await stranger.ask({ url: `${service}/api/helpers/encoder`, headers })).toMatchObject({ status: 403 });
 
-  // The console's own way in: its port stands on the browser's command line.
+  // The console's own way in: its port stands on the browser's command line. Wrong passwords there would lock it out.
   const [, port] =
     /127\.0\.0\.1:(\d+)/.exec(desktop.processes().find(({ command }) => /MAP/.test(command))?.command ?? '') ?? [];
   const asConsole = { ...headers, Host: new URL(origin).host };
-  expect(
-    await stranger.ask({ url: `https://127.0.0.1:${port}/api/helpers/encoder`, headers: asConsole }),
-  ).toMatchObject({
-    status: 403,
-  });
+  for (const path of ['/api/helpers/encoder', '/api/accounts']) {
+    expect(await stranger.ask({ url: `https://127.0.0.1:${port}${path}`, headers: asConsole })).toEqual({
+      code: 'ECONNRESET',
+    });
+  }
   const socketPath = join(desktop.data, 'hostline');
   expect(await stranger.ask({ url: 'http://localhost/api/settings', socketPath })).toEqual({ code: 'EACCES' });
   await isStreaming();

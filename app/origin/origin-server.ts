@@ -1,11 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import { HELPERS_PATH } from '../shared/helper-door.ts';
-import { decodePath, ORIGIN } from './asset-router.ts';
+import { ORIGIN } from './asset-router.ts';
 import { isOfOwnUser } from './own-user.ts';
 
 type Answer = (request: Request) => Promise<Response>;
@@ -41,6 +40,10 @@ export async function openOriginServer(options: OriginServerOptions): Promise<Or
     { key, cert, allowHTTP1: true, maxSessionMemory: UNLIMITED_MB },
     (incoming, outgoing) => void respond(incoming, outgoing, answer),
   );
+  // The service takes what comes this way for the console, down to the wrong passwords that keep an operator out.
+  server.prependListener('connection', (socket: Socket) => {
+    if (!isOfOwnUser(socket)) socket.destroy();
+  });
   const connections = new Set<Duplex>();
   server.on('secureConnection', (socket: Duplex) => {
     connections.add(socket);
@@ -67,15 +70,8 @@ async function respond(incoming: Incoming, outgoing: Outgoing, answer: Answer): 
   try {
     const request = toRequest(incoming, reader.signal);
     // Under another name this server would tell a foreign page that it is of the same origin.
-    const { origin, pathname } = new URL(request.url);
-    // The service takes what comes this way for the console, and would tell it how to command stream and lights.
-    const isForOperator = decodePath(pathname)?.startsWith(HELPERS_PATH);
-    const response =
-      origin !== ORIGIN
-        ? new Response(null, { status: 421 })
-        : isForOperator && !isOfOwnUser(incoming.socket)
-          ? new Response(null, { status: 403 })
-          : await answer(request);
+    const { origin } = new URL(request.url);
+    const response = origin === ORIGIN ? await answer(request) : new Response(null, { status: 421 });
     (outgoing as ServerResponse).writeHead(response.status, toRecord(response.headers));
     // An HTTP/2 response ends with its exchange, its stream as soon as the answer is out.
     const answered = 'stream' in outgoing ? outgoing.stream : (outgoing as ServerResponse);
