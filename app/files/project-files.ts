@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { open, readFile, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import type { Platform } from '../platform/platform.ts';
 import type { ProjectPlace } from '../shared/bridge.ts';
 import { Refusal } from '../shared/refusal.ts';
@@ -9,6 +11,9 @@ const EXTENSION = '.corvellan-project';
 const LARGEST_BYTES = 128 * 1024 * 1024;
 const LONGEST_PATH = 4096;
 const MOST_PLACES = 64;
+/** The largest project of a church takes seconds, and a few hundred megabytes. */
+const LONGEST_LOOK_MS = 60_000;
+const MOST_MEMORY_MB = 2048;
 
 /** The system's own dialogs for project files. `undefined`: somebody cancelled. */
 export type ProjectDialogs = {
@@ -53,7 +58,7 @@ export class ProjectFiles {
 
   async read(path: string): Promise<ProjectPlace & { readonly text: string }> {
     const text = await readText(path);
-    validateText(text);
+    validateText(await outlineOf(path));
     return { ...this.remember(path), text };
   }
 
@@ -116,7 +121,37 @@ async function readText(path: string): Promise<string> {
   } catch {
     // Said below.
   }
-  throw new Refusal('Project file is unavailable or too large');
+  throw tooLarge();
+}
+
+const tooLarge = () => new Refusal('Project file is unavailable or too large');
+
+/** Prints the document without its content. */
+const OUTLINE = `
+  const { format, version, workspace, snapshots } = Object(JSON.parse(require('fs').readFileSync(process.argv[1], 'utf8')));
+  console.log(JSON.stringify({ format, version, workspace: Boolean(workspace), snapshots: Array.isArray(snapshots) && [] }));`;
+
+/**
+ * What the host checks of a file. Somebody can make one that takes minutes and gigabytes to parse: a program of its own
+ * does it, which can be stopped, while this one goes on writing the recording. Empty when the file isn't JSON.
+ */
+async function outlineOf(path: string): Promise<string> {
+  const limits = { timeout: LONGEST_LOOK_MS, killSignal: 'SIGKILL' } as const;
+  const look = promisify(execFile)(
+    process.execPath,
+    [`--max-old-space-size=${MOST_MEMORY_MB}`, '-e', OUTLINE, path],
+    limits,
+  );
+  const stop = () => look.child.kill('SIGKILL');
+  process.once('exit', stop);
+  try {
+    return (await look).stdout;
+  } catch {
+    if (look.child.exitCode === 1) return '';
+    throw tooLarge();
+  } finally {
+    process.off('exit', stop);
+  }
 }
 
 const exists = (path: string): Promise<boolean> =>
