@@ -5,8 +5,10 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { getRequestListener } from '@hono/node-server';
 import { prepareCertificate } from '../../../app/keeper/certificate.ts';
+import { portsFrom } from '../../../app/runtime/helper-greeting.ts';
 import { Refusal } from '../../../app/shared/refusal.ts';
 import { limitPatience } from '../patience.ts';
+import type { NetworkOptions } from './network.ts';
 
 export type HttpsOptions = {
   /** 0 takes a free one. */
@@ -16,18 +18,19 @@ export type HttpsOptions = {
   readonly httpsKey: string;
 };
 
+type Options = HttpsOptions & Pick<NetworkOptions, 'guestAddress'>;
 type Fetch = Parameters<typeof getRequestListener>[0];
 
 /** The service's second listener, for other devices: a page gets camera and microphone only over https. */
 export class HttpsListener {
-  readonly #options: HttpsOptions;
+  readonly #options: Options;
   readonly #folder: string;
   readonly #fetch: Fetch;
   #server: Server | undefined;
   #names = '';
 
   /** `folder` keeps the certificate that is made here. */
-  constructor(options: HttpsOptions, folder: string, fetch: Fetch) {
+  constructor(options: Options, folder: string, fetch: Fetch) {
     this.#options = options;
     this.#folder = folder;
     this.#fetch = fetch;
@@ -74,14 +77,19 @@ export class HttpsListener {
     return { cert: await readFile(cert), key: await readFile(key) };
   }
 
+  /** Somebody else on this computer may have left the program open, with phones of their own. */
   async #listen(server: Server): Promise<Server> {
-    const { httpsPort } = this.#options;
+    const { httpsPort, guestAddress } = this.#options;
     limitPatience(server);
-    try {
-      await once(server.listen(httpsPort), 'listening');
-      return server;
-    } catch {
-      throw new Refusal(`Port ${httpsPort} can’t be opened for other devices. Name another in CORVELLAN_HTTPS_PORT.`);
+    // The router forwards callers to the one port that the owner has named to it.
+    for (const port of guestAddress ? [httpsPort] : portsFrom(httpsPort)) {
+      try {
+        await once(server.listen(port), 'listening');
+        return server;
+      } catch (problem) {
+        console.error((problem as Error).message);
+      }
     }
+    throw new Refusal(`Port ${httpsPort} can’t be opened for other devices. Name another in CORVELLAN_HTTPS_PORT.`);
   }
 }

@@ -127,14 +127,17 @@ test('over plain http another device shows an output, and sends no password', as
   expect((await browser(PHONE).post('/api/accounts', ruth)).status).toBe(200);
 });
 
-test('an owner’s certificate brings no warning; one that can’t be read, or a port in use, is told', async () => {
+test('an owner’s certificate brings no warning; one that can’t be read is told, and a port in use where callers need it', async () => {
   const { folder, port } = await openService();
   await prepareCertificate(folder, ['church.example']);
   const own = { httpsCertificate: join(folder, 'cert.pem'), httpsKey: join(folder, 'key.pem') };
   const { reach } = await open(own);
   expect([reach.isSelfSigned, reach.problem, await statusAt(reach, '/remote')]).toEqual([false, undefined, 200]);
   expect((await open({ ...own, httpsKey: own.httpsCertificate })).reach.problem).toContain('CORVELLAN_HTTPS_KEY');
-  expect((await open({ httpsPort: port() })).reach.problem).toContain(`Port ${port()} can’t be opened`);
+  const { reach: beside } = await open({ httpsPort: port() });
+  expect([beside.problem, await statusAt(beside, '/remote')]).toEqual([undefined, 200]);
+  const forwarded = await open({ httpsPort: port(), guestAddress: 'church.example:8443' });
+  expect(forwarded.reach.problem).toContain(`Port ${port()} can’t be opened`);
 });
 
 test.each([
