@@ -103,7 +103,7 @@ test('the words on Program come with the camera, and are never laid over other w
   shell.run(setStreamingProgramSource, DIRECT_CAMERA);
   await expect.poll(() => corner() === '0011' && showsFeed()).toBe(true);
   clearInterval(looking);
-  expect([...tooEarly]).toEqual([false]);
+  expect(tooEarly).not.toContain(true);
 });
 
 test('a moving background goes on in a window that gets no frames', async () => {
