@@ -25,7 +25,8 @@ function open(guests = noGuestRoom) {
     pixels(4, 4)
       .map((value) => Number(value > 127))
       .join('');
-  const showsFeed = () => pixels(760, 1004, 400).some((value, at) => at % 4 === 2 && value > 150);
+  /** By the green of its pale letters: neither camera has any, and the background never as much. */
+  const showsFeed = () => pixels(760, 1004, 400).some((value, at) => at % 4 === 1 && value > 200);
   return { shell, pixels, corner, showsFeed };
 }
 
