@@ -14,7 +14,7 @@ export async function renderVoices(seconds: number): Promise<void> {
 /** The median, in milliseconds. */
 export function addNote(): number {
   const history = new SongHistory();
-  history.begin(longSong());
+  history.replace(longSong());
   const times = Array.from({ length: 51 }, (_, beat) => {
     const began = performance.now();
     history.edit(recordNote({ track: 'audio-channel-1', pitch: 60, velocity: 1, start: beat }, beat + 1, 0, 'take'));

@@ -11,32 +11,50 @@ const FAILED = 'Song works but automatic save failed; use Save song';
 
 /** Brings the account's song back, and keeps it stored. One that can't be read is never written over. */
 export function keepSongStored(shell: Shell, storage: KeyValueStore, engine: SongEngine): () => void {
-  const key = keyOf({ key: 'corvellan-song-v1', scope: 'encoded account' }, shell.account);
-  const stored = storage.get(key);
+  const keyFor = (key: string) => keyOf({ key, scope: 'encoded account' }, shell.account);
+  const [key, othersKey] = [keyFor('corvellan-song-v1'), keyFor('corvellan-replaced-songs-v1')];
+  const read = (from: string): unknown => {
+    const stored = storage.get(from);
+    return isText(stored) ? JSON.parse(stored) : stored;
+  };
   try {
-    if (stored !== undefined) engine.restore(isText(stored) ? JSON.parse(stored) : stored);
+    const [song, others] = [read(key), read(othersKey)];
+    if (song !== undefined) engine.restore(...(Array.isArray(others) ? others : []), song);
   } catch {
     engine.tell('Saved song could not be loaded; saved data preserved');
     shell.say(engine.message);
     return () => {};
   }
 
-  let written = engine.song;
-  const resting = new Alarm();
+  const { history } = engine;
+  let written = { others: history.others, song: history.song };
+  const isWritten = () => written.song === history.song && written.others === history.others;
+  let hasFailed = false;
   const write = (): boolean => {
-    if (engine.song === written) return false;
-    written = engine.song;
-    storage.set(key, JSON.stringify(written)).then(
-      () => engine.message === FAILED && engine.tell(''),
-      () => engine.tell(FAILED),
+    if (isWritten()) return false;
+    const { others, song } = history;
+    // They go first: a crash between the two loses no song.
+    const keepOthers =
+      hasFailed || others !== written.others ? storage.set(othersKey, JSON.stringify(others)) : undefined;
+    written = { others, song };
+    Promise.all([keepOthers, storage.set(key, JSON.stringify(song))]).then(
+      () => {
+        hasFailed = false;
+        if (engine.message === FAILED) engine.tell('');
+      },
+      () => {
+        hasFailed = true;
+        engine.tell(FAILED);
+      },
     );
     return true;
   };
   const pace = (): void => {
     if (write()) resting.set(PACE_MS, pace);
   };
+  const resting = new Alarm();
   const stopFollowing = engine.subscribe(() => {
-    if (engine.song !== written && !resting.isSet) resting.set(0, pace);
+    if (!isWritten() && !resting.isSet) resting.set(0, pace);
   });
   addEventListener('pagehide', write);
   return () => {

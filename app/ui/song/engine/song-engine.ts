@@ -41,6 +41,12 @@ type Playback = {
   pluginCursor: number;
 };
 
+function readSong(stored: unknown): SongArrangement {
+  const song = renewed(isSong, stored);
+  validateSongArrangement(song);
+  return song;
+}
+
 /** The song of one account, and what plays it. The audio clock is its only time. */
 export class SongEngine implements Engine {
   readonly assets: SongAudioStore;
@@ -133,7 +139,12 @@ export class SongEngine implements Engine {
 
   step(way: 'undo' | 'redo'): void {
     if (this.playsOrRecords) return;
+    const { others } = this.history;
     this.history.step(way);
+    if (this.history.others !== others) {
+      this.#putAway();
+      this.message = `${this.song.name || 'The other song'} is back`;
+    }
     this.notify();
   }
 
@@ -144,15 +155,12 @@ export class SongEngine implements Engine {
     return this.song;
   }
 
-  /** Of any release. */
-  restore(stored: unknown): void {
-    const song = renewed(isSong, stored);
-    validateSongArrangement(song);
+  /** The last of these songs, of any release, is there afterwards. Undo leads to the others, and to the one before. */
+  restore(...stored: readonly unknown[]): void {
+    const songs = stored.map(readSong);
     refuseUnless(!this.recording, 'Stop recording before replacing the song');
-    this.stop();
-    this.native.close();
-    void this.#clips.hold(new Set());
-    this.history.begin(song);
+    this.#putAway();
+    for (const song of songs) this.history.replace(song);
     this.notify();
   }
 
@@ -297,6 +305,13 @@ export class SongEngine implements Engine {
     this.unbind();
     void this.#clips.hold(new Set());
     this.assets.close();
+  }
+
+  /** Ends what plays a song whose place is taken. */
+  #putAway(): void {
+    this.stop();
+    this.native.close();
+    void this.#clips.hold(new Set());
   }
 
   #tick(playback: Playback): void {

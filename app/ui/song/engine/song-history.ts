@@ -1,15 +1,27 @@
+import { sameContent } from '../../../shared/keep.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { defaultSongArrangement, type SongArrangement } from '../model/arrangement.ts';
 import type { SongEdit } from '../model/song-edits.ts';
 import { validateSongArrangement } from '../model/validate-song.ts';
 
 const MOST_STEPS = 40;
+const MOST_SONGS = 40;
 
-/** The song, with those before and after it. An edit that breaks a rule fails with its sentence and changes nothing. */
+/** A click on a microphone's row makes a track: that alone is nothing to come back to. */
+const hasWork = ({ clips }: SongArrangement): boolean => clips.length > 0;
+
+/**
+ * The song, with its steps before and after. An edit that breaks a rule fails with its sentence and changes nothing.
+ * Beyond its steps stand the songs whose place was taken, by a recall or a file: no take is lost with them, however many
+ * notes are recorded since.
+ */
 export class SongHistory {
   #song = defaultSongArrangement();
   #past: SongArrangement[] = [];
   #future: SongArrangement[] = [];
+  #others: readonly SongArrangement[] = [];
+  /** So many of the others Undo leads to, and Redo to the rest. */
+  #earlier = 0;
   #gesture: { hasStep: boolean } | undefined;
 
   get song(): SongArrangement {
@@ -17,11 +29,21 @@ export class SongHistory {
   }
 
   get canUndo(): boolean {
-    return this.#past.length > 0;
+    return this.#past.length > 0 || this.#earlier > 0;
   }
 
   get canRedo(): boolean {
-    return this.#future.length > 0;
+    return this.#future.length > 0 || this.#earlier < this.#others.length;
+  }
+
+  /** The songs whose place was taken, each as it was left. */
+  get others(): readonly SongArrangement[] {
+    return this.#others;
+  }
+
+  /** Nothing was done in it yet: it has just taken another's place. */
+  get isNew(): boolean {
+    return this.#past.length === 0 && this.#future.length === 0;
   }
 
   edit(change: SongEdit): void {
@@ -31,6 +53,7 @@ export class SongHistory {
     if (!this.#gesture?.hasStep) this.#past = [...this.#past, before].slice(-MOST_STEPS);
     if (this.#gesture) this.#gesture.hasStep = true;
     this.#future = [];
+    this.#earlier = this.#others.length;
   }
 
   /** What the operator didn't ask for is no step. */
@@ -59,15 +82,35 @@ export class SongHistory {
   step(way: 'undo' | 'redo'): void {
     const [from, to] = way === 'undo' ? [this.#past, this.#future] : [this.#future, this.#past];
     const song = from.pop();
-    if (!song) return;
-    to.push(this.#song);
-    this.#song = song;
-    this.#gesture = undefined;
+    if (song) {
+      to.push(this.#song);
+      this.#song = song;
+      this.#gesture = undefined;
+    } else this.#stepToOther(way);
   }
 
-  begin(song: SongArrangement): void {
+  /** Another song takes its place. */
+  replace(song: SongArrangement): void {
+    const left = [...this.#others, this.#song].filter((one) => hasWork(one) && !sameContent(one, song));
+    this.#others = left.slice(-MOST_SONGS);
+    this.#earlier = this.#others.length;
+    this.#begin(song);
+  }
+
+  #stepToOther(way: 'undo' | 'redo'): void {
+    const place = way === 'undo' ? this.#earlier - 1 : this.#earlier;
+    const other = this.#others[place];
+    if (!other) return;
+    // Its steps were only taken back to come past them.
+    this.#others = this.#others.with(place, this.#future[0] ?? this.#song);
+    this.#earlier += way === 'undo' ? -1 : 1;
+    this.#begin(other);
+  }
+
+  #begin(song: SongArrangement): void {
     this.#song = song;
     this.#past = [];
     this.#future = [];
+    this.#gesture = undefined;
   }
 }

@@ -22,6 +22,8 @@ export const songSection = (shell: Shell, engine: SongEngine): SnapshotParticipa
     // The next moment of a song that is playing: the band goes on, whatever else changes.
     if (sameContent(engine.song, song)) return [];
     engine.restore(song);
+    // Whoever recorded the one before may not have been there.
+    if (engine.history.canUndo) engine.tell('A recall brought this song; Undo brings back the one before');
     return [];
   },
 });

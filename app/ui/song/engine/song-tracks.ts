@@ -196,9 +196,11 @@ export class SongTracks implements SongStudio, Engine {
 
   /** An instrument has no microphone. Undo, or the type "Audio", gives the track its own back. */
   #followKinds(): void {
-    const { history } = this.#engine;
-    // Another song has come, whose tracks only stand on the same channels.
-    if (!history.canUndo && !history.canRedo) this.#ownInputs.clear();
+    // Another song has come, whose tracks only stand on the same channels. It opens no microphone.
+    if (this.#engine.history.isNew) {
+      this.#ownInputs.clear();
+      for (const [id, channel] of this.#lostChannels) this.#lostChannels.set(id, { ...channel, inputSource: 'none' });
+    }
     for (const [id, { isAudio: wasAudio, input }] of this.#ownInputs) {
       const [channel, isAudio] = [channelOf(this.#shell.state.mixer, id), this.#isAudio(id)];
       if (!channel || isAudio === wasAudio) continue;

@@ -1,5 +1,5 @@
-import { type RefObject, useRef } from 'react';
-import { Button, confirmStep, FileButton, NameField, Row } from '../../kit/index.ts';
+import type { RefObject } from 'react';
+import { Button, FileButton, NameField, Row } from '../../kit/index.ts';
 import { LONGEST_NAME } from '../model/arrangement.ts';
 import { patchSong } from '../model/song-edits.ts';
 import { PACKAGE_ENDING } from '../model/song-package.ts';
@@ -12,24 +12,14 @@ type MainToolbarProps = {
   readonly onFiles: (files: readonly File[]) => void;
 };
 
-const another = { title: 'Open another song?', yes: 'Open song', tone: 'warn' } as const;
-const LOST = 'is replaced, and Undo can’t bring it back. Save the song first if you want to keep it.';
-
 export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
   const studio = useStudio();
   const { engine, files, view } = studio;
   const [name, locked, helpShown] = [useSong('name'), useLocked(), useView('helpShown')];
-  const bar = useRef<HTMLDivElement>(null);
   const canUndo = useOfStudio(() => engine.history.canUndo);
   const canRedo = useOfStudio(() => engine.history.canRedo);
-  const open = async (file: File) => {
-    const hasWork = engine.song.clips.length > 0;
-    if (!hasWork || (await confirmStep({ ...another, text: `“${name}” ${LOST}` }, bar.current?.ownerDocument))) {
-      studio.run(() => files.openSongPackage(file));
-    }
-  };
   return (
-    <div ref={bar} className={css.bar}>
+    <div className={css.bar}>
       <NameField
         label="Song name"
         value={name}
@@ -46,7 +36,11 @@ export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
         >
           Save song…
         </Button>
-        <FileButton accept={PACKAGE_ENDING} disabled={locked} onFile={open}>
+        <FileButton
+          accept={PACKAGE_ENDING}
+          disabled={locked}
+          onFile={(file) => studio.run(() => files.openSongPackage(file))}
+        >
           Open song…
         </FileButton>
         <FileButton
