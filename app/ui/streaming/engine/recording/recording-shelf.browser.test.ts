@@ -48,3 +48,17 @@ test('a folder on a disk that was plugged in after the start takes the recording
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
 });
+
+test('a recording whose folder was gone is saved once a folder is chosen again', async () => {
+  const { host, ways } = openHost();
+  const { shell } = openTestShell();
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  await shelf.opened;
+  host.isPlugged = false;
+  await shelf.put(await recorded('sermon'), true);
+  expect(shell.state.streaming.recordingStatus).toMatch('Choose Folder again to save automatically');
+  host.isPlugged = true;
+  await shelf.chooseRecordingFolder();
+  expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
+  expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
+});

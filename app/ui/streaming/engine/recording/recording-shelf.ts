@@ -22,6 +22,8 @@ type Last = {
   take(): Promise<Blob>;
 };
 
+const readyOf = ({ size }: Last): string => `Recording ready (${size})`;
+
 const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
 
 /** Where a finished recording goes: into the chosen folder, or on offer as a download. */
@@ -49,6 +51,10 @@ export class RecordingShelf implements Engine {
       if (!folder) return this.#tell('Folder saving is not available in this browser. Recordings will use Download.');
       this.#folder = folder;
       this.#tell(`Recordings will save to ${folder.name}`, { recordingFolder: folder.name });
+      await this.#after(async () => {
+        const last = this.#last;
+        if (last && !last.stored.isTakenOut) await this.#save(last, folder, true);
+      });
     } catch (problem) {
       const isCancelled = !(problem instanceof Error) || problem.name === 'AbortError';
       this.#tell(isCancelled ? 'Folder selection was cancelled' : problem.message);
@@ -63,24 +69,28 @@ export class RecordingShelf implements Engine {
   async #put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
     const last = await this.#offer(stored);
     if (!last) return this.#tell('Nothing was recorded');
-    const ready = `Recording ready (${last.size})`;
-    this.#tell(ready);
+    this.#tell(readyOf(last));
     const folder = this.#folder ?? (await this.#findFolder());
     if (!folder) {
       // Nobody waits for it then, when they press Download.
       if (mayAsk) void last.take();
       return;
     }
+    await this.#save(last, folder, mayAsk);
+  }
+
+  async #save(last: Last, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+    const { stored, size } = last;
     if (!(await folder.isOpen(mayAsk).catch(() => false)))
-      return this.#tell(`${ready}. Choose Folder again to save automatically.`);
+      return this.#tell(`${readyOf(last)}. Choose Folder again to save automatically.`);
     try {
-      this.#tell(`Saving the recording to ${folder.name} (${last.size})`);
+      this.#tell(`Saving the recording to ${folder.name} (${size})`);
       await folder.save(stored.fileName, await last.take());
       await stored.forget();
-      this.#tell(`Recording saved to ${folder.name} (${last.size})`);
+      this.#tell(`Recording saved to ${folder.name} (${size})`);
     } catch (problem) {
       console.error(problem);
-      this.#tell(`${ready}. Folder save failed.`);
+      this.#tell(`${readyOf(last)}. Folder save failed.`);
     }
   }
 
@@ -99,7 +109,7 @@ export class RecordingShelf implements Engine {
     await this.#findFolder();
     for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
       const last = await this.#offer(stored);
-      if (last) this.#tell(`Recording ready (${last.size})`);
+      if (last) this.#tell(readyOf(last));
     }
   }
 
