@@ -57,8 +57,8 @@ await Promise.all([
       outDir: `${root}build/ui`,
       target: 'chrome140',
       sourcemap: true,
-      // The 3D stage is one library of this size, and loads only with its view.
-      chunkSizeWarningLimit: 700,
+      // The console comes as one file of this size; so does the 3D stage, and loads only with its view.
+      chunkSizeWarningLimit: 800,
       emptyOutDir: false,
       rollupOptions: { input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
     },

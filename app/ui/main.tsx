@@ -49,14 +49,19 @@ async function openOutput() {
   return { view: <ProgramOutputPage />, storage };
 }
 
-const { view, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
-const midi =
-  'requestMIDIAccess' in navigator ? (options: MIDIOptions) => navigator.requestMIDIAccess(options) : undefined;
-const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window), midi };
+/** A function, as an `await` at the top of a module has the bundler cut the console into seven times as many files. */
+async function open() {
+  const { view, storage } = await (chosenRoute(window.location) === 'program' ? openOutput() : openConsole());
+  const midi =
+    'requestMIDIAccess' in navigator ? (options: MIDIOptions) => navigator.requestMIDIAccess(options) : undefined;
+  const services = { storage, bridge: window.corvellanDesktop, fetch: window.fetch.bind(window), midi };
 
-isOpen = true;
-page.render(
-  <StrictMode>
-    <ServicesContext value={services}>{view}</ServicesContext>
-  </StrictMode>,
-);
+  isOpen = true;
+  page.render(
+    <StrictMode>
+      <ServicesContext value={services}>{view}</ServicesContext>
+    </StrictMode>,
+  );
+}
+
+void open();
