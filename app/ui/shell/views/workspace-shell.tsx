@@ -34,7 +34,11 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
   useLayoutEffect(() => {
     const opened = openProduction({ account, initial: initial(currentMoment()), areas, services });
-    opened.engines.get(workspaceTabs);
+    const { tabs } = opened.engines.get(workspaceTabs);
+    const { active } = opened.shell.state.workspace;
+    const inFront = tabs.find(({ id }) => id === active);
+    // On its way while the frame around it is drawn. Its place there tells of a failure.
+    inFront?.load().catch(() => {});
     const stopWriting = opened.engines.get(keyboard).listen(window);
     const stopUndo = listenForUndo(opened.shell, opened.engines.get(workspaceUndo), window);
     const stopKeys = listenForKeys(opened.shell, opened.engines, window);
