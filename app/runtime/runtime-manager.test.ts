@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFile, cp, mkdir, mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -143,9 +143,19 @@ test('whoever holds a helper’s port is told nothing, and the helper answers at
   expect(new Set(heard.map(String))).toEqual(new Set(['GET,/greeting,']));
 });
 
-test('while others hold all its ports, the status says so, and the helper starts when one is free', async () => {
-  const listeners = portsFrom(ports.encoderPort).map((port) => createServer().listen(port, '127.0.0.1'));
+/** Somebody's connection may stand on one of them already: then all of them are others. */
+async function holdAllPorts(): Promise<readonly Server[]> {
+  const encoderPort = await freePort();
+  const listeners = portsFrom(encoderPort).map((port) => createServer().listen(port, '127.0.0.1'));
   onTestFinished(() => listeners.forEach((listener) => void listener.close()));
+  const held = await Promise.allSettled(listeners.map((listener) => once(listener, 'listening')));
+  if (held.some(({ status }) => status === 'rejected')) return holdAllPorts();
+  ports = { ...ports, encoderPort };
+  return listeners;
+}
+
+test('while others hold all its ports, the status says so, and the helper starts when one is free', async () => {
+  const listeners = await holdAllPorts();
   const runtime = supervise();
   const trouble = async () => {
     await runtime.tick('encoder');
