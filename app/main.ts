@@ -28,7 +28,6 @@ import { Quit } from './lifecycle/quit.ts';
 import { handleAppRequest } from './origin/app-request.ts';
 import { checkInterface, ORIGIN, trusted } from './origin/asset-router.ts';
 import { openOriginServer } from './origin/origin-server.ts';
-import type { Fetch } from './origin/request-forwarder.ts';
 import { serviceConnection } from './origin/service-connection.ts';
 import { askFilePortal } from './platform/bus/file-portal.ts';
 import { DesktopSecretStore } from './platform/bus/secret-store.ts';
@@ -132,14 +131,7 @@ const dialogs = new FileDialogs({
 });
 
 // Modules. Making one starts nothing.
-const serviceLine = serviceConnection({ socketPath: hostLine(dataFolder) });
-let serviceStart: Promise<void> | undefined;
-/** The page loads while the service starts: what it asks meanwhile is answered then. */
-const startedService: Fetch = async (request, headers) => {
-  await serviceStart;
-  return serviceLine(request, headers);
-};
-const service = isSelfCheck ? offlineService : startedService;
+const service = isSelfCheck ? offlineService : serviceConnection({ socketPath: hostLine(dataFolder) });
 const backgrounds = new BackgroundPacks({
   root: join(dataFolder, 'BackgroundPacks'),
   catalogFile: join(program, 'ui', 'shared-backgrounds', 'catalog.json'),
@@ -156,8 +148,7 @@ const updates = new AppUpdates({
 const runtime = new RuntimeManager(join(program, 'runtime'), dataFolder, {
   ...settings,
   simulation: isSelfCheck,
-  // Its own questions tell whether the service has started.
-  service: isSelfCheck ? undefined : serviceLine,
+  service: isSelfCheck ? undefined : service,
 });
 const selfCheck = isSelfCheck
   ? new SelfCheck(mainWindow, {
@@ -340,13 +331,7 @@ const isOpen = await modules.open([
   // At the origin's port, which stays when a host crashes.
   { name: 'screen sharing', open: () => openLoopbackStun(Number(CORVELLAN_PORT)) },
   { name: 'web links', close: () => webSources.dispose() },
-  {
-    name: 'helpers',
-    open() {
-      serviceStart = runtime.start();
-    },
-    close: () => runtime.stop(),
-  },
+  { name: 'helpers', open: () => runtime.start(), close: () => runtime.stop() },
   {
     name: 'native capture',
     open: () => page.on('leave', () => windowsAudio.close()),

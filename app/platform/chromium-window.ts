@@ -13,8 +13,6 @@ import { findWindow, mapWindow, unmapWindow } from './x11.ts';
 /** The longest that a desktop may take to change a window. */
 const CHANGE_MS = 1000;
 const LOOK_MS = 20;
-/** The longest that a browser may take from its first window to the page in it. */
-const OPENING_MS = 10_000;
 
 const CONTROL = 2;
 const zoomKeys = { in: ['=', 'Equal', 187], out: ['-', 'Minus', 189], reset: ['0', 'Digit0', 48] } as const;
@@ -84,15 +82,6 @@ export class ChromiumWindow implements PlatformWindow {
     }
     if (!isStanding) this.#painted = Promise.race([this.#loaded(), wait(CHANGE_MS)]);
     session.post('Runtime.runIfWaitingForDebugger');
-  }
-
-  /**
-   * Waits for the page that the browser opens its windows with. Whatever that one still did would be taken for the next
-   * page's, which would then count as loaded before the browser has it.
-   */
-  async hasOpened(): Promise<void> {
-    const isThere = "location.protocol === 'data:' && document.readyState === 'complete'";
-    await until({ restMs: LOOK_MS, forMs: OPENING_MS }, () => this.evaluate<boolean>(isThere).catch(() => false));
   }
 
   /** A page that has ended takes no scripts. This gives its window a process again, and leaves it to be loaded. */

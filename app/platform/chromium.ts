@@ -133,7 +133,6 @@ class ChromiumPlatform implements Platform {
       if (entered) main.session.post('Runtime.evaluate', { expression: 'navigator.keyboard.lock(["Escape"])' });
     });
     if (!standing) {
-      await main.hasOpened();
       await main.setTitle(title);
       await main.setFullScreen(false);
       await main.setBounds(centred(options, (await this.displays.primary()).workArea));
