@@ -115,14 +115,15 @@ export class ChromiumWindow implements PlatformWindow {
 
   async load(url: string): Promise<void> {
     this.#isDecided = true;
-    const loaded = this.#loaded();
+    const loads = this.#followLoads();
     try {
-      const { errorText } = await this.session.send('Page.navigate', { url });
+      const { errorText, loaderId } = await this.session.send('Page.navigate', { url });
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
-      await loaded;
+      if (loaderId) await loads.until(loaderId);
       // Nobody goes back to what stood there before.
       await this.session.send('Page.resetNavigationHistory');
     } finally {
+      loads.end();
       this.#isDecided = false;
     }
   }
@@ -257,6 +258,31 @@ export class ChromiumWindow implements PlatformWindow {
     return new Promise((resolve) => {
       const end = this.session.on('Page.loadEventFired', () => resolve(end()));
     });
+  }
+
+  /**
+   * Hears from now on which pages load, and waits for that of a navigation. The browser may still have to tell of the
+   * page before: how it came, and that it is loaded.
+   */
+  #followLoads() {
+    const came: string[] = [];
+    let loaded = 0;
+    let look = (): void => {};
+    const endings = [
+      this.session.on('Page.frameNavigated', ({ frame }) => void (frame.id === this.id && came.push(frame.loaderId))),
+      this.session.on('Page.loadEventFired', () => {
+        loaded = came.length;
+        look();
+      }),
+    ];
+    return {
+      until: (loaderId: string) =>
+        new Promise<void>((resolve) => {
+          look = () => came.slice(0, loaded).includes(loaderId) && resolve();
+          look();
+        }),
+      end: () => endings.forEach((end) => void end()),
+    };
   }
 
   /** Watches a page, or a frame of it that another site has filled: that one is a page of its own to the browser. */

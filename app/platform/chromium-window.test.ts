@@ -1,0 +1,54 @@
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { prepareCertificate } from '../keeper/certificate.ts';
+import { ChromiumWindow } from './chromium-window.ts';
+import { HeadlessBrowser } from './offscreen/headless-browser.ts';
+
+/** Long enough for whoever doesn't wait for it to go on. */
+const PICTURE_MS = 500;
+
+test('a page counts as loaded when it is, though the one before ended its own loading meanwhile', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'pages-'));
+  const browser = new HeadlessBrowser();
+  const { targetId, session } = await browser.openPage();
+  onTestFinished(async () => {
+    await browser.close();
+    await rm(folder, { recursive: true });
+  });
+  const isFirstLoaded = new Promise<void>((resolve) => {
+    const end = session.on('Page.loadEventFired', () => resolve(end()));
+  });
+  let letFirstEnd = () => {};
+  const firstMayEnd = new Promise<void>((resolve) => {
+    letFirstEnd = resolve;
+  });
+  await prepareCertificate(folder, ['localhost']);
+  const read = (name: string) => readFileSync(join(folder, `${name}.pem`));
+  const server = createServer({ key: read('key'), cert: read('cert') }, async ({ url }, response) => {
+    if (url === '/first-picture') await firstMayEnd;
+    if (url === '/next') {
+      letFirstEnd();
+      await isFirstLoaded;
+    }
+    if (url === '/next-picture') await wait(PICTURE_MS);
+    response.setHeader('Content-Type', 'text/html').end(`<img src="${url}-picture">`);
+  });
+  onTestFinished(() => void server.close());
+  await once(server.listen(0, 'localhost'), 'listening');
+  const site = `https://localhost:${(server.address() as AddressInfo).port}`;
+  await session.send('Security.setIgnoreCertificateErrors', { ignore: true });
+
+  const info = { targetId, url: 'about:blank', type: 'page', title: '', attached: true, canAccessOpener: false };
+  const surroundings = { browser: browser.session, memory: { secret: '' }, remember() {}, accelerate() {} };
+  const window = new ChromiumWindow(session, info, surroundings);
+  await session.send('Page.navigate', { url: `${site}/first` });
+  await window.load(`${site}/next`);
+  expect(await window.evaluate('location.pathname + document.readyState')).toBe('/nextcomplete');
+});
