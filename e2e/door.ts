@@ -122,8 +122,15 @@ export class Page {
 
   /** Waits until the words stand on the page. */
   async reads(words: string): Promise<void> {
-    // A page that is just being loaded can't be read.
-    await until(`“${words}” to appear`, async () => (await this.words().catch(() => '')).includes(words));
+    let last = '';
+    const isThere = async () => {
+      // A page that is just being loaded can't be read.
+      last = await this.words().catch(() => '');
+      return last.includes(words);
+    };
+    await until(`“${words}” to appear`, isThere).catch((problem) => {
+      throw new Error(`${problem.message}. The page reads: ${last}`);
+    });
   }
 
   /** Clicks a button by its name. */

@@ -28,7 +28,6 @@ afterAll(() => booth?.close());
 
 const step = () => booth.phone.getByRole('button', { name: 'LINES +', exact: true }).tap();
 const light = () => booth.olad?.last(1)?.slice(0, 3);
-const isSending = () => desktop.console.reads('1 of 1 destination(s) sending');
 const take = (name: string) => new Film(join(lastTakeFolder(desktop), name));
 const recording = () => desktop.console.evaluate<MultitrackStatus>(`corvellanDesktop.multitrack({ op: 'status' })`);
 
@@ -99,8 +98,9 @@ test('a service that dies comes back, and so do the phones', async () => {
 test('an encoder that dies is named, and the stream comes back by itself', async () => {
   const gaps = await gapsDuring(async () => {
     desktop.kill('encoder');
-    await desktop.console.reads('Platform: Local encoder unavailable');
-    await isSending();
+    // Where troubles stand until they are mended: what a phone does takes the activity line from any news.
+    await desktop.console.reads('Platform gets no stream: Local encoder unavailable');
+    await until('the stream to come back', async () => !(await desktop.console.words()).includes('gets no stream'));
   });
   expect(gaps.filter((one) => one !== 'stream')).toEqual([]);
 });
