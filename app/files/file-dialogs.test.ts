@@ -44,3 +44,14 @@ test('a file is replaced only after a yes; a no leads back to the dialog', async
   expect(ask).toHaveBeenCalledTimes(2);
   expect(ask).toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder, name: 'Sunday.show' }));
 });
+
+test.each([
+  ['in a chosen folder', 'folder', 'Takes', 'Takes'],
+  ['beside a chosen file', 'open', 'Takes/Sunday/a.show', 'Takes/Sunday'],
+] as const)('the next dialog opens %s', async (_, purpose, chosen, next) => {
+  const { folder, ask, dialogs } = withoutPortal();
+  ask.mockResolvedValue(join(folder, chosen));
+  await dialogs.choose({ ...saving, purpose });
+  await dialogs.choose({ ...saving, purpose: 'open' });
+  expect(ask).toHaveBeenLastCalledWith('choose-file', expect.objectContaining({ folder: join(folder, next) }));
+});

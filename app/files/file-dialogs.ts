@@ -39,7 +39,8 @@ export class FileDialogs {
       const start = isAbsolute(suggestion) ? startAt(suggestion) : { folder, name: suggestion };
       await this.#options.page.show();
       const { path } = (await this.#options.system(wish, start)) ?? { path: await this.#chooseOnConsole(wish, start) };
-      if (path) this.#lastFolder = dirname(path);
+      // What follows the choice of a folder is most often a file in it.
+      if (path) this.#lastFolder = wish.purpose === 'folder' ? path : dirname(path);
       return path;
     } finally {
       this.#isOpen = false;
