@@ -20,6 +20,11 @@ export class TaughtMidi implements Engine {
     return () => void this.#teachings.delete(teaching);
   }
 
+  /** Whether the control works anything. */
+  isTaught(control: MidiAddress): boolean {
+    return [...this.#teachings].some((one) => one.targetsOf(control).length > 0);
+  }
+
   /** What the control does for others than the one who asks. */
   targetsBeside(own: MidiTeaching, control: MidiAddress): readonly string[] {
     return this.#beside(own).flatMap((other) => other.targetsOf(control));

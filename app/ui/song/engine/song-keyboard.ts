@@ -2,6 +2,8 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import { type MidiDispatchChain, midiDispatchChain } from '../../control/engine/midi-dispatch-chain.ts';
 import type { NamedMidiInput } from '../../control/engine/midi-input-hub.ts';
 import { type MidiPorts, midiPorts, portIdOf } from '../../control/engine/midi-ports.ts';
+import { type TaughtMidi, taughtMidi } from '../../control/engine/taught-midi.ts';
+import { parseMidiMessage } from '../../control/model/midi-message.ts';
 import type { MidiEvent, MidiInput } from '../../shell/engine/midi-access.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -14,13 +16,15 @@ export class SongKeyboard implements Engine {
   readonly inputs = new Signal<readonly NamedMidiInput[] | undefined>(undefined);
   readonly #ports: MidiPorts;
   readonly #chain: MidiDispatchChain;
+  readonly #taught: TaughtMidi;
   readonly #engine: SongEngine;
   readonly #view: StudioView;
   readonly #ending = new AbortController();
 
-  constructor(ports: MidiPorts, chain: MidiDispatchChain, engine: SongEngine, view: StudioView) {
+  constructor(ports: MidiPorts, chain: MidiDispatchChain, taught: TaughtMidi, engine: SongEngine, view: StudioView) {
     this.#ports = ports;
     this.#chain = chain;
+    this.#taught = taught;
     this.#engine = engine;
     this.#view = view;
   }
@@ -31,7 +35,7 @@ export class SongKeyboard implements Engine {
     const { signal } = this.#ending;
     await this.#ports.open({ portsChanged: (inputs) => this.#follow(inputs) }, signal);
     if (signal.aborted) return;
-    const stopListening = this.#chain.addMidiListener((event, port) => this.#receive(event, port));
+    const stopListening = this.#chain.addMidiListener((...message) => this.#receive(...message));
     signal.addEventListener('abort', stopListening);
   }
 
@@ -46,8 +50,11 @@ export class SongKeyboard implements Engine {
     this.inputs.set(inputs);
   }
 
-  #receive({ data }: MidiEvent, port: string): boolean {
+  #receive({ data }: MidiEvent, port: string, portName: string): boolean {
     if (!this.#engine.context) return false;
+    const message = parseMidiMessage(data, port, portName);
+    // Commands are asked after the song: the pad for TAKE would play a note to the room instead.
+    if (message && this.#taught.isTaught(message)) return false;
     const { quantizesRecording, grid } = this.#view.get();
     try {
       return this.#engine.midi.receive(Array.from(data ?? []), port, quantizesRecording ? grid : 0);
@@ -63,6 +70,7 @@ export const songKeyboard: EngineMaker<SongKeyboard> = (_shell, _services, engin
   new SongKeyboard(
     engines.get(midiPorts),
     engines.get(midiDispatchChain),
+    engines.get(taughtMidi),
     engines.get(songEngine),
     engines.get(studioView),
   );

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { workspaceMidi } from '../../control/engine/workspace-midi.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { trackMenus } from '../../mixer/engine/track-menus.ts';
 import { mixer } from '../../mixer/index.ts';
@@ -58,6 +59,18 @@ test('the pedal holds a note, and a keyboard that is pulled out leaves none hang
   await expect.poll(sounds).toBe(true);
   keyboard.unplug();
   await expect.poll(sounds).toBe(false);
+});
+
+test('a pad that was taught a command runs it, and plays no note to the room', async () => {
+  const { engines, keyboard, shell } = await withKeyboard();
+  const commands = engines.get(workspaceMidi);
+  await commands.connectWorkspaceMidi();
+  commands.startMidiLearn('blackout');
+  for (const _ of ['taught', 'pressed']) {
+    keyboard.play(0x92, 36, 100);
+    keyboard.play(0x82, 36, 0);
+  }
+  expect(shell.state.program.blackout).toBe(true);
 });
 
 test('a plug-in that has replaced another begins with the first key', async () => {
