@@ -1,10 +1,12 @@
 import { isFlag, isListOf, isText } from '../../shared/check.ts';
 import type { Area } from '../shell/area.ts';
+import { startAll } from '../shell/engine/start-all.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue, type SettingValue } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { reconnectMidi } from './engine/connect-midi.ts';
 import { controlMappingMenu, workspaceMenu } from './engine/control-menus.ts';
+import { forgetGoneMappings } from './engine/forget-gone-mappings.ts';
 import { productionKeys } from './engine/keys.ts';
 import { isKeyBinding, isMidiBinding } from './model/bindings.ts';
 import { LearnNotices } from './views/learn-notices.tsx';
@@ -23,7 +25,7 @@ export const control: Area = {
   controlMenu: controlMappingMenu,
   spaceMenu: workspaceMenu,
   slots: { 'live-panels': MidiControlPanel, overlays: LearnNotices },
-  start: reconnectMidi,
+  start: startAll(reconnectMidi, forgetGoneMappings),
   stored: [
     storedField(
       'control',

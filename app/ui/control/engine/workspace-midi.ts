@@ -5,6 +5,7 @@ import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
 import type { WorkspaceMidiBinding } from '../model/bindings.ts';
+import { initialControl } from '../model/control-state.ts';
 import { answersTo, decodeRelativeMidi, MidiPressTracker } from '../model/midi-input.ts';
 import {
   controlName,
@@ -99,6 +100,13 @@ export class WorkspaceMidi implements Engine, MidiTeaching {
     this.#tell('Workspace MIDI disconnected');
   }
 
+  /** What the status says while nothing else has happened. */
+  tellOfInputs(): void {
+    const inputs = this.inputNames.get();
+    if (!inputs) this.#tell(initialControl.midiStatus);
+    else this.#tell(inputs.length > 0 ? `${inputs.length} MIDI input connected` : 'MIDI ready; connect a controller');
+  }
+
   startMidiLearn(command: string): void {
     this.#shell.run(listenForMidi, command);
     if (!this.#connection) void this.connectWorkspaceMidi();
@@ -146,7 +154,7 @@ export class WorkspaceMidi implements Engine, MidiTeaching {
     this.#presses.reset();
     this.inputNames.set(inputs.map(({ name }, place) => name || `MIDI input ${place + 1}`));
     this.#parts.feedback.follow(outputs);
-    this.#tell(inputs.length > 0 ? `${inputs.length} MIDI input connected` : 'MIDI ready; connect a controller');
+    this.tellOfInputs();
   }
 
   /** While a learn waits, the status is its invitation. */

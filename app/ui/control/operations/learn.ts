@@ -94,14 +94,22 @@ function withBinding(state: State, binding: WorkspaceMidiBinding, keepOtherTarge
   const others = state.control.midiBindings.filter(
     (other) => !isSameInput(other, binding) || (keepOtherTargets && other.command !== binding.command),
   );
-  const label = labelOf(state, binding.command);
-  const [kind = 0, number = 0] = binding.trigger.split(':').map(Number);
-  const midiStatus = `${label} learned from ${controlName(kind, number)}`;
   return withControl(
     state,
-    { midiBindings: [binding, ...others], learning: null, midiConflict: null, midiStatus },
-    `${label} mapped to MIDI`,
+    {
+      midiBindings: [binding, ...others],
+      learning: null,
+      midiConflict: null,
+      midiStatus: learnedStatus(state, binding),
+    },
+    `${labelOf(state, binding.command)} mapped to MIDI`,
   );
+}
+
+/** What the panel says of a mapping that was just learned. */
+export function learnedStatus(state: State, { command, trigger }: WorkspaceMidiBinding): string {
+  const [kind = 0, number = 0] = trigger.split(':').map(Number);
+  return `${labelOf(state, command)} learned from ${controlName(kind, number)}`;
 }
 
 export const midiBindingsOf = ({ control }: State, address: MidiAddress): readonly WorkspaceMidiBinding[] =>
