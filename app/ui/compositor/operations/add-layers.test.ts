@@ -10,7 +10,7 @@ import { defaultLiveBackground } from '../../program/model/live-background.ts';
 import { layerOfKind } from '../../program/model/new-layer.ts';
 import { updateCompositeLayer } from '../../program/operations/composition.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
-import { selectedCue } from '../../queue/model/playlists.ts';
+import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { withSource } from '../model/clip.ts';
@@ -150,6 +150,17 @@ test('Send puts the layers that show into Preview, with the camera that they wer
     composition: { duration: 30, layers: [{ id: 'comp-feed', deviceId: 'hall' }, { id: 'comp-title' }] },
   });
   expect(shell.state.workspace.active).toBe('live');
+});
+
+test('two versions of a composition have different titles in the running order', () => {
+  const { shell } = open();
+  shell.run(changeCompositor, { name: 'Opener' });
+  for (let version = 1; version <= 3; version += 1) shell.run(sendCompositionToPlaylist);
+  expect(activeCues(shell.state.queue).slice(-3)).toMatchObject([
+    { title: 'Opener', composition: { name: 'Opener' } },
+    { title: 'Opener 2' },
+    { title: 'Opener 3' },
+  ]);
 });
 
 test('a layer of endless length is sent with one that a file can hold', () => {

@@ -1,10 +1,18 @@
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { aloneOnPicture, layerOfKind } from '../../program/model/new-layer.ts';
 import { withCompositor } from '../../program/operations/composition.ts';
+import type { Cue } from '../../queue/model/cue.ts';
+import { activeCues } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import type { Operation } from '../../shell/operation.ts';
 import { changeWorkspace } from '../../shell/operations/workspace.ts';
 import { timelineExtent } from '../model/timeline.ts';
+
+/** Two versions of a composition have the same name and length, and one of them is meant. */
+function freeTitle(cues: readonly Cue[], name: string, count = 1): string {
+  const title = count === 1 ? name : `${name} ${count}`;
+  return cues.some((cue) => cue.title === title) ? freeTitle(cues, name, count + 1) : title;
+}
 
 /** The composition becomes a cue in Preview. Later edits on the table don't reach it. */
 export const sendCompositionToPlaylist: Operation = (state, moment) => {
@@ -17,7 +25,7 @@ export const sendCompositionToPlaylist: Operation = (state, moment) => {
     .map((layer) => (layer.kind === 'video-feed' && !layer.deviceId ? { ...layer, deviceId: activeDeviceId } : layer));
   const sent = addCueToPlaylist(state, moment, {
     type: 'media',
-    title: name,
+    title: freeTitle(activeCues(state.queue), name),
     content: 'Visual composition',
     reference: `${duration}s composite / ${layers.length} layers / ${loop ? 'loop' : 'no loop'}`,
     composition: { name, layers: aloneOnPicture(layers), duration, loop, activeDeviceId },
