@@ -40,6 +40,7 @@ const steps = [
      number INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, pack INTEGER, item TEXT NOT NULL
    ) STRICT;
    CREATE TABLE shared_packs (number INTEGER PRIMARY KEY, version INTEGER NOT NULL) STRICT;`,
+  `ALTER TABLE remote_devices ADD COLUMN address TEXT NOT NULL DEFAULT '';`,
 ];
 
 /** Opens the service's database, and makes it at the first start. What was answered as done survives a power cut. */

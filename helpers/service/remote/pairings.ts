@@ -8,9 +8,11 @@ import { hashToken, isToken, newToken } from '../tokens.ts';
 /** A console that lost its record never closes its session: older ones make room. */
 const SESSIONS_AN_ACCOUNT = 10;
 const PHONES_A_SESSION = 32;
+/** Whoever has photographed the code must not hide the team behind names of their own. Phones can share an address. */
+const WAITING_AN_ADDRESS = 3;
 
 type SessionRow = { account: string; host_hash: string; join_hash: string; join_expires_at: number };
-type DeviceRow = { id: string; name: string; hash: string; scopes: string };
+type DeviceRow = { id: string; name: string; hash: string; scopes: string; address: string };
 
 /** A phone without scopes awaits its approval. */
 export type Phone = { readonly id: string; readonly scopes: readonly RemoteScope[] };
@@ -50,9 +52,10 @@ export class Pairings {
     return found.account;
   }
 
-  /** The link before it opens nothing any more. */
+  /** The link before it opens nothing any more, and whoever still waits by it asks again by the new one. */
   invite(session: string): string {
     const joinToken = newToken();
+    this.#database.prepare("DELETE FROM remote_devices WHERE session = ? AND scopes = '[]'").run(session);
     this.#database
       .prepare('UPDATE remote_sessions SET join_hash = ?, join_expires_at = ? WHERE id = ?')
       .run(hashToken(joinToken), this.#now() + INVITATION_MS, session);
@@ -63,23 +66,17 @@ export class Pairings {
     this.#database.prepare('DELETE FROM remote_sessions WHERE id = ?').run(session);
   }
 
-  join(session: string, joinToken: string, name: string): { device: string; deviceToken: string } {
+  join(session: string, joinToken: string, name: string, address: string): { device: string; deviceToken: string } {
     const found = this.#session(session);
     if (!found || !isToken(joinToken, found.join_hash) || found.join_expires_at <= this.#now()) {
       throw ended('This pairing link has expired. Ask for a new QR code.');
     }
     if (!name) throw new HttpRefusal(400, 'Enter a name for this phone');
-    const phones = this.devices(session);
-    if (phones.length >= PHONES_A_SESSION) {
-      // Whoever has photographed the code must not keep the team out by filling the list.
-      const waiting = phones.find(({ approved }) => !approved);
-      if (!waiting) throw new HttpRefusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
-      this.revoke(session, waiting.id);
-    }
+    this.#makeRoom(session, address);
     const [device, deviceToken] = [randomUUID(), newToken()];
     this.#database
-      .prepare("INSERT INTO remote_devices (id, session, name, hash, scopes) VALUES (?, ?, ?, ?, '[]')")
-      .run(device, session, name, hashToken(deviceToken));
+      .prepare("INSERT INTO remote_devices (id, session, name, hash, scopes, address) VALUES (?, ?, ?, ?, '[]', ?)")
+      .run(device, session, name, hashToken(deviceToken), address);
     return { device, deviceToken };
   }
 
@@ -103,6 +100,18 @@ export class Pairings {
 
   revoke(session: string, device: string): void {
     this.#database.prepare('DELETE FROM remote_devices WHERE session = ? AND id = ?').run(session, device);
+  }
+
+  /** Of those who wait, the oldest from the same address gives way, or else the oldest. */
+  #makeRoom(session: string, address: string): void {
+    const phones = this.#devices(session);
+    const waiting = phones.filter(({ scopes }) => scopes === '[]');
+    const beside = waiting.filter((phone) => phone.address === address);
+    const isCrowded = beside.length >= WAITING_AN_ADDRESS;
+    if (!isCrowded && phones.length < PHONES_A_SESSION) return;
+    const [oldest] = isCrowded ? beside : waiting;
+    if (!oldest) throw new HttpRefusal(429, 'Too many phones are paired. Disconnect one on the computer first.');
+    this.revoke(session, oldest.id);
   }
 
   #session(id: string): SessionRow | undefined {

@@ -62,11 +62,19 @@ describe('pairing', () => {
 
   test('strangers who fill the list push out each other, and keep nobody from joining', async () => {
     const { host, join, pair } = await openRemote();
+    const phones = async () => (await host('host-poll')).body.devices;
     const approved = await pair('queues');
-    for (let count = 0; count < 40; count += 1) await join();
+    const helper = await pair();
+    for (let count = 0; count < 40; count += 1) await join(undefined, '192.168.1.66');
+    expect(await phones()).toHaveLength(5);
+    expect((await helper.poll()).scopes).toEqual([]);
+
+    for (let device = 0; device < 40; device += 1) await join(undefined, `192.168.1.${100 + device}`);
     const late = await pair('audio');
-    expect((await host('host-poll')).body.devices).toHaveLength(32);
+    expect(await phones()).toHaveLength(32);
     expect([(await approved.poll()).scopes, (await late.poll()).scopes]).toEqual([['queues'], ['audio']]);
+    await host('invite');
+    expect(await phones()).toHaveLength(2);
   });
 
   test('phones hear when the computer is away, and a state that is none is refused', async () => {

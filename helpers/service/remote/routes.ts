@@ -147,7 +147,10 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
 
   function answer(c: Context, fields: Fields): unknown {
     const [action, session] = [text(fields.action), text(fields.session)];
-    if (action === 'join') return pairings.join(session, text(fields.joinToken), nameOf(fields.name).slice(0, 60));
+    if (action === 'join') {
+      const name = nameOf(fields.name).slice(0, 60);
+      return pairings.join(session, text(fields.joinToken), name, connection(c).device);
+    }
     const ofPhone = ofPhones.get(action);
     if (ofPhone)
       return ofPhone(session, pairings.phone(session, text(fields.device), text(fields.deviceToken)), fields);

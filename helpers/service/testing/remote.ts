@@ -16,8 +16,10 @@ export async function openRemote(options?: Partial<ServiceOptions>) {
   const host = (action: string, fields = {}) =>
     computer.post(REMOTE_CONTROL_PATH, { action, ...credentials, ...fields });
   await host('host-poll');
-  const post = (fields: object) => service.browser().post(REMOTE_CONTROL_PATH, { session: body.id, ...fields });
-  const join = (joinToken = body.joinToken) => post({ action: 'join', name: 'Noah', joinToken });
+  const post = (fields: object, address?: string) =>
+    service.browser(address).post(REMOTE_CONTROL_PATH, { session: body.id, ...fields });
+  const join = (joinToken = body.joinToken, address?: string) =>
+    post({ action: 'join', name: 'Noah', joinToken }, address);
 
   /** Without scopes it awaits its approval. */
   async function pair(...scopes: RemoteScope[]) {
