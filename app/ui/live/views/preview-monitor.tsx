@@ -3,6 +3,7 @@ import { outputWindows } from '../../outputs/engine/output-windows.ts';
 import { previewState } from '../../program/model/derived.ts';
 import { placeInSight, updateLayerIn } from '../../program/operations/edited-layer.ts';
 import { quickEditPreviewLayer } from '../../program/operations/live-layers.ts';
+import { isPreviewTaken } from '../../program/operations/take.ts';
 import { OutputPreview } from '../../program/views/output-preview.tsx';
 import { useContextMenu } from '../../shell/views/use-context-menu.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
@@ -14,6 +15,9 @@ export function PreviewMonitor() {
   const windows = useEngine(outputWindows);
   const openContextMenu = useContextMenu();
   const program = useSelected(previewState);
+  const hidden = useSelected(
+    (state) => (state.program.blackout || state.program.graphicsCleared) && isPreviewTaken(state),
+  );
   const selectedLayerId = useSelected((state) => state.compositor.selectedLayerId);
 
   const openSendPreviewMenu = (event: MouseEvent) =>
@@ -31,6 +35,7 @@ export function PreviewMonitor() {
     <OutputPreview
       title="Preview"
       program={program}
+      hidden={hidden}
       editing={{
         selectedLayerId,
         onSelectLayer: (id) => shell.run(quickEditPreviewLayer, id),

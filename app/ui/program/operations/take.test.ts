@@ -18,7 +18,8 @@ import { starterCompositeLayers } from '../model/starter.ts';
 import { defaultTimer } from '../model/timer.ts';
 import { applyTimerActionEverywhere } from './live-actions.ts';
 import { toggleBlackout, toggleGraphicsCleared } from './overrides.ts';
-import { takeCue, takeSelected } from './take.ts';
+import { isPreviewTaken, takeCue, takeSelected } from './take.ts';
+import { setTextFormat } from './text-format.ts';
 
 const [song, psalm, loop] = starterQueueCues;
 const twoPages = { content: '1\n2\n3\n4\n5\n6' };
@@ -52,6 +53,21 @@ test('what is on air already changes nothing, even while Program is black', () =
   expect(shell.state.program).toBe(program);
   expect(shell.state.activity.latest).toContain('Press FTB');
 });
+
+test.each(['playlist', 'layer'] as const)(
+  'in %s mode, Preview is taken exactly while TAKE would change nothing',
+  (mode) => {
+    const { shell } = openTestShell(withProgram({ liveTabMode: mode }));
+    const isTaken = () => [isPreviewTaken(shell.state), shell.run(takeSelected).state === undefined];
+    expect(isTaken()).toEqual([false, false]);
+    shell.run(toggleBlackout);
+    expect(isTaken()).toEqual([true, true]);
+    shell.run(setTextFormat, 'size', 44);
+    expect(isTaken()).toEqual([false, false]);
+    shell.run(selectCue, song);
+    expect(isTaken()).toEqual(mode === 'layer' ? [true, true] : [false, false]);
+  },
+);
 
 test('TAKE brings the page and the verse in Preview back after Program was stepped on', () => {
   const { shell } = openTestShell();

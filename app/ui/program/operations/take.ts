@@ -29,18 +29,7 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
   anew = false,
 ) => {
   const { program } = state;
-  const { linesPerScroll } = state.queue;
-  const { previewMasterEffects, textFormat } = program;
-  const programBackground = programBackgroundLayer(program);
-  const take: Take = {
-    mode,
-    cue,
-    lineOffset,
-    linesPerScroll,
-    masterEffects: previewMasterEffects,
-    programBackground,
-    textFormat,
-  };
+  const take = takeOf(state, cue, mode, lineOffset);
   if (!anew && sameContent(program.lastTake, take)) {
     return program.blackout ? { say: 'On Program already, behind the fade to black. Press FTB to show it' } : {};
   }
@@ -50,7 +39,7 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
       program: {
         ...program,
         ...(mode === 'layer' ? takenLayers(state, cue, now) : cueOnAir(state, cue, now, lineOffset, anew)),
-        programMasterEffects: previewMasterEffects,
+        programMasterEffects: program.previewMasterEffects,
         blackout: false,
         graphicsCleared: false,
         lastTake: take,
@@ -60,6 +49,17 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
     say: mode === 'layer' ? 'Layer preview is now on Program' : `${cue.title} is now live`,
   };
 };
+
+/** All that the audience would see by it. */
+const takeOf = ({ program, queue }: Production, cue: Cue, mode: LiveMode, lineOffset: number): Take => ({
+  mode,
+  cue,
+  lineOffset,
+  linesPerScroll: queue.linesPerScroll,
+  masterEffects: program.previewMasterEffects,
+  programBackground: programBackgroundLayer(program),
+  textFormat: program.textFormat,
+});
 
 function takenLayers(production: Production, cue: Cue, now: number): Partial<ProgramSlice> {
   const { program } = production;
@@ -78,9 +78,18 @@ function takenLayers(production: Production, cue: Cue, now: number): Partial<Pro
 const takePreviewCue: Operation = (state, moment) => {
   const cue = preparedCue(state);
   if (activeCues(state.queue).length === 0) return { say: cue.title };
-  const line = cue.type === 'song' ? state.queue.selectedSongLineOffset : 0;
-  return takeToProgram(state, moment, cue, 'playlist', line, state.program.isChosenAnew);
+  return takeToProgram(state, moment, cue, 'playlist', lineOf(state, cue), state.program.isChosenAnew);
 };
+
+const lineOf = ({ queue }: Production, { type }: Cue): number => (type === 'song' ? queue.selectedSongLineOffset : 0);
+
+/** Whether Program has what Preview shows already, so that TAKE would change nothing. */
+export function isPreviewTaken(production: Production): boolean {
+  const { liveTabMode: mode, lastTake, isChosenAnew } = production.program;
+  if (mode === 'layer') return sameContent(lastTake, takeOf(production, layerPreviewCue(production), mode, 0));
+  const cue = preparedCue(production);
+  return !isChosenAnew && sameContent(lastTake, takeOf(production, cue, mode, lineOf(production, cue)));
+}
 
 /** TAKE. */
 export const takeSelected: Operation = (state, moment) =>

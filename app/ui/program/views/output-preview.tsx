@@ -12,6 +12,8 @@ type OutputPreviewProps = {
   readonly program: ProgramState;
   /** The audience sees it now. */
   readonly live?: boolean;
+  /** TAKE would change nothing: what is here is on Program, where something keeps it from the audience. */
+  readonly hidden?: boolean;
   readonly editing?: CompositionEditing;
   readonly onContextMenu?: MouseEventHandler;
 };
@@ -23,8 +25,8 @@ function keptFromAudience({ blackout, graphicsCleared }: ProgramState): string |
 }
 
 /** A monitor: the picture as it goes out, under its name, with the edges that some screens cut off marked. */
-export function OutputPreview({ title, program, live = false, editing, onContextMenu }: OutputPreviewProps) {
-  const kept = live && keptFromAudience(program);
+export function OutputPreview({ title, program, live = false, hidden, editing, onContextMenu }: OutputPreviewProps) {
+  const kept = live ? keptFromAudience(program) : hidden && 'ON PROGRAM';
   return (
     <section aria-label={title} className={names(css.card, live && css.live)} onContextMenu={onContextMenu}>
       <header className={css.header}>
