@@ -3,6 +3,7 @@ import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
+import { announceComingImages } from './engine/coming-images.ts';
 import { outputWindows } from './engine/output-windows.ts';
 import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
@@ -39,6 +40,7 @@ export const outputs: Area = {
     const endings = [
       keepRelayThroughCrash(shell),
       publishProgram(shell, services),
+      announceComingImages(shell),
       tellOfLostProgram(shell, engines),
       engines
         .get(snapshotRegistry)

@@ -3,6 +3,7 @@ import { defaultProgramState } from '../../program/model/program-state.ts';
 import { OutputStage } from '../../program/stage/stage.tsx';
 import { useServices } from '../../shell/views/use-services.ts';
 import { attendConsole } from '../engine/attend-console.ts';
+import { loadComingImages } from '../engine/coming-images.ts';
 import { followProgram, isRemote, readOutputPageAddress, storedProgram } from '../engine/follow-program.ts';
 import { enterFullscreen, fillScreenOnPress, keepScreenAwake } from '../engine/hold-screen.ts';
 import { outputFeedLabel } from '../model/feed.ts';
@@ -25,6 +26,7 @@ export function ProgramOutputPage() {
 
   useEffect(() => followProgram(address, services, setMessage), [address, services]);
   useEffect(() => attendConsole(window), []);
+  useEffect(loadComingImages, []);
   useEffect(() => keepScreenAwake(window), []);
   useEffect(() => {
     // A window of this computer goes where its console sends it; filling the screen before that could cover the console.
