@@ -7,6 +7,7 @@ import { startAll } from '../shell/engine/start-all.ts';
 import { songAccompaniment } from './engine/song-accompaniment.ts';
 import { keepSongStored } from './engine/song-autosave.ts';
 import { songEngine } from './engine/song-engine.ts';
+import { songKeyboard } from './engine/song-keyboard.ts';
 import { songSection } from './engine/song-section.ts';
 import { songTracks } from './engine/song-tracks.ts';
 import { studio } from './engine/studio.ts';
@@ -24,6 +25,10 @@ export const song: Area = {
     },
     (shell, _, engines) =>
       engines.get(snapshotRegistry).register('audio-song-arrangement', songSection(shell, engines.get(songEngine))),
+    (_shell, _services, engines) => {
+      engines.get(songKeyboard).resume();
+      return () => {};
+    },
     (_shell, _services, engines) => {
       const show = (event: Event) => 'detail' in event && engines.get(studio).showInstrument(String(event.detail));
       addEventListener('corvellan-open-song-instrument', show);

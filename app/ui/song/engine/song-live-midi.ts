@@ -40,12 +40,17 @@ export class LiveMidi {
     this.recording = true;
   }
 
+  /** Whether a track listens to it. */
+  isHeard([first = 0]: readonly number[], port: string): boolean {
+    return this.#listeners(port, first & 0x0f).length > 0;
+  }
+
   /** Answers whether a track listens to it. A `grid` above 0 quantizes the starts of what is recorded. */
   receive([first = 0, number = 0, third = 0]: readonly number[], port: string, grid: number): boolean {
     const [status, channel, value] = [first & 0xf0, first & 0x0f, third / 127];
     if (![NOTE_OFF, NOTE_ON, CONTROL, BEND].includes(status)) return false;
     const from = `${port}:${channel}`;
-    const tracks = Object.entries(this.#engine.song.tracks).filter(([, track]) => this.#listens(track, port, channel));
+    const tracks = this.#listeners(port, channel);
     // Also when no track listens any more: a note that began must be able to end.
     const ofKey = (note: LiveNote) => note.from === from && note.pitch === number;
 
@@ -105,11 +110,12 @@ export class LiveMidi {
     this.#finish(() => true, 0);
   }
 
-  #listens(track: SongTrack, port: string, channel: number): boolean {
-    const { midiPort, midiChannel } = track;
-    return (
-      isPlayedLive(track, this.recording) && ['all', port].includes(midiPort) && [0, channel + 1].includes(midiChannel)
-    );
+  #listeners(port: string, channel: number): readonly (readonly [string, SongTrack])[] {
+    return Object.entries(this.#engine.song.tracks).filter(([, track]) => {
+      const { midiPort, midiChannel } = track;
+      const isMeant = ['all', port].includes(midiPort) && [0, channel + 1].includes(midiChannel);
+      return isMeant && isPlayedLive(track, this.recording);
+    });
   }
 
   /** All fall silent before any is written, which can fail. */

@@ -108,6 +108,11 @@ export class SongTracks implements SongStudio, Engine {
     await this.#engine.prepare();
   }
 
+  /** For a keyboard that is played before anybody has opened the studio. A mixer that was stopped by hand stays so. */
+  wake(): void {
+    if (!this.#mixer.inputs.isStopped) this.prepareStudioEngine().catch(this.#view.report);
+  }
+
   async addTrack(kind: SongTrack['kind'], name: string): Promise<void> {
     this.addSongTrack(kind, name, kind === 'audio' ? undefined : { name: emptyClipName(kind) });
   }

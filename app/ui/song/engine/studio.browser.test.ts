@@ -107,6 +107,23 @@ test('a keyboard is heard again when the mixer was started anew', async () => {
   await expect.poll(plays).toBe(true);
 });
 
+test('a keyboard that was connected once plays after a restart, as soon as keys are pressed', async () => {
+  const storage = createMemoryStore();
+  const first = await withKeyboard({ storage });
+  const [id = ''] = Object.keys(first.engine.song.tracks);
+  first.close();
+
+  const midi = virtualMidi();
+  const keyboard = midi.plug('Keys');
+  const { engines, studio } = await open({ storage, midi: midi.request });
+  await expect.poll(() => studio.keyboard.inputs.get()).toHaveLength(1);
+  const plays = () => {
+    keyboard.play(0x92, 62, 127);
+    return (engines.get(mixerEngine).meters.get().channels.get(id) ?? -100) > -50;
+  };
+  await expect.poll(plays).toBe(true);
+});
+
 test('a recording from the end of the song goes on from there, and keeps what is still held at Stop', async () => {
   const { studio, engine, keyboard } = await withKeyboard();
   engine.seek(32);
