@@ -10,6 +10,7 @@ import css from './guests.module.css';
 
 type GuestCardProps = { readonly member: GuestMember; readonly call: GuestCall | undefined; readonly busy: boolean };
 
+/** The buttons stand first: no picture that comes moves them out of sight. */
 export function GuestCard({ member, call, busy }: GuestCardProps) {
   const host = useEngine(guestHost);
   return (
@@ -18,11 +19,6 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
         <h3 className={streaming.title}>{member.name}</h3>
         <Standing call={call} />
       </Row>
-      {call && (
-        <div className={css.picture}>
-          <Picture call={call} />
-        </div>
-      )}
       <Row wrap gap={4}>
         <Button tone={call ? 'plain' : 'primary'} disabled={busy} onClick={() => host.previewGuest(member)}>
           {call ? 'Reconnect' : 'Preview guest'}
@@ -39,6 +35,11 @@ export function GuestCard({ member, call, busy }: GuestCardProps) {
           Disconnect
         </Button>
       </Row>
+      {call && (
+        <div className={css.picture}>
+          <Picture call={call} />
+        </div>
+      )}
       {call?.state === 'failed' && (
         <Notice tone="error">Connection failed. Ask the guest to retry; restrictive networks require a relay.</Notice>
       )}
