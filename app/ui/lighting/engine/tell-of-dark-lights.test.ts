@@ -75,7 +75,7 @@ test('output that ended unasked is told with its reason, but not while it comes 
   vi.advanceTimersByTime(3000);
   expect(told()).toEqual(['DMX output ended: The network card is gone']);
   desk.link.status.set(undefined);
-  expect(told()).toEqual(['DMX output ended: the lighting companion is gone']);
+  expect(told()).toEqual(['The lighting companion doesn’t answer']);
   hear({ routes, missing: ['The cable is out'] });
   expect(told()).toEqual([]);
   vi.advanceTimersByTime(3000);

@@ -53,7 +53,9 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       return [{ sentence, tone: 'error', place: { workspace: 'lighting', open: openPatch } }];
     }
     if (hasEnded) {
-      const reason = status ? (link.armRefusal ?? status.usb?.error ?? status.error) : 'the lighting companion is gone';
+      // Whether the stage is dark then, nobody knows: a companion that is only slow keeps it lit.
+      if (!status) return [{ sentence: 'The lighting companion doesn’t answer', tone: 'error', place }];
+      const reason = link.armRefusal ?? status.usb?.error ?? status.error;
       return [{ sentence: `DMX output ended${reason ? `: ${reason}` : ''}`, tone: 'error', place }];
     }
     if (!status || show.fixtures.length === 0) return [];
