@@ -51,6 +51,7 @@ import { multitrackRequests } from './sound/multitrack-requests.ts';
 import { Vst3Manager } from './sound/vst3/vst3-manager.ts';
 import { vst3Requests } from './sound/vst3/vst3-requests.ts';
 import { askBeforeClosing } from './windows/ask-before-closing.ts';
+import { askWhenSilent } from './windows/ask-when-silent.ts';
 import { ConsolePage } from './windows/console-page.ts';
 import { hideOnClose } from './windows/hide-on-close.ts';
 import { menuCommands } from './windows/menu-commands.ts';
@@ -356,6 +357,7 @@ if (isOpen && isSelfCheck) await ending.quit();
 
 async function openConsole(): Promise<void> {
   reviveOnCrash(mainWindow);
+  void askWhenSilent(page, boxes);
   page.on('leave', () => void page.window.setAwake(false).catch(() => {}));
   // After a crash of the host the page still stands there.
   if (trusted(mainWindow.url)) return void page.ask('withdraw-questions').catch(() => {});

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createSilentServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -14,14 +14,37 @@ import { HeadlessBrowser } from './offscreen/headless-browser.ts';
 /** Long enough for whoever doesn't wait for it to go on. */
 const PICTURE_MS = 500;
 
-test('a page counts as loaded when it is, though the one before ended its own loading meanwhile', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'pages-'));
+async function openWindow() {
   const browser = new HeadlessBrowser();
   const { targetId, session } = await browser.openPage();
-  onTestFinished(async () => {
-    await browser.close();
-    await rm(folder, { recursive: true });
-  });
+  onTestFinished(() => browser.close());
+  const info = { targetId, url: 'about:blank', type: 'page', title: '', attached: true, canAccessOpener: false };
+  const surroundings = { browser: browser.session, memory: { secret: '' }, remember() {}, accelerate() {} };
+  return { session, window: new ChromiumWindow(session, info, surroundings) };
+}
+
+test.each([
+  ['is lost in a script', () => 'for (;;);'],
+  [
+    'waits for ever',
+    (silent: string) => `const asked = new XMLHttpRequest(); asked.open('GET', '${silent}', false); asked.send();`,
+  ],
+])('a page that %s can be ended', async (_, hang) => {
+  const silent = createSilentServer();
+  onTestFinished(() => void silent.close());
+  await once(silent.listen(0, '127.0.0.1'), 'listening');
+  const address = `https://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+  const { session, window } = await openWindow();
+  await session.send('Inspector.enable');
+  await session.send('Runtime.evaluate', { expression: `void setTimeout(() => { ${hang(address)} })` });
+  window.endPage();
+  await expect.poll(() => window.isPageGone).toBe(true);
+});
+
+test('a page counts as loaded when it is, though the one before ended its own loading meanwhile', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'pages-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const { session, window } = await openWindow();
   const isFirstLoaded = new Promise<void>((resolve) => {
     const end = session.on('Page.loadEventFired', () => resolve(end()));
   });
@@ -45,9 +68,6 @@ test('a page counts as loaded when it is, though the one before ended its own lo
   const site = `https://localhost:${(server.address() as AddressInfo).port}`;
   await session.send('Security.setIgnoreCertificateErrors', { ignore: true });
 
-  const info = { targetId, url: 'about:blank', type: 'page', title: '', attached: true, canAccessOpener: false };
-  const surroundings = { browser: browser.session, memory: { secret: '' }, remember() {}, accelerate() {} };
-  const window = new ChromiumWindow(session, info, surroundings);
   await session.send('Page.navigate', { url: `${site}/first` });
   await window.load(`${site}/next`);
   expect(await window.evaluate('location.pathname + document.readyState')).toBe('/nextcomplete');

@@ -128,6 +128,11 @@ export class ChromiumWindow implements PlatformWindow {
     }
   }
 
+  endPage(): void {
+    // It has no answer: whoever would give one has ended.
+    this.session.post('Page.crash');
+  }
+
   async show(): Promise<void> {
     await this.showInactive();
     await this.focus();

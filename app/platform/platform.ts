@@ -139,6 +139,8 @@ export interface PlatformWindow {
   readonly isPageGone: boolean;
   /** Fails when the page can't be loaded. */
   load(url: string): Promise<void>;
+  /** Ends the process of its page, also of one that hangs. `page-gone` follows. */
+  endPage(): void;
   show(): Promise<void>;
   showInactive(): Promise<void>;
   /** Takes the window off the screen; its page goes on painting and sounding. */

@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createMemoryPlatform } from '../platform/memory.ts';
+import { askWhenSilent } from './ask-when-silent.ts';
+import { ConsolePage } from './console-page.ts';
+import { MessageBoxes } from './message-boxes.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const never = () => new Promise(() => {});
+
+test.each([
+  ['that hangs is ended after a yes', 'Load again', never, 1],
+  ['that came back meanwhile stays', 'Load again', () => true, 0],
+  ['stays while somebody waits for it', 'Wait', never, 0],
+])('a console %s', async (_, button, then, ends) => {
+  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  window.answer = () => true;
+  const endPage = vi.spyOn(window, 'endPage');
+  const showAlone = vi.fn(async () => {
+    window.answer = then;
+    return button;
+  });
+  const page = new ConsolePage(window);
+  void askWhenSilent(page, new MessageBoxes(page, showAlone));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(showAlone).not.toHaveBeenCalled();
+
+  window.answer = never;
+  await vi.advanceTimersByTimeAsync(55_000);
+  expect(showAlone).toHaveBeenCalledOnce();
+  expect(endPage).toHaveBeenCalledTimes(ends);
+});
