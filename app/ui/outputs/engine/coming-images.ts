@@ -6,6 +6,8 @@ import { imagesOfCue } from '../../program/scene/cue-images.ts';
 import type { Shell } from '../../shell/shell.ts';
 
 const COMING_CHANNEL = 'corvellan-halvane-coming-images';
+/** What an output says that has just opened. */
+const ASK = 'ask';
 const isAddresses = isListOf(isText);
 
 const imagesOf = remembered(imagesOfCue);
@@ -15,8 +17,8 @@ const comingImages = steady((production: Production): readonly string[] => image
 export function announceComingImages(shell: Shell): () => void {
   const outputs = new BroadcastChannel(COMING_CHANNEL);
   const tell = (): void => outputs.postMessage(comingImages(shell.state));
-  // An output that has just opened asks.
-  outputs.onmessage = tell;
+  // Another console may speak here too: two that answered each other would never end.
+  outputs.onmessage = ({ data }) => void (data === ASK && tell());
   const stop = shell.watch(comingImages, tell);
   tell();
   return () => {
@@ -31,6 +33,6 @@ export function loadComingImages(): () => void {
   console.onmessage = ({ data }) => {
     if (isAddresses(data)) for (const address of data) imageCache.find(address);
   };
-  console.postMessage('ask');
+  console.postMessage(ASK);
   return () => console.close();
 }
