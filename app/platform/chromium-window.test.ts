@@ -36,7 +36,11 @@ test.each([
   const address = `https://127.0.0.1:${(silent.address() as AddressInfo).port}`;
   const { session, window } = await openWindow();
   await session.send('Inspector.enable');
-  await session.send('Runtime.evaluate', { expression: `void setTimeout(() => { ${hang(address)} })` });
+  // Its last call, before it hangs.
+  const isHanging = once(silent, 'connection');
+  const expression = `void setTimeout(() => { fetch('${address}'); ${hang(address)} })`;
+  await session.send('Runtime.evaluate', { expression });
+  await isHanging;
   window.endPage();
   await expect.poll(() => window.isPageGone).toBe(true);
 });
