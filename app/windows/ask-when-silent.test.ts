@@ -31,3 +31,17 @@ test.each([
   expect(showAlone).toHaveBeenCalledOnce();
   expect(endPage).toHaveBeenCalledTimes(ends);
 });
+
+test('a console that answers for a moment, and hangs again, is asked about all the same', async () => {
+  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  let looks = 0;
+  window.answer = () => {
+    looks += 1;
+    return looks === 3 || never();
+  };
+  const showAlone = vi.fn(async () => 'Wait');
+  const page = new ConsolePage(window);
+  void askWhenSilent(page, new MessageBoxes(page, showAlone));
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(showAlone).toHaveBeenCalled();
+});

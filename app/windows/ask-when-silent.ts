@@ -13,12 +13,12 @@ const LAST_LOOK_MS = 5000;
  * A page that hangs takes no click, and its window can't be closed. Browsers offer to end such a page, but not while a
  * program drives them: so the host does. What the audience sees has processes of its own, and stays.
  */
-export async function askWhenSilent(page: Pick<ConsolePage, 'window'>, boxes: Pick<MessageBoxes, 'show'>) {
+export async function askWhenSilent(page: Pick<ConsolePage, 'window'>, boxes: Pick<MessageBoxes, 'showBeside'>) {
   for (;;) {
     await wait(LOOK_MS);
     const { window } = page;
     if ((await answers(window, PATIENCE_MS)) || (await answers(window, LAST_LOOK_MS))) continue;
-    const answer = await boxes.show({
+    const answer = await boxes.showBeside({
       kind: 'warning',
       message: 'The console doesn’t answer',
       detail:

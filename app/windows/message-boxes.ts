@@ -16,9 +16,13 @@ export class MessageBoxes {
   }
 
   /** The button that was chosen. Never fails: a box that nobody answered was cancelled. */
-  async show<const Button extends string>(box: MessageBox<Button>): Promise<Button> {
-    const answer = await this.#ask(box).catch(() => undefined);
-    return box.buttons.find((button) => button === answer) ?? box.cancel;
+  show<const Button extends string>(box: MessageBox<Button>): Promise<Button> {
+    return chosenIn(box, this.#ask(box));
+  }
+
+  /** The same for a question about the console's page, which may hang again before it is answered. */
+  showBeside<const Button extends string>(box: MessageBox<Button>): Promise<Button> {
+    return chosenIn(box, this.#showAlone(box));
   }
 
   async #ask(box: MessageBox): Promise<string | undefined> {
@@ -27,4 +31,12 @@ export class MessageBoxes {
     const isAlive = await within(SIGN_OF_LIFE_MS, shown).catch(() => false);
     return (isAlive ? await page.ask('message-box', box) : undefined) ?? this.#showAlone(box);
   }
+}
+
+async function chosenIn<Button extends string>(
+  { buttons, cancel }: MessageBox<Button>,
+  asked: Promise<string | undefined>,
+): Promise<Button> {
+  const answer = await asked.catch(() => undefined);
+  return buttons.find((button) => button === answer) ?? cancel;
 }
