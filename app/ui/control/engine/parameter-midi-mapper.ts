@@ -60,6 +60,10 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     });
   }
 
+  get isAtWork(): boolean {
+    return this.#connection !== undefined;
+  }
+
   async connect(): Promise<void> {
     const ending = new AbortController();
     this.#connection ??= {

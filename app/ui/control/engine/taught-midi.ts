@@ -3,6 +3,8 @@ import type { MidiAddress } from '../model/midi-message.ts';
 
 /** Whoever can be taught to answer a controller. */
 export type MidiTeaching = {
+  /** Whether it acts on controllers now: not while it is disconnected, or switched off. */
+  readonly isAtWork: boolean;
   /** What the control does there, by name. */
   targetsOf(control: MidiAddress): readonly string[];
   release(control: MidiAddress): void;
@@ -20,9 +22,9 @@ export class TaughtMidi implements Engine {
     return () => void this.#teachings.delete(teaching);
   }
 
-  /** Whether the control works anything. */
+  /** Whether the control works anything now. */
   isTaught(control: MidiAddress): boolean {
-    return [...this.#teachings].some((one) => one.targetsOf(control).length > 0);
+    return [...this.#teachings].some((one) => one.isAtWork && one.targetsOf(control).length > 0);
   }
 
   /** What the control does for others than the one who asks. */

@@ -23,14 +23,15 @@ function openDesk(request?: Services['midi']) {
   const prefs = new ConnectionDevicePrefs(undefined, '');
   const pull = new FaderPull(() => ({ beginGesture: () => () => {} }));
   const ports = new MidiPorts(request ?? system.request, chain, createMemoryStore());
-  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull, taught: new TaughtMidi() });
+  const taught = new TaughtMidi();
+  const midi = new WorkspaceMidi(shell, { ports, chain, feedback, prefs, pull, taught });
   onTestFinished(() => pull.close());
   const teach = (command: string, ...bytes: number[]) => {
     midi.startMidiLearn(command);
     pads.play(...bytes);
   };
   const commands = () => shell.state.control.midiBindings.map(({ command }) => command);
-  return { system, pads, shell, feedback, prefs, midi, teach, commands };
+  return { system, pads, shell, feedback, prefs, midi, taught, teach, commands };
 }
 
 async function connectedDesk() {
@@ -55,6 +56,15 @@ test('the touch that teaches does nothing else; then each press of that very con
   pads.play(0xb2, 20, 127);
   pads.play(0xb2, 20, 127);
   expect([shell.state.program.blackout, shell.state.activity.latest]).toEqual([true, 'MIDI toggled fade to black']);
+});
+
+test('a taught pad is free for others while its commands are disconnected', async () => {
+  const { midi, taught, teach } = await connectedDesk();
+  const isTaught = () => taught.isTaught({ type: 'note', number: 36 });
+  teach('blackout', 0x90, 36, 100);
+  expect(isTaught()).toBe(true);
+  midi.disconnectWorkspaceMidi();
+  expect(isTaught()).toBe(false);
 });
 
 test('a fader waits for a CC, and no taught pad acts meanwhile', async () => {

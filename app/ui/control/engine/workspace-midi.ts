@@ -63,6 +63,10 @@ export class WorkspaceMidi implements Engine, MidiTeaching {
     return this.#connection !== undefined;
   }
 
+  get isAtWork(): boolean {
+    return this.inputNames.get() !== null;
+  }
+
   /** `unasked`: at the start, where it has nothing to report unless a controller is there. */
   async connectWorkspaceMidi(unasked = false): Promise<void> {
     const { ports, prefs } = this.#parts;

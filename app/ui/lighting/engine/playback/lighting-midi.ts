@@ -94,6 +94,11 @@ export class LightingMidi implements Engine, MidiTeaching {
     );
   }
 
+  get isAtWork(): boolean {
+    const { connected, wanted } = this.state.get();
+    return connected && wanted;
+  }
+
   /** As the operator left it. After a no, only they may have the question put again. */
   resume(): void {
     const { store, key, controls, ports } = this.#parts;
