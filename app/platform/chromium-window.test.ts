@@ -76,3 +76,13 @@ test('a page counts as loaded when it is, though the one before ended its own lo
   await window.load(`${site}/next`);
   expect(await window.evaluate('location.pathname + document.readyState')).toBe('/nextcomplete');
 });
+
+test('a page that stands still while the browser asks whether to leave it is no page that hangs', async () => {
+  const { session, window } = await openWindow();
+  const expression = `addEventListener('beforeunload', (event) => event.preventDefault());
+    void setTimeout(() => location.reload())`;
+  await session.send('Runtime.evaluate', { expression, userGesture: true });
+  await expect.poll(() => window.isAsking).toBe(true);
+  session.post('Page.handleJavaScriptDialog', { accept: false });
+  await expect.poll(() => window.isAsking).toBe(false);
+});

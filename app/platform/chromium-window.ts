@@ -38,6 +38,7 @@ export class ChromiumWindow implements PlatformWindow {
   url: string;
   isDestroyed = false;
   isPageGone = false;
+  isAsking = false;
   /** What the page asks `window.open` for, until the new windows come. */
   readonly wanted: { readonly url: string; readonly frameName: string }[] = [];
   leastSize: Size = { width: 0, height: 0 };
@@ -354,7 +355,11 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId === id) this.#isLeaving = false;
     });
+    session.on('Page.javascriptDialogClosed', () => {
+      this.isAsking = false;
+    });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
+      this.isAsking = true;
       if (type !== 'beforeunload') return;
       if (this.#isDecided) session.post('Page.handleJavaScriptDialog', { accept: true });
       else if (!this.#isLeaving) session.post('Page.handleJavaScriptDialog', { accept: !this.#isRefused() });
@@ -365,6 +370,7 @@ export class ChromiumWindow implements PlatformWindow {
     });
     session.on('Inspector.targetCrashed', () => {
       this.isPageGone = true;
+      this.isAsking = false;
       emit('page-gone');
     });
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => emit('console-error', faultOf(exceptionDetails)));

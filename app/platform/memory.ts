@@ -128,6 +128,7 @@ export class MemoryWindow implements PlatformWindow {
   title: string;
   isDestroyed = false;
   isPageGone = false;
+  isAsking = false;
   isVisible: boolean;
   /** An element of the page fills the window. */
   hasPageFullScreen = false;

@@ -137,6 +137,8 @@ export interface PlatformWindow {
   readonly isDestroyed: boolean;
   /** The page's process has ended, and no other page has come since. */
   readonly isPageGone: boolean;
+  /** The browser asks somebody whether to leave the page, which stands still until they answer. */
+  readonly isAsking: boolean;
   /** Fails when the page can't be loaded. */
   load(url: string): Promise<void>;
   /** Ends the process of its page, also of one that hangs. `page-gone` follows. */

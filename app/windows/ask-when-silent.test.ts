@@ -45,3 +45,16 @@ test('a console that answers for a moment, and hangs again, is asked about all t
   await vi.advanceTimersByTimeAsync(120_000);
   expect(showAlone).toHaveBeenCalled();
 });
+
+test('a console that waits for the answer to “Leave this page?” is not taken for one that hangs', async () => {
+  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  Object.assign(window, { answer: never, isAsking: true });
+  const showAlone = vi.fn(async () => 'Wait');
+  const page = new ConsolePage(window);
+  void askWhenSilent(page, new MessageBoxes(page, showAlone));
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(showAlone).not.toHaveBeenCalled();
+  window.isAsking = false;
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(showAlone).toHaveBeenCalled();
+});

@@ -31,11 +31,11 @@ export async function askWhenSilent(page: Pick<ConsolePage, 'window'>, boxes: Pi
   }
 }
 
-/** One that has ended is loaded again by others. */
+/** One that has ended is loaded again by others, and one that the browser holds waits for its question. */
 async function answers(window: PlatformWindow, patience: number): Promise<boolean> {
   const answer = window.evaluate('true').then(
     () => true,
     () => true,
   );
-  return (await within(patience, answer)) ?? (window.isPageGone || window.isDestroyed);
+  return (await within(patience, answer)) ?? (window.isPageGone || window.isDestroyed || window.isAsking);
 }
