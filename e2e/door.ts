@@ -3,8 +3,11 @@ import { writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import type { Protocol } from 'devtools-protocol';
 import { Connection, Session } from '../app/platform/protocol.ts';
+import { within } from '../app/shared/waiting.ts';
 import { until } from './patience.ts';
 import { click, hold } from './pointer.ts';
+
+const CAPTURE_MS = 10_000;
 
 export type PageTest = (address: URL, hasOpener: boolean) => boolean;
 
@@ -239,8 +242,11 @@ export class Page {
 
   /** What the page itself paints, without anything that lies over it: all of it, or a part, as sharp as its scale asks. */
   async capture(file: string, clip?: Protocol.Page.Viewport): Promise<void> {
-    const { data } = await this.#send('Page.captureScreenshot', { clip });
-    writeFileSync(file, data, 'base64');
+    // A page that is loaded again in this moment never answers.
+    const seen = await until('a picture of the page', () =>
+      within(CAPTURE_MS, this.#send('Page.captureScreenshot', { clip })),
+    );
+    writeFileSync(file, seen.data, 'base64');
   }
 
   #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
