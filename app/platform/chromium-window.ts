@@ -8,10 +8,12 @@ import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEve
 import type { Session } from './protocol.ts';
 import { blank } from './switches.ts';
 import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
-import { findWindow, mapWindow, unmapWindow } from './x11.ts';
+import { canFindWindows, findWindow, mapWindow, unmapWindow } from './x11.ts';
 
 /** The longest that a desktop may take to change a window. */
 const CHANGE_MS = 1000;
+/** A busy computer tells the desktop late of a new title. A window that isn't found can only be minimised, not hidden. */
+const TITLE_MS = 15_000;
 const LOOK_MS = 20;
 
 const CONTROL = 2;
@@ -445,13 +447,17 @@ export class ChromiumWindow implements PlatformWindow {
 
   /** The desktop knows windows by their titles: for a moment this one's ends like no other. */
   async #findOnDisplay(): Promise<number | undefined> {
-    const title = await this.evaluate<string>('document.title');
+    if (!(await canFindWindows())) return undefined;
     const mark = ` ${randomInt(100_000, 1_000_000)}`;
-    await this.setTitle(title + mark);
+    const look = async () => {
+      // Each time: a page that has just come brings a title of its own.
+      await this.evaluate(`void (document.title.endsWith('${mark}') || (document.title += '${mark}'))`);
+      return findWindow(mark);
+    };
     try {
-      return await until({ restMs: LOOK_MS, forMs: CHANGE_MS }, () => findWindow(mark));
+      return await until({ restMs: LOOK_MS, forMs: TITLE_MS }, look);
     } finally {
-      await this.setTitle(title);
+      await this.evaluate(`void (document.title = document.title.replace('${mark}', ''))`);
     }
   }
 }

@@ -32,6 +32,9 @@ export async function listMonitors(): Promise<readonly Monitor[]> {
   return monitors.toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary));
 }
 
+/** Whether there is a display with the tool for it. */
+export const canFindWindows = async (): Promise<boolean> => (await ask('xdotool', 'version')) !== undefined;
+
 /** The number of the window whose title ends like this. */
 export async function findWindow(ending: string): Promise<number | undefined> {
   const number = Number.parseInt((await ask('xdotool', 'search', '--name', `${ending}$`)) ?? '', 10);
