@@ -1,4 +1,4 @@
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:https';
@@ -49,23 +49,17 @@ test('a page counts as loaded when it is, though the one before ended its own lo
   const folder = await mkdtemp(join(tmpdir(), 'pages-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const { session, window } = await openWindow();
-  const isFirstLoaded = new Promise<void>((resolve) => {
-    const end = session.on('Page.loadEventFired', () => resolve(end()));
-  });
-  let letFirstEnd = () => {};
-  const firstMayEnd = new Promise<void>((resolve) => {
-    letFirstEnd = resolve;
-  });
+  const pages = new EventEmitter();
+  const [isNextWanted, isFirstLoaded] = ['/next', '/first-loaded'].map((url) => once(pages, url));
   await prepareCertificate(folder, ['localhost']);
   const read = (name: string) => readFileSync(join(folder, `${name}.pem`));
-  const server = createServer({ key: read('key'), cert: read('cert') }, async ({ url }, response) => {
-    if (url === '/first-picture') await firstMayEnd;
-    if (url === '/next') {
-      letFirstEnd();
-      await isFirstLoaded;
-    }
+  const server = createServer({ key: read('key'), cert: read('cert') }, async ({ url = '' }, response) => {
+    pages.emit(url);
+    if (url === '/first-picture') await isNextWanted;
+    if (url === '/next') await isFirstLoaded;
     if (url === '/next-picture') await wait(PICTURE_MS);
-    response.setHeader('Content-Type', 'text/html').end(`<img src="${url}-picture">`);
+    response.setHeader('Content-Type', 'text/html');
+    response.end(`<script>onload = () => fetch('${url}-loaded')</script><img src="${url}-picture">`);
   });
   onTestFinished(() => void server.close());
   await once(server.listen(0, 'localhost'), 'listening');

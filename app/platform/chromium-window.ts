@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
-import { until } from '../shared/waiting.ts';
+import { until, within } from '../shared/waiting.ts';
 import type { WindowMemory } from './keeper-messages.ts';
 import { Listeners } from './listeners.ts';
 import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEvents, ZoomStep } from './platform.ts';
@@ -15,6 +15,8 @@ const CHANGE_MS = 1000;
 /** A busy computer tells the desktop late of a new title. A window that isn't found can only be minimised, not hidden. */
 const TITLE_MS = 15_000;
 const LOOK_MS = 20;
+/** A page whose process has ended answers no question. */
+const ANSWER_MS = 5000;
 
 const CONTROL = 2;
 const zoomKeys = { in: ['=', 'Equal', 187], out: ['-', 'Minus', 189], reset: ['0', 'Digit0', 48] } as const;
@@ -53,6 +55,8 @@ export class ChromiumWindow implements PlatformWindow {
   #isFilled = false;
   #isGuarded = false;
   #handle: number | undefined;
+  /** Each page that comes has another. */
+  #documentId = '';
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
   /** The page itself is about to go elsewhere: what the browser then asks isn't about closing. */
@@ -118,15 +122,14 @@ export class ChromiumWindow implements PlatformWindow {
 
   async load(url: string): Promise<void> {
     this.#isDecided = true;
-    const loads = this.#followLoads();
+    const before = this.#documentId;
     try {
       const { errorText, loaderId } = await this.session.send('Page.navigate', { url });
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
-      if (loaderId) await loads.until(loaderId);
+      if (loaderId) await until({ restMs: LOOK_MS }, () => within(ANSWER_MS, this.#hasLoadedSince(before)));
       // Nobody goes back to what stood there before.
       await this.session.send('Page.resetNavigationHistory');
     } finally {
-      loads.end();
       this.#isDecided = false;
     }
   }
@@ -269,28 +272,19 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   /**
-   * Hears from now on which pages load, and waits for that of a navigation. The browser may still have to tell of the
-   * page before: how it came, and that it is loaded.
+   * Asked, not heard: what the browser tells of a load can be about the page before, and on a busy computer gets lost while
+   * the window changes its process.
    */
-  #followLoads() {
-    const came: string[] = [];
-    let loaded = 0;
-    let look = (): void => {};
-    const endings = [
-      this.session.on('Page.frameNavigated', ({ frame }) => void (frame.id === this.id && came.push(frame.loaderId))),
-      this.session.on('Page.loadEventFired', () => {
-        loaded = came.length;
-        look();
-      }),
-    ];
-    return {
-      until: (loaderId: string) =>
-        new Promise<void>((resolve) => {
-          look = () => came.slice(0, loaded).includes(loaderId) && resolve();
-          look();
-        }),
-      end: () => endings.forEach((end) => void end()),
-    };
+  async #hasLoadedSince(before: string): Promise<boolean> {
+    try {
+      const { frame } = (await this.session.send('Page.getFrameTree')).frameTree;
+      // A new process begins with an empty page.
+      const hasCome = frame.loaderId !== before && frame.url.startsWith('http');
+      return hasCome && (await this.evaluate('document.readyState')) === 'complete';
+    } catch {
+      // It goes elsewhere by itself, or has gone with its window.
+      return this.isDestroyed;
+    }
   }
 
   /** Watches a page, or a frame of it that another site has filled: that one is a page of its own to the browser. */
@@ -346,6 +340,7 @@ export class ChromiumWindow implements PlatformWindow {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return;
       this.url = frame.url;
+      this.#documentId = frame.loaderId;
       this.isPageGone = false;
       if (this.#isGuarded) this.#touch();
     });
