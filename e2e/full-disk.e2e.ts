@@ -1,6 +1,9 @@
 import { afterAll, expect, test } from 'vitest';
 import { desktopForTests, startWithAccount } from './fixture.ts';
+import { until } from './patience.ts';
 import { SmallDisk } from './peers/small-disk.ts';
+
+const SOON_MS = 5000;
 
 let disk: SmallDisk;
 const desktop = await desktopForTests({
@@ -12,6 +15,24 @@ const desktop = await desktopForTests({
 });
 afterAll(() => disk.close());
 
+/** By choosing cues, which the console notes. The browser tidies its store now and then, and so finds room once more. */
+async function fillUntilNothingIsSaved(...titles: readonly [string, string]): Promise<void> {
+  const isTold = async () => (await desktop.console.words()).includes('Workspace could not be saved on this computer');
+  const isToldSoon = () =>
+    until('the news', isTold, SOON_MS).then(
+      () => true,
+      () => false,
+    );
+  await until('the store to have no room', async () => {
+    for (const title of titles) {
+      await disk.fill();
+      await desktop.choose(title);
+      if (await isToldSoon()) return true;
+    }
+    return false;
+  });
+}
+
 test('a console that is loaded again on a full disk has all its work, and changes nothing on Program', async () => {
   const { projector } = desktop;
   const onProgram = 'Wednesday Prayer Night';
@@ -20,19 +41,15 @@ test('a console that is loaded again on a full disk has all its work, and change
   await desktop.sendProgram();
   await projector.reads(onProgram);
   await expect.poll(() => desktop.leftOff('data.liveCue.title')).toBe('Prayer Night');
-  await disk.fill();
   // The browser closes the store with the first write that it has no room for.
-  await desktop.choose('Psalm 23:1-3');
-  await desktop.console.reads('Workspace could not be saved on this computer');
+  await fillUntilNothingIsSaved('Psalm 23:1-3', 'Welcome Loop');
 
   await desktop.console.reload();
   await desktop.console.reads('Resumed Sunday Service');
   expect(await projector.words()).toContain(onProgram);
 
   // What was given up for that is soon used up too.
-  await disk.fill();
-  await desktop.choose('Blessed Assurance');
-  await desktop.console.reads('Workspace could not be saved on this computer');
+  await fillUntilNothingIsSaved('Blessed Assurance', 'Psalm 23:1-3');
   await desktop.console.reload();
   await desktop.console.reads('The disk of this computer is full');
   expect(await projector.words()).toContain(onProgram);

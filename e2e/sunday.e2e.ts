@@ -29,7 +29,11 @@ afterAll(() => booth?.close());
 const step = () => booth.phone.getByRole('button', { name: 'LINES +', exact: true }).tap();
 const light = () => booth.olad?.last(1)?.slice(0, 3);
 const take = (name: string) => new Film(join(lastTakeFolder(desktop), name));
-const recording = () => desktop.console.evaluate<MultitrackStatus>(`corvellanDesktop.multitrack({ op: 'status' })`);
+/** A host that is just starting again answers no page. */
+const recording = () =>
+  until('the host to tell of the take', () =>
+    desktop.console.evaluate<MultitrackStatus>(`corvellanDesktop.multitrack({ op: 'status' })`).catch(() => undefined),
+  );
 
 const longest = (gaps: readonly number[]): number => gaps.reduce((most, gap) => Math.max(most, gap), 0);
 
