@@ -125,15 +125,9 @@ export class Page {
 
   /** Waits until the words stand on the page. */
   async reads(words: string): Promise<void> {
-    let last = '';
-    const isThere = async () => {
-      // A page that is just being loaded can't be read.
-      last = await this.words().catch(() => '');
-      return last.includes(words);
-    };
-    await until(`“${words}” to appear`, isThere).catch((problem) => {
-      throw new Error(`${problem.message}. The page reads: ${last}`);
-    });
+    // A page that is just being loaded can't be read.
+    const isThere = async () => (await this.words().catch(() => '')).includes(words);
+    await until(`“${words}” to appear`, isThere).catch((problem) => this.#tell(problem));
   }
 
   /** Clicks a button by its name. */
@@ -250,6 +244,11 @@ export class Page {
   }
 
   #click(role: string, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
-    return click(this.#send, role, name, button);
+    return click(this.#send, role, name, button).catch((problem) => this.#tell(problem));
+  }
+
+  /** Why a person would have given up here. */
+  async #tell(problem: Error): Promise<never> {
+    throw new Error(`${problem.message}. The page reads: ${await this.words().catch(String)}`);
   }
 }

@@ -1,6 +1,7 @@
 import { EventEmitter, once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import { type AddressInfo, createServer as createSilentServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -10,6 +11,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { prepareCertificate } from '../keeper/certificate.ts';
 import { ChromiumWindow } from './chromium-window.ts';
 import { HeadlessBrowser } from './offscreen/headless-browser.ts';
+import type { Session } from './protocol.ts';
 
 /** Long enough for whoever doesn't wait for it to go on. */
 const PICTURE_MS = 500;
@@ -45,15 +47,26 @@ test.each([
   await expect.poll(() => window.isPageGone).toBe(true);
 });
 
-test('a page counts as loaded when it is, though the one before ended its own loading meanwhile', async () => {
+/** Pages of a site that the window's browser trusts. */
+async function openSite(session: Session, answer: (url: string, response: ServerResponse) => unknown): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'));
   onTestFinished(() => rm(folder, { recursive: true }));
+  await prepareCertificate(folder, ['localhost']);
+  const read = (name: string) => readFileSync(join(folder, `${name}.pem`));
+  const server = createServer({ key: read('key'), cert: read('cert') }, ({ url = '' }, response) => {
+    void answer(url, response);
+  });
+  onTestFinished(() => void server.close());
+  await once(server.listen(0, 'localhost'), 'listening');
+  await session.send('Security.setIgnoreCertificateErrors', { ignore: true });
+  return `https://localhost:${(server.address() as AddressInfo).port}`;
+}
+
+test('a page counts as loaded when it is, though the one before ended its own loading meanwhile', async () => {
   const { session, window } = await openWindow();
   const pages = new EventEmitter();
   const [isNextWanted, isFirstLoaded] = ['/next', '/first-loaded'].map((url) => once(pages, url));
-  await prepareCertificate(folder, ['localhost']);
-  const read = (name: string) => readFileSync(join(folder, `${name}.pem`));
-  const server = createServer({ key: read('key'), cert: read('cert') }, async ({ url = '' }, response) => {
+  const site = await openSite(session, async (url, response) => {
     pages.emit(url);
     if (url === '/first-picture') await isNextWanted;
     if (url === '/next') await isFirstLoaded;
@@ -61,14 +74,41 @@ test('a page counts as loaded when it is, though the one before ended its own lo
     response.setHeader('Content-Type', 'text/html');
     response.end(`<script>onload = () => fetch('${url}-loaded')</script><img src="${url}-picture">`);
   });
-  onTestFinished(() => void server.close());
-  await once(server.listen(0, 'localhost'), 'listening');
-  const site = `https://localhost:${(server.address() as AddressInfo).port}`;
-  await session.send('Security.setIgnoreCertificateErrors', { ignore: true });
 
   await session.send('Page.navigate', { url: `${site}/first` });
   await window.load(`${site}/next`);
   expect(await window.evaluate('location.pathname + document.readyState')).toBe('/nextcomplete');
+});
+
+test.each([
+  ['document', '/'],
+  ['script', '/script'],
+  ['style sheet', '/style'],
+])('a page whose %s breaks off on its way is loaded again', async (_, lost) => {
+  const { session, window } = await openWindow();
+  window.prepare({ isStanding: true });
+  const parts: Readonly<Record<string, readonly [string, string]>> = {
+    '/': ['text/html', '<link rel="stylesheet" href="/style"><body><script type="module" src="/script"></script>'],
+    '/script': ['text/javascript', 'document.body.append("Here");'],
+    '/style': ['text/css', 'body { color: rgb(1, 2, 3) }'],
+  };
+  let losses = 0;
+  const site = await openSite(session, (url, response) => {
+    const [type, content] = parts[url] ?? ['text/plain', ''];
+    response.writeHead(200, { 'Content-Type': type, 'Content-Length': content.length });
+    if (url !== lost || losses === 2) return response.end(content);
+    losses += 1;
+    // The browser has begun with it by then.
+    response.write(content.slice(0, 9), () => setTimeout(() => response.destroy(), 100));
+  });
+  const page = 'document.body.innerText + getComputedStyle(document.body).color';
+
+  await window.load(site);
+  expect(await window.evaluate(page)).toBe('Herergb(1, 2, 3)');
+  losses = 0;
+  await window.evaluate('void setTimeout(() => location.reload())');
+  await expect.poll(() => losses).toBe(2);
+  await expect.poll(() => window.evaluate(page).catch(String)).toBe('Herergb(1, 2, 3)');
 });
 
 test('a page that stands still while the browser asks whether to leave it is no page that hangs', async () => {

@@ -17,6 +17,8 @@ const TITLE_MS = 15_000;
 const LOOK_MS = 20;
 /** A page whose process has ended answers no question. */
 const ANSWER_MS = 5000;
+/** A computer that joins a network gets one address after the other. */
+const NETWORK = { restMs: 250, forMs: 60_000 };
 
 const CONTROL = 2;
 const zoomKeys = { in: ['=', 'Equal', 187], out: ['-', 'Minus', 189], reset: ['0', 'Digit0', 48] } as const;
@@ -57,6 +59,9 @@ export class ChromiumWindow implements PlatformWindow {
   #handle: number | undefined;
   /** Each page that comes has another. */
   #documentId = '';
+  /** Every part that its document names, and the document itself. */
+  #isWhole = true;
+  #isComing = false;
   /** Whoever ends the page or loads another has decided: nobody is asked. */
   #isDecided = false;
   /** The page itself is about to go elsewhere: what the browser then asks isn't about closing. */
@@ -122,11 +127,9 @@ export class ChromiumWindow implements PlatformWindow {
 
   async load(url: string): Promise<void> {
     this.#isDecided = true;
-    const before = this.#documentId;
     try {
-      const { errorText, loaderId } = await this.session.send('Page.navigate', { url });
-      if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
-      if (loaderId) await until({ restMs: LOOK_MS }, () => within(ANSWER_MS, this.#hasLoadedSince(before)));
+      const hasArrived = await until(NETWORK, () => this.#arrives(url));
+      if (!hasArrived) throw new Error(`${url} can't be loaded: parts of it get lost`);
       // Nobody goes back to what stood there before.
       await this.session.send('Page.resetNavigationHistory');
     } finally {
@@ -272,6 +275,33 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   /**
+   * Whether the page has come whole. When the computer's network changes, as at a start before the wireless network is
+   * there, the browser drops its requests, also those to this computer.
+   */
+  async #arrives(url: string): Promise<boolean> {
+    const before = this.#documentId;
+    this.#isWhole = true;
+    const { errorText, loaderId } = await this.session.send('Page.navigate', { url });
+    if (errorText === 'net::ERR_NETWORK_CHANGED') return false;
+    if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
+    if (loaderId) await until({ restMs: LOOK_MS }, () => within(ANSWER_MS, this.#hasLoadedSince(before)));
+    return this.#isWhole;
+  }
+
+  /** The browser leaves a document that broke off as it is. */
+  async #checkEnd(): Promise<void> {
+    const state = await this.evaluate('document.readyState').catch(() => 'gone');
+    if (state === 'loading' && !this.#isComing) this.#loadWhole(this.url);
+  }
+
+  /** Nobody can press Reload in these windows. */
+  #loadWhole(url: string): void {
+    this.#isWhole = false;
+    // Whoever loads it sees to that.
+    if (!this.#isDecided) this.load(url).catch(console.error);
+  }
+
+  /**
    * Asked, not heard: what the browser tells of a load can be about the page before, and on a busy computer gets lost while
    * the window changes its process.
    */
@@ -280,7 +310,7 @@ export class ChromiumWindow implements PlatformWindow {
       const { frame } = (await this.session.send('Page.getFrameTree')).frameTree;
       // A new process begins with an empty page.
       const hasCome = frame.loaderId !== before && frame.url.startsWith('http');
-      return hasCome && (await this.evaluate('document.readyState')) === 'complete';
+      return hasCome && (!this.#isWhole || (await this.evaluate('document.readyState')) === 'complete');
     } catch {
       // It goes elsewhere by itself, or has gone with its window.
       return this.isDestroyed;
@@ -343,14 +373,22 @@ export class ChromiumWindow implements PlatformWindow {
       this.#documentId = frame.loaderId;
       this.isPageGone = false;
       if (this.#isGuarded) this.#touch();
+      // The browser's own error page.
+      if (frame.unreachableUrl) this.#loadWhole(frame.unreachableUrl);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId !== id) return;
       this.url = url;
       emit('navigation', url);
     });
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId === id) this.#isComing = true;
+    });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === id) this.#isLeaving = false;
+      if (frameId !== id) return;
+      this.#isLeaving = false;
+      this.#isComing = false;
+      void this.#checkEnd();
     });
     session.on('Page.javascriptDialogClosed', () => {
       this.isAsking = false;
@@ -382,6 +420,7 @@ export class ChromiumWindow implements PlatformWindow {
       this.#look()
         .then((look) => this.#keepLeastSize(look))
         .catch(() => {});
+    else if (report === 'part lost') this.#loadWhole(this.url);
     else if (report === 'leave full screen') this.leavePageFullScreen().catch(() => {});
     else {
       this.#isFilled = report === 'element fills window';
