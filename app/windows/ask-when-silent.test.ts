@@ -9,20 +9,26 @@ afterEach(() => void vi.useRealTimers());
 
 const never = () => new Promise(() => {});
 
+/** A watched console, and what its question is answered with. */
+async function watchConsole(answer: () => string) {
+  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  const showAlone = vi.fn(async () => answer());
+  const page = new ConsolePage(window);
+  void askWhenSilent(page, new MessageBoxes(page, showAlone));
+  return { window, showAlone };
+}
+
 test.each([
   ['that hangs is ended after a yes', 'Load again', never, 1],
   ['that came back meanwhile stays', 'Load again', () => true, 0],
   ['stays while somebody waits for it', 'Wait', never, 0],
 ])('a console %s', async (_, button, then, ends) => {
-  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
-  window.answer = () => true;
-  const endPage = vi.spyOn(window, 'endPage');
-  const showAlone = vi.fn(async () => {
+  const { window, showAlone } = await watchConsole(() => {
     window.answer = then;
     return button;
   });
-  const page = new ConsolePage(window);
-  void askWhenSilent(page, new MessageBoxes(page, showAlone));
+  window.answer = () => true;
+  const endPage = vi.spyOn(window, 'endPage');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(showAlone).not.toHaveBeenCalled();
 
@@ -33,25 +39,19 @@ test.each([
 });
 
 test('a console that answers for a moment, and hangs again, is asked about all the same', async () => {
-  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  const { window, showAlone } = await watchConsole(() => 'Wait');
   let looks = 0;
   window.answer = () => {
     looks += 1;
     return looks === 3 || never();
   };
-  const showAlone = vi.fn(async () => 'Wait');
-  const page = new ConsolePage(window);
-  void askWhenSilent(page, new MessageBoxes(page, showAlone));
   await vi.advanceTimersByTimeAsync(120_000);
   expect(showAlone).toHaveBeenCalled();
 });
 
 test('a console that waits for the answer to “Leave this page?” is not taken for one that hangs', async () => {
-  const window = await createMemoryPlatform().openMainWindow({ width: 1, height: 1, title: '' });
+  const { window, showAlone } = await watchConsole(() => 'Wait');
   Object.assign(window, { answer: never, isAsking: true });
-  const showAlone = vi.fn(async () => 'Wait');
-  const page = new ConsolePage(window);
-  void askWhenSilent(page, new MessageBoxes(page, showAlone));
   await vi.advanceTimersByTimeAsync(120_000);
   expect(showAlone).not.toHaveBeenCalled();
   window.isAsking = false;

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
@@ -17,7 +18,8 @@ import type { Tools } from './output.ts';
 import { OutputLog } from './output-log.ts';
 import { Outputs } from './outputs.ts';
 
-const KEY = 'sunday-4f2a';
+/** Another run beside this one reads its films under names with its own. */
+const KEY = `sunday-${randomUUID()}`;
 
 /** Three seconds as a browser records them: full range, and not a word about it. */
 const recorded = execFileSync('ffmpeg', [
