@@ -86,7 +86,7 @@ test.each([
   ['style sheet', '/style'],
 ])('a page whose %s breaks off on its way is loaded again', async (_, lost) => {
   const { session, window } = await openWindow();
-  window.prepare({ isStanding: true });
+  window.prepare({ pageScript: () => '', isStanding: true });
   const parts: Readonly<Record<string, readonly [string, string]>> = {
     '/': ['text/html', '<link rel="stylesheet" href="/style"><body><script type="module" src="/script"></script>'],
     '/script': ['text/javascript', 'document.body.append("Here");'],

@@ -19,6 +19,8 @@ const LOOK_MS = 20;
 const ANSWER_MS = 5000;
 /** A computer that joins a network gets one address after the other. */
 const NETWORK = { restMs: 250, forMs: 60_000 };
+/** Before a page is loaded again that nobody waits for. */
+const REST_MS = 1000;
 
 const CONTROL = 2;
 const zoomKeys = { in: ['=', 'Equal', 187], out: ['-', 'Minus', 189], reset: ['0', 'Digit0', 48] } as const;
@@ -57,13 +59,17 @@ export class ChromiumWindow implements PlatformWindow {
   #isFilled = false;
   #isGuarded = false;
   #handle: number | undefined;
+  #search: Promise<number | undefined> | undefined;
   /** Each page that comes has another. */
   #documentId = '';
-  /** Every part that its document names, and the document itself. */
+  /** It shows a page of ours, which nobody there can load again. */
+  #isOwn = false;
+  /** With every part that its document names, and all of the document itself. */
   #isWhole = true;
   #isComing = false;
-  /** Whoever ends the page or loads another has decided: nobody is asked. */
-  #isDecided = false;
+  /** The newest call of `load` that hasn't ended. */
+  #load: symbol | undefined;
+  #isEnding = false;
   /** The page itself is about to go elsewhere: what the browser then asks isn't about closing. */
   #isLeaving = false;
 
@@ -89,6 +95,7 @@ export class ChromiumWindow implements PlatformWindow {
     const { session } = this;
     this.#equip(session, isStanding);
     if (pageScript) {
+      this.#isOwn = true;
       const source = `if (window === window.top) {\n${pageScript(this.secret)}\n}`;
       session.post('Page.addScriptToEvaluateOnNewDocument', { source });
     }
@@ -126,14 +133,15 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async load(url: string): Promise<void> {
-    this.#isDecided = true;
+    const load = Symbol(url);
+    this.#load = load;
     try {
-      const hasArrived = await until(NETWORK, () => this.#arrives(url));
+      const hasArrived = await until(NETWORK, () => this.#load !== load || this.#arrives(url));
       if (!hasArrived) throw new Error(`${url} can't be loaded: parts of it get lost`);
-      // Nobody goes back to what stood there before.
-      await this.session.send('Page.resetNavigationHistory');
+      // Nobody goes back to what stood there before. It would break off what a newer call has begun.
+      if (this.#load === load) await this.session.send('Page.resetNavigationHistory');
     } finally {
-      this.#isDecided = false;
+      if (this.#load === load) this.#load = undefined;
     }
   }
 
@@ -180,7 +188,7 @@ export class ChromiumWindow implements PlatformWindow {
 
   async destroy(): Promise<void> {
     if (this.isDestroyed) return;
-    this.#isDecided = true;
+    this.#isEnding = true;
     const closed = new Promise<void>((resolve) => this.on('closed', resolve));
     this.#surroundings.browser.post('Target.closeTarget', { targetId: this.id });
     await closed;
@@ -253,7 +261,12 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   async nativeHandle(): Promise<number | undefined> {
-    this.#handle ??= this.#memory.hidden ?? (await this.#findOnDisplay());
+    this.#handle ??= this.#memory.hidden;
+    if (this.#handle !== undefined) return this.#handle;
+    this.#search ??= this.#findOnDisplay().finally(() => {
+      this.#search = undefined;
+    });
+    this.#handle = await this.#search;
     return this.#handle;
   }
 
@@ -290,15 +303,21 @@ export class ChromiumWindow implements PlatformWindow {
 
   /** The browser leaves a document that broke off as it is. */
   async #checkEnd(): Promise<void> {
-    const state = await this.evaluate('document.readyState').catch(() => 'gone');
-    if (state === 'loading' && !this.#isComing) this.#loadWhole(this.url);
+    const state = this.#isOwn && (await this.evaluate('document.readyState').catch(() => 'gone'));
+    if (state === 'loading' && !this.#isComing) await this.#makeWhole(this.url);
   }
 
-  /** Nobody can press Reload in these windows. */
-  #loadWhole(url: string): void {
+  async #makeWhole(url: string): Promise<void> {
     this.#isWhole = false;
-    // Whoever loads it sees to that.
-    if (!this.#isDecided) this.load(url).catch(console.error);
+    if (!this.#isOwn || this.#isDecided) return;
+    const broken = this.#documentId;
+    await wait(REST_MS);
+    if (this.#documentId === broken && !this.#isDecided && !this.isDestroyed) await this.load(url).catch(console.error);
+  }
+
+  /** Whoever ends the page or loads another has decided: nobody is asked. */
+  get #isDecided(): boolean {
+    return this.#isEnding || this.#load !== undefined;
   }
 
   /**
@@ -374,7 +393,7 @@ export class ChromiumWindow implements PlatformWindow {
       this.isPageGone = false;
       if (this.#isGuarded) this.#touch();
       // The browser's own error page.
-      if (frame.unreachableUrl) this.#loadWhole(frame.unreachableUrl);
+      if (frame.unreachableUrl) void this.#makeWhole(frame.unreachableUrl);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId !== id) return;
@@ -420,7 +439,7 @@ export class ChromiumWindow implements PlatformWindow {
       this.#look()
         .then((look) => this.#keepLeastSize(look))
         .catch(() => {});
-    else if (report === 'part lost') this.#loadWhole(this.url);
+    else if (report === 'part lost') void this.#makeWhole(this.url);
     else if (report === 'leave full screen') this.leavePageFullScreen().catch(() => {});
     else {
       this.#isFilled = report === 'element fills window';
@@ -483,15 +502,21 @@ export class ChromiumWindow implements PlatformWindow {
   async #findOnDisplay(): Promise<number | undefined> {
     if (!(await canFindWindows())) return undefined;
     const mark = ` ${randomInt(100_000, 1_000_000)}`;
+    // A page that ends or goes elsewhere meanwhile gives no answer.
+    const change = (expression: string) =>
+      within(
+        ANSWER_MS,
+        this.evaluate(`void (${expression})`).catch(() => {}),
+      );
     const look = async () => {
       // Each time: a page that has just come brings a title of its own.
-      await this.evaluate(`void (document.title.endsWith('${mark}') || (document.title += '${mark}'))`);
+      await change(`document.title.endsWith('${mark}') || (document.title += '${mark}')`);
       return findWindow(mark);
     };
     try {
       return await until({ restMs: LOOK_MS, forMs: TITLE_MS }, look);
     } finally {
-      await this.evaluate(`void (document.title = document.title.replace('${mark}', ''))`);
+      await change(`document.title = document.title.replace('${mark}', '')`);
     }
   }
 }

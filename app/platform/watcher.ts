@@ -73,12 +73,12 @@ function watch(nameOf: typeof keyName): void {
     const isDownload = event.downloadRequest !== null;
     if (!isDownload && new URL(event.destination.url).protocol !== 'https:') event.preventDefault();
   });
-  // Without a script a page stays empty, without its looks it is no picture for an audience.
+  // Without a script a page stays empty, without its looks it is no picture for an audience. What comes later is no part.
   const isPart = (lost: EventTarget | null) =>
     lost instanceof HTMLScriptElement || (lost instanceof HTMLLinkElement && lost.rel === 'stylesheet');
-  const onLoss = ({ target }: Event) => isPart(target) && corvellanReport('part lost');
+  const onLoss = ({ target }: Event) =>
+    document.readyState !== 'complete' && isPart(target) && corvellanReport('part lost');
   addEventListener('error', onLoss, true);
-  addEventListener('load', () => removeEventListener('error', onLoss, true));
   addEventListener('focus', () => corvellanReport('focus'));
   // A frame inside the page takes the focus from the window, but the window still has it.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || corvellanReport('blur')));
