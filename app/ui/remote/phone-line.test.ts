@@ -86,6 +86,10 @@ test('TAKE means the cue that was tapped just before, and nothing when that tap 
   expect([onAir(), link.refusal.get()]).toEqual([third?.id, 'Cue is no longer available']);
   await Promise.all([choose(first), take()]);
   expect(onAir()).toBe(first?.id);
+  // What this phone may not do with the lights is no reason.
+  await choose(second);
+  await Promise.all([link.send({ type: 'light.programmer.clear' }), take()]);
+  expect(onAir()).toBe(second?.id);
 });
 
 test('after a restart of the service the phone has the state again; a press in between is never run', async () => {

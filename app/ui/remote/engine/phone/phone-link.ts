@@ -1,4 +1,4 @@
-import type { RemoteCommand, RemoteScope } from '../../../../shared/remote-command.ts';
+import { type RemoteCommand, type RemoteScope, scopeOf } from '../../../../shared/remote-command.ts';
 import {
   COMMAND_EXPIRED,
   COMMAND_LIFETIME_MS,
@@ -38,6 +38,7 @@ export type Sight = {
 
 type UnderWay = {
   readonly ticket: string;
+  readonly scope: RemoteScope;
   readonly sentAt: number;
   readonly answer: Promise<string>;
   readonly settle: (refusal: string) => void;
@@ -90,11 +91,13 @@ export class PhoneLink {
 
   /**
    * For a press that names what is in Preview. Whoever chooses a cue and presses TAKE means that cue, also before the
-   * page shows it: the command is made when the presses before it are answered. It is dropped with one that was refused.
+   * page shows it: the command is made when the presses of cues before it are answered. It is dropped with one that was
+   * refused.
    */
   async follow(command: (view: RemoteAreaView) => RemoteCommand): Promise<void> {
     const pressedAt = Date.now();
-    const before = [...this.#underWay.values()].map(async ({ answer }) => (await answer) === '');
+    const ofCues = [...this.#underWay.values()].filter(({ scope }) => scope === 'queues');
+    const before = ofCues.map(async ({ answer }) => (await answer) === '');
     const following = Promise.all([this.#following, ...before]).then(async (done) => {
       if (done.includes(false)) return false;
       if (Date.now() - pressedAt > COMMAND_LIFETIME_MS) return this.#refuse(COMMAND_EXPIRED);
@@ -119,7 +122,7 @@ export class PhoneLink {
     const answer = new Promise<string>((resolve) => {
       settle = resolve;
     });
-    this.#underWay.set(id, { ticket, sentAt: Date.now(), answer, settle });
+    this.#underWay.set(id, { ticket, scope: scopeOf(command), sentAt: Date.now(), answer, settle });
     // In their order, or a fader might end on a value that it only passed.
     this.#turn = this.#turn.then(() => this.#deliver({ id, ticket, command }, endsAt));
     const refusal = await answer;
