@@ -295,7 +295,8 @@ export class ChromiumWindow implements PlatformWindow {
     const before = this.#documentId;
     this.#isWhole = true;
     const { errorText, loaderId } = await this.session.send('Page.navigate', { url });
-    if (errorText === 'net::ERR_NETWORK_CHANGED') return false;
+    // The second: the page was about to load itself again.
+    if (errorText === 'net::ERR_NETWORK_CHANGED' || errorText === 'net::ERR_ABORTED') return false;
     if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
     if (loaderId) await until({ restMs: LOOK_MS }, () => within(ANSWER_MS, this.#hasLoadedSince(before)));
     return this.#isWhole;
@@ -303,8 +304,13 @@ export class ChromiumWindow implements PlatformWindow {
 
   /** The browser leaves a document that broke off as it is. */
   async #checkEnd(): Promise<void> {
-    const state = this.#isOwn && (await this.evaluate('document.readyState').catch(() => 'gone'));
-    if (state === 'loading' && !this.#isComing) await this.#makeWhole(this.url);
+    if (!this.#isOwn) return;
+    const isBroken = async () =>
+      (await this.evaluate('document.readyState').catch(() => 'gone')) === 'loading' && !this.#isComing;
+    if (!(await isBroken())) return;
+    // The answer may have come from the next page, which has only begun.
+    await wait(REST_MS);
+    if (await isBroken()) await this.#makeWhole(this.url);
   }
 
   async #makeWhole(url: string): Promise<void> {
