@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { desktopForTests } from './fixture.ts';
 import { needs } from './peers/needs.ts';
 import { openVenueNetwork } from './peers/network.ts';
@@ -8,7 +8,7 @@ const CHANGES = 25;
 
 const desktop = await desktopForTests({ prepare: async () => {} });
 
-test('while the computer joins a network, the program starts and words get to the projector', async (context) => {
+test('while the computer joins a network, the program starts, words get to the projector and workspaces open', async (context) => {
   needs(context, 'root', 'a network namespace');
   const { booth, close } = await openVenueNetwork();
   onTestFinished(close);
@@ -29,4 +29,10 @@ test('while the computer joins a network, the program starts and words get to th
   await desktop.take();
   await Promise.all([desktop.sendProgram(), join()]);
   await desktop.projector.reads('Perfect submission, perfect delight,');
+  const open = async () => {
+    for (const tab of ['Library', 'Streaming', 'Lighting Control', 'Audio']) await desktop.console.open(tab);
+  };
+  await Promise.all([open(), join()]);
+  await desktop.console.reads('Detect');
+  expect(await desktop.console.words()).not.toContain('stopped working');
 });

@@ -1,7 +1,7 @@
-import { lazy } from 'react';
+import { lazyView } from '../kit/lazy-view.ts';
 import type { Area } from '../shell/area.ts';
 
-const opener = lazy(() => import('./views/ptz-cameras-button.tsx'));
+const opener = lazyView(() => import('./views/ptz-cameras-button.tsx'));
 
 /** Pictures that come over the network: cameras that the operator frames, and web links. */
 export const cameras: Area = {
@@ -9,7 +9,7 @@ export const cameras: Area = {
   slots: {
     'background-tools': opener,
     'camera-tools': opener,
-    'quick-edit-layer': lazy(() => import('./views/quick-edit-web-link.tsx')),
-    'selected-layer-source': lazy(() => import('./views/selected-web-link.tsx')),
+    'quick-edit-layer': lazyView(() => import('./views/quick-edit-web-link.tsx')),
+    'selected-layer-source': lazyView(() => import('./views/selected-web-link.tsx')),
   },
 };

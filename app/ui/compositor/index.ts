@@ -1,5 +1,5 @@
-import { lazy } from 'react';
 import { isFlag, isListOf, isNumber, isOneOf, isText } from '../../shared/check.ts';
+import { lazyView } from '../kit/lazy-view.ts';
 import { keyframeParameters } from '../program/model/keyframe.ts';
 import { isLayer } from '../program/model/layer-check.ts';
 import { starterCompositeLayers } from '../program/model/starter.ts';
@@ -17,7 +17,7 @@ export const compositor: Area = {
   dock: {
     workspaces: ['compositor'],
     panel: 'compositor-preview',
-    view: lazy(() => import('./views/composition-dock.tsx')),
+    view: lazyView(() => import('./views/composition-dock.tsx')),
   },
   undo: { workspace: 'compositor', fields: { compositor: ['layers', 'name', 'length', 'snap'] } },
   project: [

@@ -1,4 +1,4 @@
-import { lazy } from 'react';
+import { lazyView } from '../kit/lazy-view.ts';
 import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
 import type { Area } from '../shell/area.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
@@ -28,7 +28,10 @@ export const live: Area = {
     isBesideMonitors: ({ hiddenWindows }) => !hiddenWindows.includes('live-playlist'),
   },
   controls: LiveControls,
-  slots: { 'library-output': lazy(() => import('./views/library-output.tsx')), 'compositor-panels': TimelineQuickEdit },
+  slots: {
+    'library-output': lazyView(() => import('./views/library-output.tsx')),
+    'compositor-panels': TimelineQuickEdit,
+  },
   start: (shell) => endUnusedCaptures(shell, screenCaptures),
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

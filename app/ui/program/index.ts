@@ -1,5 +1,5 @@
-import { lazy } from 'react';
 import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
+import { lazyView } from '../kit/lazy-view.ts';
 import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
 import type { Area } from '../shell/area.ts';
@@ -21,11 +21,11 @@ import { isTextFormat } from './model/text-format.ts';
 export const program: Area = {
   name: 'program',
   slots: {
-    banners: lazy(() => import('../video/views/color-banners.tsx')),
-    'background-tools': lazy(() => import('./views/color/background-grade.tsx')),
-    'background-removal': lazy(() => import('./views/color/background-removal.tsx')),
-    'quick-edit-layer': lazy(() => import('./views/color/quick-edit-color.tsx')),
-    'selected-layer-color': lazy(() => import('./views/color/selected-layer-color.tsx')),
+    banners: lazyView(() => import('../video/views/color-banners.tsx')),
+    'background-tools': lazyView(() => import('./views/color/background-grade.tsx')),
+    'background-removal': lazyView(() => import('./views/color/background-removal.tsx')),
+    'quick-edit-layer': lazyView(() => import('./views/color/quick-edit-color.tsx')),
+    'selected-layer-color': lazyView(() => import('./views/color/selected-layer-color.tsx')),
   },
   stored: [
     storedField('program', 'liveBackgroundSelection', 'corvellan-halvane-live-background', 'computer', {

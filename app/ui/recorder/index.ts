@@ -1,4 +1,4 @@
-import { lazy } from 'react';
+import { lazyView } from '../kit/lazy-view.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
@@ -11,7 +11,7 @@ import { silencedInputs } from './model/silenced-inputs.ts';
 /** Every microphone to a file of its own, and back through the mixer. */
 export const recorder: Area = {
   name: 'recorder',
-  slots: { 'audio-recorder': lazy(() => import('./views/multitrack-recorder-panel.tsx')) },
+  slots: { 'audio-recorder': lazyView(() => import('./views/multitrack-recorder-panel.tsx')) },
   start: startAll(
     joinMixer,
     tellOfEndings,

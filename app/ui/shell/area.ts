@@ -31,7 +31,7 @@ export type Area = {
   readonly bar?: ComponentType;
   /** Monitors that stand beside the top bar while `isDockOnTop`. Unpinned, the workspace shows them in their panel. */
   readonly dock?: DockPlace & { readonly view: ComponentType };
-  /** What it shows inside the views of others. A heavy one is `lazy`, and loads when its place is first drawn. */
+  /** What it shows inside the views of others. A heavy one is a `lazyView`, and loads when its place is first drawn. */
   readonly slots?: { readonly [Name in SlotName]?: ComponentType };
   /** What a key does here, if anything. Fields, menus and dialogs keep their keys for themselves. */
   keys?(press: KeyboardEvent, shell: Shell, engines: Engines): (() => void) | undefined;

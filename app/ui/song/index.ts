@@ -1,4 +1,4 @@
-import { lazy } from 'react';
+import { lazyView } from '../kit/lazy-view.ts';
 import { songStudio } from '../mixer/engine/song-studio.ts';
 import { recorderPanel } from '../recorder/engine/recorder-panel.ts';
 import type { Area } from '../shell/area.ts';
@@ -15,7 +15,7 @@ import { studio } from './engine/studio.ts';
 /** A backing track, built on the mixer that will play it. */
 export const song: Area = {
   name: 'song',
-  slots: { 'recorder-song': lazy(() => import('./views/song-studio.tsx')) },
+  slots: { 'recorder-song': lazyView(() => import('./views/song-studio.tsx')) },
   start: startAll(
     (shell, { storage }, engines) => {
       const [engine, tracks] = [engines.get(songEngine), engines.get(songTracks)];

@@ -1,6 +1,6 @@
-import { lazy } from 'react';
 import { isListOf, isText } from '../../shared/check.ts';
 import { connectablePlatformKeys } from '../../shared/connectable-platforms.ts';
+import { lazyView } from '../kit/lazy-view.ts';
 import { outputMonitor } from '../mixer/engine/output-monitor.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
@@ -50,7 +50,7 @@ export const streaming: Area = {
   dock: {
     workspaces: ['streaming'],
     panel: 'streaming-preview',
-    view: lazy(() => import('./views/streaming-dock.tsx')),
+    view: lazyView(() => import('./views/streaming-dock.tsx')),
   },
   undo: {
     workspace: 'streaming',
@@ -59,7 +59,7 @@ export const streaming: Area = {
   },
   slots: {
     'tab-notes': TabNote,
-    'background-guests': lazy(() => import('./views/guests/guest-background-picker.tsx')),
+    'background-guests': lazyView(() => import('./views/guests/guest-background-picker.tsx')),
     'live-stereo-capture': StereoCapturePanel,
     'audio-format': AudioFormat,
     'audio-detect': DetectMixerInputs,

@@ -1,8 +1,9 @@
 import { Cctv } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Button, Icon, Row } from '../../kit/index.ts';
+import { lazyView } from '../../kit/lazy-view.ts';
 
-const PtzCamerasDialog = lazy(() => import('./ptz-cameras-dialog.tsx'));
+const PtzCamerasDialog = lazyView(() => import('./ptz-cameras-dialog.tsx'));
 
 export default function PtzCamerasButton() {
   const [isOpen, setOpen] = useState<boolean>();

@@ -1,9 +1,10 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
 import { Button, Spinner } from '../../kit/index.ts';
+import { lazyView } from '../../kit/lazy-view.ts';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import type { ChainDeskProps } from './chain-desk.tsx';
 
-const ChainDesk = lazy(() => import('./chain-desk.tsx'));
+const ChainDesk = lazyView(() => import('./chain-desk.tsx'));
 
 type TrackEffectsButtonProps = {
   readonly label: string;

@@ -1,5 +1,6 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { Notice, Spinner } from '../../kit/index.ts';
+import { lazyView } from '../../kit/lazy-view.ts';
 import type { Account } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { type AccountSession, SESSION_GONE } from '../engine/account-session.ts';
@@ -9,7 +10,7 @@ import { Entrance } from './entrance.tsx';
 import { GatePanel } from './gate-panel.tsx';
 import { useInstallOffer } from './use-install-offer.ts';
 
-const LandingPage = lazy(() => import('./landing/landing-page.tsx'));
+const LandingPage = lazyView(() => import('./landing/landing-page.tsx'));
 
 type AccountActions = Pick<AccountSession, 'update' | 'signOut'> & {
   /** What the workspace has to show of the account. */

@@ -1,8 +1,8 @@
-import { lazy } from 'react';
 import { TrackEffectsButton } from '../../effects/views/track-effects.tsx';
+import { lazyView } from '../../kit/lazy-view.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 
-const StripChain = lazy(() => import('./strip-chain.tsx'));
+const StripChain = lazyView(() => import('./strip-chain.tsx'));
 
 export type StripEffectsProps = { readonly stripId: string; readonly label: string };
 

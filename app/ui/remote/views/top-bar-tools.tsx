@@ -1,16 +1,17 @@
 import { Bot, Smartphone } from 'lucide-react';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import type { AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { poll } from '../../../shared/waiting.ts';
+import { lazyView } from '../../kit/lazy-view.ts';
 import { TopTool } from '../../shell/views/top-tool.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
 import { remoteHost } from '../engine/remote-host.ts';
 
-const RemoteDialog = lazy(() => import('./remote-dialog.tsx'));
-const AgentDialog = lazy(() => import('./agent-dialog.tsx'));
+const RemoteDialog = lazyView(() => import('./remote-dialog.tsx'));
+const AgentDialog = lazyView(() => import('./agent-dialog.tsx'));
 
 const STATUS_MS = 2000;
 

@@ -1,10 +1,13 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Button, SidePopover } from '../../kit/index.ts';
+import { lazyView } from '../../kit/lazy-view.ts';
 import type { MasterEffects } from '../../program/model/effects.ts';
 import { hasActiveMasterEffects, hasActiveMasterGrade, hasActiveMasterLut } from '../model/master-effects.ts';
 
-const EffectChainPanel = lazy(async () => ({ default: (await import('./effect-chain-panel.tsx')).EffectChainPanel }));
-const MasterColorStackPanel = lazy(async () => ({
+const EffectChainPanel = lazyView(async () => ({
+  default: (await import('./effect-chain-panel.tsx')).EffectChainPanel,
+}));
+const MasterColorStackPanel = lazyView(async () => ({
   default: (await import('./master-color-stack-panel.tsx')).MasterColorStackPanel,
 }));
 

@@ -1,8 +1,9 @@
 import { ClipboardCheck } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
+import { lazyView } from '../../../kit/lazy-view.ts';
 import { TopTool } from '../../../shell/views/top-tool.tsx';
 
-const FeatureChecklistDialog = lazy(() => import('./feature-checklist-dialog.tsx'));
+const FeatureChecklistDialog = lazyView(() => import('./feature-checklist-dialog.tsx'));
 
 export function ChecklistButton() {
   const [open, setOpen] = useState(false);

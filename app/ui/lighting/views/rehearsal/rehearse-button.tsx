@@ -1,7 +1,8 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { Button } from '../../../kit/index.ts';
+import { lazyView } from '../../../kit/lazy-view.ts';
 
-const RehearsalDialog = lazy(() => import('./rehearsal-dialog.tsx'));
+const RehearsalDialog = lazyView(() => import('./rehearsal-dialog.tsx'));
 
 export function RehearseButton() {
   const [open, setOpen] = useState(false);

@@ -1,6 +1,7 @@
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { lazyView } from '../../../kit/lazy-view.ts';
 
-const QuickEdit = lazy(async () => ({ default: (await import('./quick-edit.tsx')).QuickEdit }));
+const QuickEdit = lazyView(async () => ({ default: (await import('./quick-edit.tsx')).QuickEdit }));
 
 /** For the Compositor. Its forms are loaded with a workspace that shows them, not with the console. */
 export function TimelineQuickEdit() {
