@@ -1,0 +1,265 @@
+/**
+ * An operator who never sleeps: plays random services, and looks after each step whether the house's rules still hold.
+ * What breaks one is cut down to its shortest sequence, told as lines that can be played again, and walked around from
+ * then on.
+ */
+
+/** Chooses one of several. Its name finds the same one when the step is taken again. */
+export type Pick = <T>(from: readonly T[], nameOf?: (one: T, place: number) => string) => T;
+
+/**
+ * Something that can be done now. First it chooses what with, then it returns what does it. All names go by place
+ * ("strip 2"), never by an id, which is another one at each opening.
+ */
+export type Action = { readonly name: string; prepare(pick: Pick): () => unknown };
+
+/** A production that was just opened, with nothing left over from the one before. */
+export interface House {
+  /** All that anybody can do now. */
+  actions(): readonly Action[];
+  /** Waits until a step has had its effect, where that takes a while. */
+  settle?(): Promise<void>;
+  close(): unknown;
+}
+
+export type Rule<H extends House> = {
+  /** In words that an operator would sign. */
+  readonly sentence: string;
+  /** Looks before a step. What it returns looks again afterwards, and tells what is wrong. */
+  watch(house: H, step: string): () => string | undefined;
+};
+
+export type Level<H extends House> = {
+  open(): H | Promise<H>;
+  readonly rules: readonly Rule<H>[];
+  /** How many steps a service has, until the next one begins anew. */
+  readonly length: number;
+};
+
+export type Find = {
+  readonly rule: string;
+  readonly complaint: string;
+  /** The shortest sequence that shows it, a line for each step. */
+  readonly lines: readonly string[];
+};
+
+export type Report = {
+  readonly steps: number;
+  readonly finds: readonly Find[];
+  /** What was seen once, and not when it was played again. */
+  readonly unrepeated: readonly Find[];
+};
+
+type Errand = {
+  /** The same number plays the same services. */
+  readonly seed: number;
+  readonly steps: number;
+  /** Sequences to walk around, each as the lines of a find. */
+  readonly known?: readonly (readonly string[])[];
+  /** Ends the evening early. */
+  isOver?(): boolean;
+  /** Hears of a find at once. */
+  found?(find: Find): void;
+};
+
+type Broken = { readonly rule: string; readonly complaint: string };
+
+const BETWEEN = ' › ';
+const NO_STEP_FAILS = 'No step ends in an error';
+/** How often a find is played again at most, to cut it down. */
+const MOST_REPEATS = 150;
+
+class NotThere extends Error {}
+
+/** Even numbers from 0 to 1, the same for the same seed. */
+export function randomFrom(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const nameByPlace = (one: unknown, place: number): string =>
+  typeof one === 'object' || typeof one === 'function' ? `${place + 1}` : String(one);
+
+/** Chooses at random, and notes the names. */
+function pickAtRandom(random: () => number, names: string[]): Pick {
+  return (from, nameOf = nameByPlace) => {
+    const place = Math.floor(random() * from.length);
+    if (place >= from.length) throw new NotThere('nothing to choose from');
+    const one = from[place] as (typeof from)[number];
+    names.push(nameOf(one, place));
+    return one;
+  };
+}
+
+/** Chooses what these names say. */
+function pickByName(names: readonly string[]): Pick {
+  const left = [...names];
+  return (from, nameOf = nameByPlace) => {
+    const name = left.shift();
+    const place = from.findIndex((one, at) => nameOf(one, at) === name);
+    if (place < 0) throw new NotThere(`“${name}” isn't there`);
+    return from[place] as (typeof from)[number];
+  };
+}
+
+/** Whether the path has all steps of the other one in their order, and ends with its last. */
+function completes(path: readonly string[], known: readonly string[]): boolean {
+  if (known.length === 0 || path.at(-1) !== known.at(-1)) return false;
+  let at = 0;
+  for (const step of path) if (step === known[at]) at += 1;
+  return at === known.length;
+}
+
+async function take<H extends House>(
+  { rules }: Level<H>,
+  house: H,
+  line: string,
+  act: () => unknown,
+): Promise<Broken | undefined> {
+  const looks = rules.map((rule) => ({ rule: rule.sentence, look: rule.watch(house, line) }));
+  try {
+    await act();
+    await house.settle?.();
+  } catch (problem) {
+    return {
+      rule: NO_STEP_FAILS,
+      complaint: problem instanceof Error ? (problem.stack ?? problem.message) : `${problem}`,
+    };
+  }
+  for (const { rule, look } of looks) {
+    const complaint = look();
+    if (complaint !== undefined) return { rule, complaint };
+  }
+  return undefined;
+}
+
+/**
+ * Plays these lines in a production of their own, until something breaks. A step that nobody can take is left out, and
+ * told as missed.
+ */
+export async function playAgain<H extends House>(
+  level: Level<H>,
+  lines: readonly string[],
+): Promise<{ readonly broken?: Broken; readonly taken: readonly string[]; readonly missed: readonly string[] }> {
+  const house = await level.open();
+  const [taken, missed]: [string[], string[]] = [[], []];
+  try {
+    for (const line of lines) {
+      const [name, ...names] = line.split(BETWEEN);
+      let act: (() => unknown) | undefined;
+      try {
+        act = house
+          .actions()
+          .find((action) => action.name === name)
+          ?.prepare(pickByName(names));
+      } catch (problem) {
+        if (!(problem instanceof NotThere)) throw problem;
+      }
+      if (!act) {
+        missed.push(line);
+        continue;
+      }
+      taken.push(line);
+      const broken = await take(level, house, line, act);
+      if (broken) return { broken, taken, missed };
+    }
+    return { taken, missed };
+  } finally {
+    await house.close();
+  }
+}
+
+/** The shortest part of the lines that still breaks the same rule; nothing, if not even all of them do. */
+async function cutDown<H extends House>(level: Level<H>, find: Find): Promise<Find | undefined> {
+  const again = async (lines: readonly string[]): Promise<Find | undefined> => {
+    const { broken, taken } = await playAgain(level, lines);
+    return broken?.rule === find.rule ? { ...broken, lines: taken } : undefined;
+  };
+  let shortest = await again(find.lines);
+  let repeats = 0;
+  for (
+    let size = Math.ceil(find.lines.length / 2);
+    shortest && size >= 1;
+    size = size === 1 ? 0 : Math.ceil(size / 2)
+  ) {
+    for (let from = shortest.lines.length - size; from >= 0 && repeats < MOST_REPEATS; from -= size) {
+      repeats += 1;
+      const shorter: Find | undefined = await again(shortest.lines.toSpliced(from, size));
+      if (shorter) shortest = shorter;
+      from = Math.min(from, shortest.lines.length);
+    }
+  }
+  return shortest;
+}
+
+/** Plays services until the steps are used up. */
+export async function playServices<H extends House>(
+  level: Level<H>,
+  { seed, steps: most, known = [], isOver = () => false, found }: Errand,
+): Promise<Report> {
+  const random = randomFrom(seed);
+  const avoided = [...known];
+  const finds: Find[] = [];
+  const unrepeated: Find[] = [];
+  const done = new Map<string, number>();
+  let steps = 0;
+
+  /** Of two, the one that was done less often: what is new or rarely there has its turn soon. */
+  function choose(actions: readonly Action[]): Action | undefined {
+    const two = [0, 0].map(() => actions[Math.floor(random() * actions.length)]);
+    const times = (action?: Action) => done.get(action?.name ?? '') ?? 0;
+    return times(two[1]) < times(two[0]) ? two[1] : two[0];
+  }
+
+  async function playOne(house: H): Promise<Find | undefined> {
+    const lines: string[] = [];
+    for (let turn = 0; turn < level.length && steps < most && !isOver(); turn += 1) {
+      steps += 1;
+      const action = choose(house.actions());
+      if (!action) continue;
+      const names: string[] = [];
+      let act: () => unknown;
+      try {
+        act = action.prepare(pickAtRandom(random, names));
+      } catch (problem) {
+        if (problem instanceof NotThere) continue;
+        throw problem;
+      }
+      const line = [action.name, ...names].join(BETWEEN);
+      if (avoided.some((sequence) => completes([...lines, line], sequence))) continue;
+      lines.push(line);
+      done.set(action.name, (done.get(action.name) ?? 0) + 1);
+      const broken = await take(level, house, line, act);
+      if (broken) return { ...broken, lines };
+    }
+    return undefined;
+  }
+
+  while (steps < most && !isOver()) {
+    const house = await level.open();
+    let find: Find | undefined;
+    try {
+      find = await playOne(house);
+    } finally {
+      await house.close();
+    }
+    if (!find) continue;
+    const shortest = await cutDown(level, find);
+    if (shortest) {
+      finds.push(shortest);
+      found?.(shortest);
+      avoided.push(shortest.lines);
+    } else {
+      unrepeated.push(find);
+    }
+  }
+  return { steps, finds, unrepeated };
+}
+
+export const tellFind = ({ rule, complaint, lines }: Find): string =>
+  [rule, ...lines.map((line) => `  ${line}`), `  → ${complaint.split('\n').slice(0, 6).join('\n    ')}`].join('\n');
