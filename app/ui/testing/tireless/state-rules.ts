@@ -3,8 +3,10 @@ import { describeRemoteCommands } from '../../../shared/remote-command.ts';
 import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
+import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
 import { outputContent, programMessage } from '../../outputs/model/program-message.ts';
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
+import { takeSelected } from '../../program/operations/take.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
 import { undoRecord } from '../../shell/undo-record.ts';
@@ -52,9 +54,9 @@ const seen = ({ title, content, composition }: Cue) => [
 /** What the room sees, and whoever watches an output or the stream. */
 function shown(state: State): ReadonlyMap<string, unknown> {
   const message = programMessage(state);
-  const outputs = state.outputs.channels.map(
-    ({ id }) => [id, outputContent(message, { channel: id, receiver: null })] as const,
-  );
+  // One that names a cue shows it as it is by now.
+  const own = state.outputs.channels.filter(({ contentCueId = FOLLOW_MAIN }) => contentCueId === FOLLOW_MAIN);
+  const outputs = own.map(({ id }) => [id, outputContent(message, { channel: id, receiver: null })] as const);
   return new Map<string, unknown>([...Object.entries(programState(state)), ...outputs]);
 }
 
@@ -69,14 +71,39 @@ function inSight(before: State, after: State): readonly string[] {
   return [...changed.map(([name]) => name), ...(isPreviewed ? [] : ['Preview'])];
 }
 
-/** How loud each strip is, by its name and its input. A guest is heard on air alone. */
-function voices({ mixer, streaming }: State): ReadonlyMap<string, number> {
+type Voice = { readonly name: string; readonly input: string; readonly level: number };
+
+/** How loud each strip is. A guest is heard on air alone, and is the same on any strip. */
+function voices({ mixer, streaming }: State): ReadonlyMap<string, Voice> {
   const isThere = ({ inputSource }: AudioChannel) => {
     const guest = guestOfSource(inputSource);
     return guest === undefined || streaming.guests.some(({ id, live }) => live && id === guest);
   };
   const level = (one: AudioChannel) => (isThere(one) && one.armed && !one.mute ? one.fader : 0);
-  return new Map(mixer.channels.map((one) => [`${one.name} on ${one.inputSource}`, level(one)]));
+  return new Map(
+    mixer.channels.map((one) => [
+      guestOfSource(one.inputSource) === undefined ? one.id : one.inputSource,
+      { name: one.name, input: one.inputSource, level: level(one) },
+    ]),
+  );
+}
+
+/** Whom a step of the mixer means: strips by their places, those of a scene, or everybody. */
+function meant({ state }: StateHouse, step: string): (id: string, voice: Voice | undefined) => boolean {
+  const scene = /^a mixer scene is recalled › (\d+)/.exec(step);
+  if (scene) {
+    const { channels = [] } = state.mixer.scenes[Number(scene[1]) - 1] ?? {};
+    return (id) => channels.some((one) => one.id === id || one.inputSource === id);
+  }
+  if (step.startsWith('phone › guest')) return (id) => guestOfSource(id) !== undefined;
+  const places = [...step.matchAll(/(?:channels|items|strip|channel-) ?(?:› )?(\d+)/g)].map(
+    ([, place]) => Number(place) - 1,
+  );
+  const strips = places.map((place) => state.mixer.channels[place]);
+  if (places.length > 0) return (id) => strips.some((one) => one?.id === id || one?.inputSource === id);
+  return /^(mixer|phone › (audio|guest)|pad › audio)/.test(step)
+    ? () => true
+    : (_, voice) => voice !== undefined && step.includes(voice.name);
 }
 
 const isTake = /^(program › takeSelected|pad › live › take-live|key › Enter)$/;
@@ -148,18 +175,44 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     },
   },
   {
-    sentence: 'Only the mixer changes who is heard',
+    sentence: 'Whoever a step does not mean sounds as before',
     watch(house, step) {
-      if (setsUp.test(step) || /^(mixer|phone › (audio|guest)|pad › audio|a strip|a mixer scene)/.test(step))
-        return nothing;
+      if (setsUp.test(step)) return nothing;
       const before = voices(house.state);
+      const isMeant = meant(house, step);
       return () => {
         const after = voices(house.state);
-        const others = [...new Set([...before.keys(), ...after.keys()])].filter(
-          (name) => !step.includes(name.split(' on ')[0] ?? ''),
+        // The mixer's own steps may bring new strips.
+        const all = step.startsWith('mixer') ? before.keys() : new Set([...before.keys(), ...after.keys()]);
+        const others = [...all].filter((id) => !isMeant(id, after.get(id) ?? before.get(id)));
+        const changed = others.filter((id) => (before.get(id)?.level ?? 0) !== (after.get(id)?.level ?? 0));
+        return told(
+          changed.map((id) => (after.get(id) ?? before.get(id))?.name ?? id),
+          'Sounds otherwise',
         );
-        const changed = others.filter((name) => (before.get(name) ?? 0) !== (after.get(name) ?? 0));
-        return told(changed, 'Sounds otherwise');
+      };
+    },
+  },
+  {
+    sentence: 'Preview waits as it is while others work',
+    watch(house, step) {
+      const others =
+        /^(mixer|streaming|lighting|screens|outputs|a (guest|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
+      if (!others.test(step)) return nothing;
+      const before = seen(previewCue(house.state));
+      return () => (sameContent(seen(previewCue(house.state)), before) ? undefined : 'Another cue is in Preview');
+    },
+  },
+  {
+    sentence: 'A second TAKE changes nothing',
+    watch(house, step) {
+      if (!isTake.test(step)) return nothing;
+      return () => {
+        const { state } = house;
+        house.shell.run(takeSelected);
+        const twice = house.state;
+        house.shell.run(() => ({ state }));
+        return sameContent(programState(state), programState(twice)) ? undefined : 'The audience sees it begin again';
       };
     },
   },
