@@ -58,6 +58,8 @@ type Errand = {
   readonly known?: readonly (readonly string[])[];
   /** Ends the evening early. */
   isOver?(): boolean;
+  /** Then nothing is cut down any further. */
+  isLate?(): boolean;
   /** Hears of a find at once. */
   found?(find: Find): void;
 };
@@ -175,7 +177,7 @@ export async function playAgain<H extends House>(
 }
 
 /** The shortest part of the lines that still breaks the same rule; nothing, if not even all of them do. */
-async function cutDown<H extends House>(level: Level<H>, find: Find): Promise<Find | undefined> {
+async function cutDown<H extends House>(level: Level<H>, find: Find, isLate: () => boolean): Promise<Find | undefined> {
   const again = async (lines: readonly string[]): Promise<Find | undefined> => {
     const { broken, taken } = await playAgain(level, lines);
     return broken?.rule === find.rule ? { ...broken, lines: taken } : undefined;
@@ -187,7 +189,7 @@ async function cutDown<H extends House>(level: Level<H>, find: Find): Promise<Fi
     shortest && size >= 1;
     size = size === 1 ? 0 : Math.ceil(size / 2)
   ) {
-    for (let from = shortest.lines.length - size; from >= 0 && repeats < MOST_REPEATS; from -= size) {
+    for (let from = shortest.lines.length - size; from >= 0 && repeats < MOST_REPEATS && !isLate(); from -= size) {
       repeats += 1;
       const shorter: Find | undefined = await again(shortest.lines.toSpliced(from, size));
       if (shorter) shortest = shorter;
@@ -200,7 +202,7 @@ async function cutDown<H extends House>(level: Level<H>, find: Find): Promise<Fi
 /** Plays services until the steps are used up. */
 export async function playServices<H extends House>(
   level: Level<H>,
-  { seed, steps: most, known = [], isOver = () => false, found }: Errand,
+  { seed, steps: most, known = [], isOver = () => false, isLate = () => false, found }: Errand,
 ): Promise<Report> {
   const random = randomFrom(seed);
   const avoided = [...known];
@@ -249,7 +251,7 @@ export async function playServices<H extends House>(
       await house.close();
     }
     if (!find) continue;
-    const shortest = await cutDown(level, find);
+    const shortest = await cutDown(level, find, isLate);
     if (shortest) {
       finds.push(shortest);
       found?.(shortest);
