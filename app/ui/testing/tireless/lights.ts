@@ -10,7 +10,6 @@ import type { LightingLook, LightingShow } from '../../../shared/lighting/show.t
 import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { describeRemoteCommands, type RemoteCommand } from '../../../shared/remote-command.ts';
-import type { RemoteAreaView, RemoteItem } from '../../../shared/remote-state.ts';
 import { seekPlayhead } from '../../compositor/operations/playhead.ts';
 import { unseenControls } from '../../control/engine/unseen-controls.ts';
 import { lightingScope } from '../../lighting/engine/lighting-scope.ts';
@@ -28,6 +27,7 @@ import { everyEdit } from '../../lighting/testing/every-edit.ts';
 import { otherSections, snapshotsOfLights } from '../../lighting/testing/snapshots.ts';
 import { openLights, storeOfShow, withStageEngine } from '../../lighting/testing/stage.ts';
 import type { Action, House, Level, Pick, Rule } from './operator.ts';
+import { fieldsFor } from './remote-fields.ts';
 
 const OWNER = 'ruth@church.test';
 /** A command needs a tick. */
@@ -148,17 +148,11 @@ function openHouse(): Lights {
         name: `phone ${row.type}`,
         prepare(pick) {
           const view = lights.phone.view();
-          const id = row.id && pick(offeredIds(row.id, view), ({ name }) => name).id;
-          const value = row.value && pick(valuesOf(row.value), String);
-          const expected =
-            row.type === 'light.group'
-              ? view.groups?.find((group) => group.id === id)?.name
-              : row.expected && view.fixture;
+          const fields = fieldsFor(row, view, pick);
           const command = {
-            type: row.type,
-            ...(id && { id }),
-            ...(value !== undefined && { value }),
-            ...(expected && { expected }),
+            ...{ type: row.type, ...fields },
+            ...(row.type === 'light.group' && { expected: view.groups?.find(({ id }) => id === fields.id)?.name }),
+            ...(row.type === 'light.timeline.seek' && { value: pick([0, 10_000, 25_000]) }),
           };
           return () => unlessRefused(() => lights.phone.execute(command as RemoteCommand));
         },
@@ -285,20 +279,6 @@ function unlessRefused(act: () => unknown): void {
   }
 }
 
-function offeredIds(takes: string, view: RemoteAreaView): readonly RemoteItem[] {
-  const [, catalog, prefix = ''] = /^the id of an entry of (\w+)(?:, without its "(.+)")?$/.exec(takes) ?? [];
-  const items = Object.entries(view).find(([name]) => name === catalog)?.[1] as readonly RemoteItem[] | undefined;
-  return (items ?? [])
-    .filter(({ id }) => id.startsWith(prefix))
-    .map((item) => ({ ...item, id: item.id.slice(prefix.length) }));
-}
-
-function valuesOf(takes: string): readonly (number | boolean)[] {
-  if (takes === 'true or false') return [true, false];
-  const [, least, most] = /^a number from (\S+) to (\S+)$/.exec(takes) ?? [];
-  return Number(most) > 1000 ? [0, 5000, 25_000] : [Number(least), 0.5, Number(most)];
-}
-
 const cueOnStage = ({ show, stage }: Lights) =>
   show.cueLists.find(({ id }) => id === stage?.listId)?.cues[stage?.cueIndex ?? -1];
 
@@ -337,10 +317,10 @@ function isAbout(before: LightingShow, show: LightingShow, lightId: string): boo
 
 /** The list that this step asks for its next cue. */
 function steppedList({ show: { cueLists }, mind, chosen }: Lights, step: string): LightingCueList | undefined {
-  const [, place] = /(?:^|› )(?:play|playAnew|next) › (\d+)/.exec(step) ?? [];
-  const [, name] = /^phone light\.timeline\.play › Timeline · (.*)$/.exec(step) ?? [];
+  const [, place] =
+    /(?:^|› )(?:play|playAnew|next) › (\d+)|^phone light\.timeline\.play › items (\d+)/.exec(step)?.filter(Boolean) ??
+    [];
   if (place) return cueLists[Number(place) - 1];
-  if (name) return cueLists.find((list) => list.name === name);
   if (!/^GO|^mapped › Cue GO/.test(step)) return undefined;
   return cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
 }
