@@ -13,12 +13,13 @@ type Guest = { readonly id: string; readonly name: string };
  * talkback between two songs.
  */
 export const seatGuests: Operation<[guests: readonly Guest[]]> = (state, moment, guests) => {
-  const { channels, routing } = state.mixer;
+  const { channels, routing, take } = state.mixer;
   const isFree = (channel: AudioChannel) =>
     !channel.armed &&
     channel.inputSource === 'primary' &&
     isUnnamed(channel) &&
-    channelRole(routing, channel.id) === 'track';
+    channelRole(routing, channel.id) === 'track' &&
+    !take.recordedIds.includes(channel.id);
   const waiting = new Set(guests.filter(({ id }) => !channels.some((one) => guestOfSource(one.inputSource) === id)));
   const present = guests.map(({ id }) => id);
   /** Who has loaded their page anew comes as somebody else, and finds the channel as it was. */

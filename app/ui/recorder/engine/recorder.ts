@@ -1,3 +1,4 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { widthOf } from '../../mixer/model/channel.ts';
@@ -29,8 +30,9 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
 
   function tellMixer(): void {
     const { take } = shell.state.mixer;
-    const recording = recorder.status.state !== 'idle';
-    if (recording !== take.recording) shell.run(changeMixer, { take: { ...take, recording } });
+    const recordedIds = recorder.tracks.map(({ id }) => id);
+    const now = { ...take, recording: recorder.status.state !== 'idle', recordedIds };
+    if (!sameContent(now, take)) shell.run(changeMixer, { take: now });
   }
 
   const endings = [

@@ -190,11 +190,14 @@ test('a take waits for nobody while a song records into it', async () => {
   await expect.poll(() => panel.recorder.status.message).toBe('Saved 3 WAV tracks');
 });
 
-test('a take locks the mixer’s layout, and is saved when one of its tracks goes all the same', async () => {
+test('a take keeps its tracks, and is saved when one of them goes all the same', async () => {
   const { shell, host, panel } = await open();
   await record(panel);
-  expect(shell.state.mixer.take.recording).toBe(true);
   shell.run(changeMixer, { channels: channels.slice(1) });
+  expect(shell.state.mixer.take).toMatchObject({ recording: true, recordedIds: ['Voice', 'Piano', 'master'] });
+  expect(shell.state.mixer.channels).toHaveLength(2);
+  const left = channels.slice(1);
+  shell.run((state) => ({ state: { ...state, mixer: { ...state.mixer, channels: left } } }));
   await expect.poll(() => shell.state.mixer.take.recording).toBe(false);
   expect(host.take?.error).toBe('Track layout changed; recording finalized');
   expect(shell.state.activity.latest).toContain('Track layout changed');
