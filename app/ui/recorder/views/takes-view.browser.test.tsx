@@ -8,6 +8,7 @@ import { defaultAudioChannel } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { Area } from '../../shell/area.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
+import { troubles } from '../../shell/engine/troubles.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -119,6 +120,8 @@ test('only a loop take loops, and the next one records the same bars of the song
   panel.form.change({ loopTake: true });
   await record(panel);
   expect(panel.recorder.captureRange).toEqual({ tempo: 120, start: 16, end: 24 });
+  await expect.element(page.getByText('Drag ruler to select bars · 5–7')).toBeVisible();
+  await expect.element(page.getByText('5 · 0:00')).toBeVisible();
 });
 
 test('the ruler draws, moves and seeks', async () => {
@@ -191,7 +194,7 @@ test('a take waits for nobody while a song records into it', async () => {
 });
 
 test('a take keeps its tracks, and is saved when one of them goes all the same', async () => {
-  const { shell, host, panel } = await open();
+  const { shell, engines, host, panel } = await open();
   await record(panel);
   shell.run(changeMixer, { channels: channels.slice(1) });
   expect(shell.state.mixer.take).toMatchObject({ recording: true, recordedIds: ['Voice', 'Piano', 'master'] });
@@ -201,4 +204,9 @@ test('a take keeps its tracks, and is saved when one of them goes all the same',
   await expect.poll(() => shell.state.mixer.take.recording).toBe(false);
   expect(host.take?.error).toBe('Track layout changed; recording finalized');
   expect(shell.state.activity.latest).toContain('Track layout changed');
+
+  const standing = () => engines.get(troubles).standing.get();
+  expect(standing()).toMatchObject([{ sentence: shell.state.activity.latest }]);
+  await record(panel);
+  expect([standing(), shell.state.activity.latest]).toEqual([[], 'Multitrack recording has begun']);
 });
