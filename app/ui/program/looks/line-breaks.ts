@@ -36,18 +36,41 @@ export function broken({ lines, blank }: MeasuredText, limit: number): readonly 
 
 /** As `broken`, with the rows of a line as even as they can be: no last word is left alone under a full row. */
 export function evenlyBroken({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
+  return lines.map((words) => evenRows(words, blank, limit));
+}
+
+function evenRows(words: readonly Row[], blank: number, limit: number): readonly Row[] {
+  let rows = joined(words, ' ', blank, limit);
+  for (;;) {
+    const tighter = joined(words, ' ', blank, widest(rows) - 0.001);
+    if (tighter.length > rows.length || widest(tighter) >= widest(rows)) return rows;
+    rows = tighter;
+  }
+}
+
+/** What takes more rows is no line that is sung in one breath. */
+const MOST_SUNG_ROWS = 4;
+const pause = /[,.;:!?…–—،؛؟]\p{P}*$/u;
+
+/** As `evenlyBroken`, but a row ends where singers breathe, after a comma or full stop, if one is near. */
+export function brokenAtPauses({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
   return lines.map((words) => {
-    let rows = joined(words, ' ', blank, limit);
-    for (;;) {
-      const tighter = joined(words, ' ', blank, widest(rows) - 0.001);
-      if (tighter.length > rows.length || widest(tighter) >= widest(rows)) return rows;
-      rows = tighter;
-    }
+    const even = evenRows(words, blank, limit);
+    if (even.length < 2 || even.length > MOST_SUNG_ROWS) return even;
+    const parted = words
+      .flatMap(({ text }, at) => (pause.test(text) ? [[words.slice(0, at + 1), words.slice(at + 1)]] : []))
+      .map((parts) => parts.flatMap((part) => evenRows(part, blank, limit)))
+      .filter((rows) => rows.length === even.length && widest(rows) <= 2 * narrowest(rows));
+    return parted.sort((one, other) => widest(one) - widest(other))[0] ?? even;
   });
 }
 
 export function widest(rows: readonly Row[]): number {
   return rows.reduce((width, row) => Math.max(width, row.width), 0);
+}
+
+function narrowest(rows: readonly Row[]): number {
+  return Math.min(...rows.map(({ width }) => width));
 }
 
 function joined(parts: readonly Row[], glue: string, glueWidth: number, limit: number): readonly Row[] {
