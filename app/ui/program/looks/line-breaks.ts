@@ -48,15 +48,15 @@ function evenRows(words: readonly Row[], blank: number, limit: number): readonly
   }
 }
 
-/** What takes more rows is no line that is sung in one breath. */
-const MOST_SUNG_ROWS = 4;
+/** What takes more rows is no line that is said in one breath. */
+const MOST_BREATH_ROWS = 4;
 const pause = /[,.;:!?…–—،؛؟]\p{P}*$/u;
 
-/** As `evenlyBroken`, but a row ends where singers breathe, after a comma or full stop, if one is near. */
+/** As `evenlyBroken`, but a row ends where people breathe, after a comma or full stop, if one is near. */
 export function brokenAtPauses({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
   return lines.map((words) => {
     const even = evenRows(words, blank, limit);
-    if (even.length < 2 || even.length > MOST_SUNG_ROWS) return even;
+    if (even.length < 2 || even.length > MOST_BREATH_ROWS) return even;
     const parted = words
       .flatMap(({ text }, at) => (pause.test(text) ? [[words.slice(0, at + 1), words.slice(at + 1)]] : []))
       .map((parts) => parts.flatMap((part) => evenRows(part, blank, limit)))

@@ -12,14 +12,14 @@ async function laidOut() {
   });
 }
 
-test('no sung line is broken that has room', async () => {
+test('no line is broken that has room', async () => {
   const broken = (await laidOut()).flatMap(({ name, slide, layout }) => {
-    if (slide.form !== 'page') return [];
-    /** In letters of full size, of the page's width. */
+    /** In letters of full size, of the column's width. */
     const lengths = slide.lines.map(({ text }) => (measureFace(text, slide.face) * slide.size) / layout.width);
-    const allHaveRoom = Math.max(...lengths) < 1.33;
+    const isSung = slide.form === 'page';
+    const allHaveRoom = Math.max(...lengths) < (isSung ? 1.33 : 1.1);
     return layout.lines
-      .filter(({ rows }, at) => rows.length > 1 && (allHaveRoom || (lengths[at] ?? 0) < 1.1))
+      .filter(({ rows }, at) => rows.length > 1 && (allHaveRoom || (isSung && (lengths[at] ?? 0) < 1.1)))
       .map(({ rows }) => `${name}: ${rows.map(({ text }) => text).join(' / ')}`);
   });
   expect(broken).toEqual([]);

@@ -1,14 +1,6 @@
 import type { SingerRole } from '../../queue/model/singer-role.ts';
 import { pictureHeight, pictureWidth, type SlideLine, type TextFace, type TextSlide } from '../scene/scene.ts';
-import {
-  broken,
-  brokenAtPauses,
-  evenlyBroken,
-  type MeasuredText,
-  measuredText,
-  type Row,
-  widest,
-} from './line-breaks.ts';
+import { broken, brokenAtPauses, type MeasuredText, measuredText, type Row, widest } from './line-breaks.ts';
 
 /** A row of text on the picture: where the feet of its letters stand, and how large they are. */
 export type PlacedRow = { readonly text: string; readonly baseline: number; readonly size: number };
@@ -39,7 +31,7 @@ const linePitch = 1.2;
 const smallestForWord = 44;
 /**
  * Letters may shrink to this share of their size for lines that stay whole. Where one has to break anyway, the others
- * aren't worth as much.
+ * are worth a tenth, as the verses of a passage are.
  */
 const leastForWhole = { all: 0.75, some: 0.9 };
 const column = { left: 0.08 * pictureWidth, width: 0.84 * pictureWidth };
@@ -70,13 +62,16 @@ function sizeOfPage(text: MeasuredText, wanted: number): number {
   let size = wanted;
   for (let tried = 1; tried < MOST_SIZES && !fits(size); tried += 1) size *= 0.9;
 
-  const lengths = broken(text, Number.POSITIVE_INFINITY).map(widest);
-  const within = (share: number) => lengths.filter((length) => length * share * size <= column.width);
-  const all = within(leastForWhole.all);
-  const longest = Math.max(0, ...(all.length === lengths.length ? all : within(leastForWhole.some)));
+  const sizes = sizesOfWholeLines(text);
+  const least = size * (Math.min(...sizes) >= size * leastForWhole.all ? leastForWhole.all : leastForWhole.some);
   // Larger, as a rule, where broken lines had taken the page's height.
-  const whole = Math.min(wanted, column.width / (longest + 0.001));
+  const whole = Math.min(wanted, ...sizes.filter((one) => one >= least));
   return fits(whole) ? whole : size;
+}
+
+/** For each line the letters with which it is as wide as the column. */
+function sizesOfWholeLines(text: MeasuredText): readonly number[] {
+  return broken(text, Number.POSITIVE_INFINITY).map((rows) => column.width / (widest(rows) + 0.001));
 }
 
 /** A heading and its text as one block in the middle of the picture, as large as it fits. */
@@ -95,13 +90,15 @@ function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
     const textTop = (slide.heading ? heightOf(headingRows, headingSize) : 0) + 0.22 * size;
     return { headingSize, headingRows, rows, textTop, height: textTop + heightOf(rows, size) };
   };
-  const size = largest(slide.size, (candidate) => {
+  const fitting = largest(slide.size, (candidate) => {
     const { headingSize, headingRows, rows, height: needed } = block(candidate, broken);
     const needs = Math.max(widest(headingRows.flat()) * headingSize, widest(rows.flat()) * candidate);
     return needed <= height && needs <= width;
   });
 
-  const { headingSize, headingRows, rows, textTop, height: used } = block(size, evenlyBroken);
+  const whole = Math.min(fitting, ...sizesOfWholeLines(text));
+  const size = whole >= fitting * leastForWhole.some ? whole : fitting;
+  const { headingSize, headingRows, rows, textTop, height: used } = block(size, brokenAtPauses);
   const top = (pictureHeight - used) / 2;
   return {
     ...column,
