@@ -2,7 +2,12 @@
 export type Measure = (text: string) => number;
 
 /** Words that stand on one row of the picture, and their width in ems. */
-export type Row = { readonly text: string; readonly width: number };
+export type Row = {
+  readonly text: string;
+  readonly width: number;
+  /** It goes on with the word before it. */
+  readonly isRest?: boolean;
+};
 
 /** A text whose words have been measured; it can be broken to any width without measuring again. */
 export type MeasuredText = { readonly lines: readonly (readonly Row[])[]; readonly blank: number };
@@ -25,13 +30,13 @@ export function splitGraphemes(text: string): readonly string[] {
 }
 
 function pieces(text: string, measure: Measure, longest: number): readonly Row[] {
-  const letters = splitGraphemes(text).map((letter) => ({ text: letter, width: measure(letter) }));
-  return joined(letters, '', 0, longest);
+  const letters = splitGraphemes(text).map((letter) => ({ text: letter, width: measure(letter), isRest: true }));
+  return joined(letters, 0, longest).map((piece, at) => ({ ...piece, isRest: at > 0 }));
 }
 
 /** The rows of each line, broken at blanks. A word that is wider than the limit has a row to itself. */
 export function broken({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
-  return lines.map((words) => joined(words, ' ', blank, limit));
+  return lines.map((words) => joined(words, blank, limit));
 }
 
 /** As `broken`, with the rows of a line as even as they can be: no last word is left alone under a full row. */
@@ -40,9 +45,9 @@ export function evenlyBroken({ lines, blank }: MeasuredText, limit: number): rea
 }
 
 function evenRows(words: readonly Row[], blank: number, limit: number): readonly Row[] {
-  let rows = joined(words, ' ', blank, limit);
+  let rows = joined(words, blank, limit);
   for (;;) {
-    const tighter = joined(words, ' ', blank, widest(rows) - 0.001);
+    const tighter = joined(words, blank, widest(rows) - 0.001);
     if (tighter.length > rows.length || widest(tighter) >= widest(rows)) return rows;
     rows = tighter;
   }
@@ -73,11 +78,13 @@ function narrowest(rows: readonly Row[]): number {
   return Math.min(...rows.map(({ width }) => width));
 }
 
-function joined(parts: readonly Row[], glue: string, glueWidth: number, limit: number): readonly Row[] {
+/** `blank`: the width of what stands between two words. */
+function joined(parts: readonly Row[], blank: number, limit: number): readonly Row[] {
   const rows: Row[] = [];
   for (const part of parts) {
     const last = rows.at(-1);
-    const width = last ? last.width + glueWidth + part.width : 0;
+    const [glue, gap] = part.isRest ? ['', 0] : [' ', blank];
+    const width = last ? last.width + gap + part.width : 0;
     if (last && width <= limit) rows[rows.length - 1] = { text: last.text + glue + part.text, width };
     else rows.push(part);
   }

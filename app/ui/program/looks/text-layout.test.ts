@@ -44,6 +44,14 @@ test('for one line that has to break anyway the page keeps its size', () => {
   expect(first?.size).toBeCloseTo(84.1);
 });
 
+test('an address that is too long for one row gets no blank where it breaks', () => {
+  const address = `grace.example/${'winter-shelter/'.repeat(5)}`;
+  for (const lines of [1, 14]) {
+    const words = wordsOf(layOut('song', Array(lines).fill(address).join('\n')));
+    expect(words.join('')).toBe(address.repeat(lines));
+  }
+});
+
 test('a passage stands in the middle of the picture, with its empty lines', () => {
   const { heading, lines } = layOut('bible', 'He restores my soul.\n\nSelah');
   const [top, bottom] = [heading[0], lines[2]?.rows[0]];
