@@ -53,29 +53,57 @@ function evenRows(words: readonly Row[], blank: number, limit: number): readonly
   }
 }
 
-/** What takes more rows is no line that is said in one breath. */
-const MOST_BREATH_ROWS = 4;
+/** Longer texts are broken evenly: this takes a while, and their readers take many breaths. */
+const MOST_CALM_ROWS = 12;
 const pause = /[,.;:!?…–—،؛؟]\p{P}*$/u;
+/** A row that ends at a pause may be a third of the limit shorter than the next one. */
+const PAUSE_WORTH = 0.06;
 
-/** As `evenlyBroken`, but a row ends where people breathe, after a comma or full stop, if one is near. */
+/** As `evenlyBroken`, but rows end where people breathe, after a comma or full stop, if one is near. */
 export function brokenAtPauses({ lines, blank }: MeasuredText, limit: number): readonly (readonly Row[])[] {
   return lines.map((words) => {
-    const even = evenRows(words, blank, limit);
-    if (even.length < 2 || even.length > MOST_BREATH_ROWS) return even;
-    const parted = words
-      .flatMap(({ text }, at) => (pause.test(text) ? [[words.slice(0, at + 1), words.slice(at + 1)]] : []))
-      .map((parts) => parts.flatMap((part) => evenRows(part, blank, limit)))
-      .filter((rows) => rows.length === even.length && widest(rows) <= 2 * narrowest(rows));
-    return parted.sort((one, other) => widest(one) - widest(other))[0] ?? even;
+    const { length } = joined(words, blank, limit);
+    const isCalm = length > 1 && length <= MOST_CALM_ROWS;
+    return isCalm ? calmRows(words, blank, limit, length) : evenRows(words, blank, limit);
   });
+}
+
+/** Where a row ends, and the way from there to the end of the text. */
+type Way = { readonly end: number; readonly strain: number; readonly next?: Way };
+
+/** Of all the ways to break the words into so many rows the one with the least strain. */
+function calmRows(words: readonly Row[], blank: number, limit: number, count: number): readonly Row[] {
+  const strains = words.map(({ text }, at) => (at === words.length - 1 || pause.test(text) ? 0 : PAUSE_WORTH));
+  /** For each word the best way from there, in one row more with every round. */
+  let ways: readonly (Way | undefined)[] = [...words.map(() => undefined), { end: words.length, strain: 0 }];
+  const bestFrom = (start: number): Way | undefined => {
+    let best: Way | undefined;
+    let width = 0;
+    for (const [at, word] of words.slice(start).entries()) {
+      // Added up as in `joined`: what fits there has to fit here.
+      width = width + (at === 0 || word.isRest ? 0 : blank) + word.width;
+      if (at > 0 && width > limit) break;
+      const end = start + at + 1;
+      const next = ways[end];
+      if (!next) continue;
+      const strain = (width / limit) ** 2 + (strains[end - 1] ?? 0) + next.strain;
+      if (!best || strain < best.strain) best = { end, strain, next };
+    }
+    return best;
+  };
+  for (let round = 0; round < count; round += 1) ways = words.map((_, start) => bestFrom(start));
+
+  const rows: Row[] = [];
+  let start = 0;
+  for (let way = ways[0]; way?.next; way = way.next) {
+    rows.push(...joined(words.slice(start, way.end), blank, Number.POSITIVE_INFINITY));
+    start = way.end;
+  }
+  return rows;
 }
 
 export function widest(rows: readonly Row[]): number {
   return rows.reduce((width, row) => Math.max(width, row.width), 0);
-}
-
-function narrowest(rows: readonly Row[]): number {
-  return Math.min(...rows.map(({ width }) => width));
 }
 
 /** `blank`: the width of what stands between two words. */

@@ -29,7 +29,7 @@ test('a page of many lines shrinks by tenths until its last row fits', () => {
 
 test.each([
   ['stays whole for a quarter of its size', ['That saved a wretch like me, and keeps me still.']],
-  ['ends a row where singers breathe', ['Praise God, the Father of us all,', 'from whom all good and blessings flow']],
+  ['ends a row where singers breathe', ['Praise God, the Father of us all,', 'from whom all good and blessings flow.']],
   ['leaves no last word alone', ['Mine eyes have seen the glory', 'of the coming of the Lord above']],
 ])('a sung line %s', (_, rows) => {
   expect(wordsOf(layOut('song', rows.join(' ')))).toEqual(rows);
