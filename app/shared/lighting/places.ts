@@ -1,9 +1,13 @@
 // Each cue list keeps its place until it is released: after a scene or another list, GO goes on from there.
+import type { LightingCueList } from './collections.ts';
 import type { LightingEngineCommand, LightingPlaybackState } from './protocol.ts';
 import type { LightingShow } from './show.ts';
 
-/** By list: the index of the last cue that it has played. */
-export type Places = ReadonlyMap<string, number>;
+/**
+ * By list: its cues, up to the last one that it has played. Those that an edit has taken away stay noted, and so does a
+ * whole list: an Undo brings them back.
+ */
+export type Trails = ReadonlyMap<string, readonly string[]>;
 
 type CueCommand = Extract<LightingEngineCommand, { type: 'cue' }>;
 
@@ -31,14 +35,21 @@ export function bringsCue(
   return typeof wanted === 'number' && cuesOf(show, listId)[wanted] !== undefined;
 }
 
-/** After an edit, a list stands at the last cue of those that it had played and that are still there. */
-export function placesAfterEdit(before: LightingShow, show: LightingShow, places: Places): Places {
-  const kept = [...places].flatMap(([listId, index]) => {
-    const cues = cuesOf(show, listId);
-    const last = cuesOf(before, listId)
-      .slice(0, index + 1)
-      .findLast(({ id }) => cues.some((cue) => cue.id === id));
-    return last ? [[listId, cues.findIndex(({ id }) => id === last.id)] as const] : [];
+export const trailTo = ({ cues }: Pick<LightingCueList, 'cues'>, index: number): readonly string[] =>
+  cues.slice(0, index + 1).map(({ id }) => id);
+
+/** A list stands at the last cue of its trail that it still has; at -1 without any. */
+export function placeOn(trail: readonly string[] | undefined, { cues }: Pick<LightingCueList, 'cues'>): number {
+  const last = trail?.findLast((id) => cues.some((cue) => cue.id === id));
+  return cues.findIndex(({ id }) => id === last);
+}
+
+/** What was put before the place belongs to the trail from now on: GO doesn't come back to it. */
+export function trailsAfterEdit({ cueLists }: Pick<LightingShow, 'cueLists'>, trails: Trails): Trails {
+  const followed = [...trails].map(([listId, trail]) => {
+    const list = cueLists.find(({ id }) => id === listId);
+    const index = list ? placeOn(trail, list) : -1;
+    return [listId, list?.cues[index]?.id === trail.at(-1) && list ? trailTo(list, index) : trail] as const;
   });
-  return new Map(kept);
+  return new Map(followed);
 }

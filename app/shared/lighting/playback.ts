@@ -5,7 +5,7 @@ import type { LightingCue, LightingCueList } from './collections.ts';
 import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
-import { type Places, placesAfterEdit, wantedCue } from './places.ts';
+import { placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
@@ -48,7 +48,7 @@ export class Playback {
   private pausedAt: number | undefined;
   private activeScene = '';
   private list: LightingCueList | undefined;
-  private places: Places = new Map();
+  private trails: Trails = new Map();
 
   constructor(show: LightingShow, rig: Rig) {
     this.show = show;
@@ -78,14 +78,14 @@ export class Playback {
     this.fadeTo([this.sceneAsPlayed(scene.id)], scene.name, now, scene, standing);
   }
 
-  /** Lists begin anew afterwards: all of them, or the one that is named. */
-  release(now: number, standing: Levels, listId?: string): void {
+  /** The lists in question begin anew afterwards. */
+  release(now: number, standing: Levels, beginsAnew: (listId: string) => boolean): void {
     this.fadeTo([], '', now, { fadeMs: 1000 }, standing);
-    this.places = new Map([...this.places].filter(([id]) => listId !== undefined && id !== listId));
+    this.trails = new Map([...this.trails].filter(([id]) => !beginsAnew(id)));
   }
 
   step(list: LightingCueList, operation: unknown, index: unknown, now: number, standing: Levels): void {
-    const wanted = wantedCue(this.places.get(list.id) ?? -1, operation, index);
+    const wanted = wantedCue(placeOn(this.trails.get(list.id), list), operation, index);
     this.startCueAt(list, typeof wanted === 'number' ? wanted : -1, now, standing);
   }
 
@@ -139,11 +139,11 @@ export class Playback {
    * taken away stays until something else comes, and a list whose cue is gone waits for GO.
    */
   moveTo(show: LightingShow, rig: Rig, now: number): void {
-    const { list, show: before } = this;
+    const { list } = this;
     const cue = list?.cues[this.cueIndex];
     this.standing = mergeLooks(this.standing, this.rig.lookOf(this.from));
     this.from = rig.levelsOf(this.standing);
-    this.places = placesAfterEdit(before, show, this.places);
+    this.trails = trailsAfterEdit(show, this.trails);
     this.show = show;
     this.rig = rig;
 
@@ -181,10 +181,13 @@ export class Playback {
     this.followDue = now + (state.followRemaining ?? NEVER);
     this.pausedAt = state.paused ? now : undefined;
     this.list = list;
-    this.places = new Map([
-      ...state.places.filter(([id]) => id !== listId),
-      ...(list ? [[listId, cueIndex] as const] : []),
-    ]);
+    const places = [...state.places.filter(([id]) => id !== listId), [listId, cueIndex] as const];
+    this.trails = new Map(
+      places.flatMap(([id, index]) => {
+        const stepped = this.show.cueLists.find((one) => one.id === id);
+        return stepped ? [[id, trailTo(stepped, index)] as const] : [];
+      }),
+    );
   }
 
   stateAt(now: number): Omit<LightingPlaybackState, 'effectPhases' | 'speed' | 'tempo'> {
@@ -201,7 +204,7 @@ export class Playback {
       listId: this.listId,
       cueIndex: this.cueIndex,
       sceneId: this.played.find(({ cueId }) => cueId === undefined)?.sceneId ?? '',
-      places: [...this.places],
+      places: this.places,
     };
   }
 
@@ -217,7 +220,15 @@ export class Playback {
 
   /** -1 while no list plays. */
   private get cueIndex(): number {
-    return (this.list && this.places.get(this.list.id)) ?? -1;
+    return this.list ? placeOn(this.trails.get(this.list.id), this.list) : -1;
+  }
+
+  private get places(): LightingPlaybackState['places'] {
+    return [...this.trails].flatMap(([listId, trail]) => {
+      const list = this.show.cueLists.find(({ id }) => id === listId);
+      const index = list ? placeOn(trail, list) : -1;
+      return index < 0 ? [] : [[listId, index] as const];
+    });
   }
 
   private followRemaining(now: number): number | null {
@@ -245,7 +256,7 @@ export class Playback {
     refuseUnless(cue !== undefined, 'No next cue; select a cue to restart');
     this.fadeTo(this.cuesAsPlayed(list, index), cueLabel(list, cue), time, cue, standing);
     this.list = list;
-    this.places = new Map([...[...this.places].filter(([id]) => id !== list.id), [list.id, index]]);
+    this.trails = new Map([...[...this.trails].filter(([id]) => id !== list.id), [list.id, trailTo(list, index)]]);
     this.followDue = time + untilNextMs(cue);
   }
 

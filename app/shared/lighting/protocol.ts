@@ -25,8 +25,11 @@ export type LightingEngineCommand =
   | { readonly type: 'scene-library-add'; readonly scene: LightingScene }
   | { readonly type: 'programmer'; readonly look: LightingLook }
   | ({ readonly type: 'scene'; readonly id: string } & TakesHeld)
-  /** With a list: only while that one plays. */
-  | ({ readonly type: 'release'; readonly listId?: string } & TakesHeld)
+  /**
+   * With a list: only while that one plays. Its lists begin anew afterwards, unless `keepsPlaces` says that they only
+   * make room: GO then goes on from there.
+   */
+  | ({ readonly type: 'release'; readonly listId?: string; readonly keepsPlaces?: true } & TakesHeld)
   | ({
       readonly type: 'cue';
       readonly listId: string;

@@ -201,9 +201,10 @@ export class ShowPlayer {
       }
       case 'release': {
         const loaded = this.needed();
-        const { listId, takesHeld } = command;
+        const { listId, keepsPlaces, takesHeld } = command;
         if (takesHeld !== true) loaded.held = new Map();
-        loaded.playback.release(now, this.levelsAt(loaded, now), listId === undefined ? undefined : String(listId));
+        const beginsAnew = (id: string) => keepsPlaces !== true && (listId === undefined || id === listId);
+        loaded.playback.release(now, this.levelsAt(loaded, now), beginsAnew);
         loaded.leaving = nobodyLeaves;
         this.program(loaded, takesHeld === true ? {} : loaded.programmer);
         this.effects.stopAll();

@@ -9,18 +9,20 @@ import type { Services } from '../shell/services.ts';
 
 const ruth: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
 
-/** The given areas at work, without any view. Ends with its test. */
-export function openTestProduction(
-  areas: readonly Area[] = [],
-  services: Partial<Services> = {},
-  account = ruth,
-): Production {
-  const production = openProduction({
+type Opening = readonly [areas?: readonly Area[], services?: Partial<Services>, account?: Account];
+
+/** The given areas at work, without any view. Whoever opens it closes it. */
+export const openViewless = (...[areas = [], services, account = ruth]: Opening): Production =>
+  openProduction({
     account,
     initial: initialState(currentMoment()),
     areas,
     services: { storage: createMemoryStore(), fetch, bridge: undefined, ...services },
   });
+
+/** The same, but it ends with its test. */
+export function openTestProduction(...opening: Opening): Production {
+  const production = openViewless(...opening);
   onTestFinished(production.close);
   return production;
 }

@@ -1,8 +1,11 @@
 import { onTestFinished, vi } from 'vitest';
 import { LightingEngine } from '../../../shared/lighting/lighting-engine.ts';
+import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
+import type { Area } from '../../shell/area.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { startAll } from '../../shell/engine/start-all.ts';
-import { openTestProduction } from '../../testing/production.ts';
+import type { KeyValueStore } from '../../shell/engine/storage.ts';
+import { openViewless } from '../../testing/production.ts';
 import { keepLightsGoing } from '../engine/keep-lights-going.ts';
 import { lightingConsole } from '../engine/lighting-console.ts';
 import { registerLightingSection } from '../engine/lighting-section.ts';
@@ -15,25 +18,37 @@ export type Frame = readonly (readonly [slot: number, level: number])[];
 const litSlots = (bytes: Uint8Array = new Uint8Array()): Frame =>
   [...bytes].flatMap((level, at) => (level > 0 ? [[at + 1, level] as const] : []));
 
-/**
- * The console with its engine, which runs in this process under a clock that only the test moves. Needs fake timers:
- * whatever is done at the same time gives the same frames.
- */
-export function openStage() {
-  vi.useFakeTimers();
-  const frames: Frame[] = [];
+/** The engine that runs in this process, under a clock that only the test moves. */
+export type StageEngine = {
+  /** What plays now: the console hears of it a little later. */
+  now(): LightingEngineSnapshot | undefined;
+  /** Why it refused what the console sent. */
+  readonly refusals: string[];
+  readonly frames: Frame[];
+  /** The least time between two ticks. A whole hour needn't be played forty times a second. */
+  pace: number;
+};
+
+/** Takes the place of the page and of its workers, until the returned function is called. Needs fake timers. */
+export function withStageEngine(): StageEngine & { readonly end: () => void } {
+  const engines: LightingEngine[] = [];
+  const stage: StageEngine = { now: () => engines.at(-1)?.snapshot(), refusals: [], frames: [], pace: 0 };
 
   class EngineWorker {
     onmessage: ((event: { readonly data: unknown }) => void) | null = null;
     readonly #engine = new LightingEngine({
       now: () => performance.now(),
       report: (data) => this.onmessage?.({ data }),
-      refused: (error) => this.onmessage?.({ data: { error } }),
-      output: (universes) => frames.push(litSlots(universes.get(1))),
+      refused: (error) => {
+        stage.refusals.push(error);
+        this.onmessage?.({ data: { error } });
+      },
+      output: (universes) => stage.frames.push(litSlots(universes.get(1))),
     });
     #next: ReturnType<typeof setTimeout> | undefined;
 
     constructor() {
+      engines.push(this.#engine);
       this.#run();
     }
 
@@ -42,30 +57,46 @@ export function openStage() {
     }
 
     terminate(): void {
+      engines.splice(engines.indexOf(this.#engine), 1);
       clearTimeout(this.#next);
     }
 
     #run(): void {
-      this.#next = setTimeout(() => this.#run(), this.#engine.engineTick());
+      this.#next = setTimeout(() => this.#run(), Math.max(stage.pace, this.#engine.engineTick()));
     }
   }
 
   vi.stubGlobal('Worker', EngineWorker);
-  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { requestAnimationFrame: () => 0 }));
   vi.stubGlobal('document', new EventTarget());
+  return Object.assign(stage, { end: () => void vi.unstubAllGlobals() });
+}
+
+const OWNER = 'ruth@church.test';
+
+export const storeOfShow = (show = fullShow()) =>
+  createMemoryStore({ [consoleStorageKey(OWNER)]: JSON.stringify(show) });
+
+/** The lights without their views, on a computer that has no companion. */
+export function openLights(storage: KeyValueStore, parts: readonly NonNullable<Area['start']>[] = []) {
+  const production = openViewless(
+    [{ name: 'lighting', start: startAll(registerLightingSection, keepLightsGoing, ...parts) }],
+    { storage, fetch: async () => Response.json({}) },
+  );
+  return { ...production, desk: production.engines.get(lightingConsole) };
+}
+
+/** The console with its engine: whatever is done at the same time gives the same frames. */
+export function openStage() {
+  vi.useFakeTimers();
+  const { frames, end } = withStageEngine();
   onTestFinished(() => {
-    vi.unstubAllGlobals();
+    end();
     vi.useRealTimers();
   });
-  const storage = createMemoryStore({ [consoleStorageKey('ruth@church.test')]: JSON.stringify(fullShow()) });
-  const { engines, close } = openTestProduction(
-    [{ name: 'lighting', start: startAll(registerLightingSection, keepLightsGoing) }],
-    {
-      storage,
-      fetch: async () => Response.json({}),
-    },
-  );
-  const desk = engines.get(lightingConsole);
+  const storage = storeOfShow();
+  const { desk, engines, close } = openLights(storage);
+  onTestFinished(close);
   return {
     desk,
     engines,

@@ -79,6 +79,8 @@ type Broken = { readonly rule: string; readonly complaint: string };
 
 const BETWEEN = ' › ';
 const NO_STEP_FAILS = 'No step ends in an error';
+/** How many of all that can act do so in a service. Where few act, what they do meets more often. */
+const casts = [1, 0.5, 0.25] as const;
 /** How often a find is played again at most, to cut it down. */
 const MOST_REPEATS = 150;
 
@@ -245,11 +247,23 @@ export async function playServices<H extends House>(
     return times(two[1]) < times(two[0]) ? two[1] : two[0];
   }
 
+  /** Tells by their names who acts in this service. */
+  function cast({ actors }: Beginning): (action: Action) => boolean {
+    if (actors) return ({ name }) => actors.includes(name);
+    const share = casts[Math.floor(random() * casts.length)] ?? 1;
+    const acting = new Map<string, boolean>();
+    return ({ name }) => {
+      const acts = acting.get(name) ?? random() < share;
+      acting.set(name, acts);
+      return acts;
+    };
+  }
+
   function chooseStep(
     house: H,
-    { actors }: Beginning,
+    acts: (action: Action) => boolean,
   ): { readonly line: string; readonly act: () => unknown } | undefined {
-    const action = choose(house.actions().filter(({ name }) => actors?.includes(name) ?? true));
+    const action = choose(house.actions().filter(acts));
     if (!action) return undefined;
     const names = [action.name];
     try {
@@ -263,6 +277,7 @@ export async function playServices<H extends House>(
 
   async function playOne(house: H, beginning: Beginning): Promise<Find | undefined> {
     const lines: string[] = [];
+    const acts = cast(beginning);
     const goOn = async (line: string, act: () => unknown): Promise<Find | undefined> => {
       lines.push(line);
       const broken = await take(level, house, line, act);
@@ -277,7 +292,7 @@ export async function playServices<H extends House>(
     }
     for (let turn = 0; turn < level.length && steps < most && !isOver(); turn += 1) {
       steps += 1;
-      const step = chooseStep(house, beginning);
+      const step = chooseStep(house, acts);
       if (!step || avoided.some((sequence) => completes([...lines, step.line], sequence))) continue;
       const names = step.line.split(BETWEEN);
       for (const [place] of names.entries()) {

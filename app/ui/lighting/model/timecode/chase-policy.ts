@@ -4,6 +4,9 @@ import type { LightingEngineCommand } from '../../../../shared/lighting/protocol
 import { DAY, type TimecodeLockState } from '../../../../shared/lighting/timecode.ts';
 import { isNumberInRange } from '../../../../shared/lighting/values.ts';
 
+/** The composition takes the stage, and no list's place: GO goes on in the service. */
+const dark = { type: 'release', keepsPlaces: true } as const;
+
 /** Recalls each marker's scene once, whichever way the time came into its span. */
 export class MarkerFollower {
   #activeKey: string | undefined;
@@ -13,7 +16,7 @@ export class MarkerFollower {
     const key = marker ? `cue:${marker.id}` : 'before-first-cue';
     if (key === this.#activeKey) return undefined;
     this.#activeKey = key;
-    return marker ? { type: 'scene', id: marker.sceneId } : { type: 'release' };
+    return marker ? { type: 'scene', id: marker.sceneId } : dark;
   }
 
   /** Whether it had been following. */
@@ -60,6 +63,6 @@ export class TimecodeChasePolicy {
   }
 
   #stop(reason: string): TimecodeChaseDecision {
-    return { reason, command: this.#follower.reset() ? { type: 'release' } : undefined };
+    return { reason, command: this.#follower.reset() ? dark : undefined };
   }
 }

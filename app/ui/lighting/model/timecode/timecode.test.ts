@@ -61,7 +61,7 @@ test('the chase recalls each marker once, holds, and releases once', () => {
     ['locked', 13, undefined],
     ['held', 25, undefined],
     ['locked', 25, { type: 'scene', id: 'chorus' }],
-    ['lost', 25, { type: 'release' }],
+    ['lost', 25, { type: 'release', keepsPlaces: true }],
     ['lost', 25, undefined],
   ] as const;
   for (const [lock, position, command] of steps) {
