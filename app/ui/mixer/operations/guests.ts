@@ -19,12 +19,13 @@ const channelOfGuest = (channels: readonly AudioChannel[], { id }: Guest): Audio
 export const seatGuests: Operation<
   [guests: readonly Guest[], newcomers?: readonly Guest[], before?: readonly AudioChannel[]]
 > = (state, moment, guests, newcomers = guests, before = []) => {
-  const { channels, routing } = state.mixer;
+  const { channels, routing, take } = state.mixer;
   const isFree = (channel: AudioChannel) =>
     !channel.armed &&
     channel.inputSource === 'primary' &&
     isUnnamed(channel) &&
-    channelRole(routing, channel.id) === 'track';
+    channelRole(routing, channel.id) === 'track' &&
+    !take.recordedIds.includes(channel.id);
   const waiting = new Set(newcomers.filter((guest) => !channelOfGuest(channels, guest)));
   const present = guests.map(({ id }) => id);
   /** Who has loaded their page anew comes as somebody else, and finds the channel as it was. */
