@@ -259,6 +259,10 @@ export class StateHouse implements House {
       },
     },
     {
+      name: 'a guest room ends',
+      prepare: () => () => this.production.engines.get(guestHost).endRoom(),
+    },
+    {
       name: 'a guest goes on or off air',
       prepare: (pick) => {
         const guest = pick(this.#service.members, byName);
