@@ -59,11 +59,12 @@ const wanted = levels.filter(({ name }) => (values.level?.includes(name) ?? true
 
 await prepare({ for: 'test' });
 if (wanted.some(({ project }) => project === 'browser')) await buildChanges();
-const until = Date.now() + minutes * 60_000;
+const lengthMs = minutes * 60_000;
+const until = Date.now() + lengthMs;
 
 /** @param {typeof levels[number]} level @returns {Promise<{ steps: number, finds: number } | undefined>} */
 async function play({ name, file, project }) {
-  const evening = JSON.stringify({ level: name, until, again: again?.[name] });
+  const evening = JSON.stringify({ level: name, until, lengthMs, again: again?.[name] });
   const program = spawn(
     process.execPath,
     ['node_modules/vitest/vitest.mjs', 'run', '--project', project, '--reporter=./scripts/tireless-reporter.mjs', file],

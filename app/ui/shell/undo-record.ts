@@ -25,7 +25,11 @@ export function undoRecord(state: State, fields: UndoRow['fields']): UndoRecord 
   return Object.fromEntries(slicesOf(fields).map((slice) => [slice, part(slice)]));
 }
 
-export const restoreUndoRecord: Operation<[record: UndoRecord]> = (state, _, record) => {
+export function withUndoRecord(state: State, record: UndoRecord): State {
   const slices = slicesOf(record).map((slice) => [slice, { ...state[slice], ...record[slice] }]);
-  return { state: { ...state, ...Object.fromEntries(slices) } };
-};
+  return { ...state, ...Object.fromEntries(slices) };
+}
+
+export const restoreUndoRecord: Operation<[record: UndoRecord]> = (state, _, record) => ({
+  state: withUndoRecord(state, record),
+});

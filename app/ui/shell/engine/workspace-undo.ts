@@ -1,10 +1,12 @@
 import { keep } from '../../../shared/keep.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import type { State } from '../../state.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
 import type { Shell } from '../shell.ts';
-import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
+import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord, withUndoRecord } from '../undo-record.ts';
 import { sentenceOf } from './sentence-of.ts';
 
 /** A record that a workspace edits, wherever it is held. */
@@ -32,6 +34,7 @@ export type TrackedUndo<T> = {
 /** Undo and redo of every workspace, each for itself. They last as long as the account is signed in. */
 export class WorkspaceUndo implements Engine {
   readonly #shell: Shell;
+  readonly #stopWatching: () => void;
   readonly #ofAreas = new Map<
     WorkspaceId,
     TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'> & { complete(): Promise<void> | undefined }
@@ -50,6 +53,7 @@ export class WorkspaceUndo implements Engine {
       const complete = () => row.complete?.(engines);
       this.#ofAreas.set(row.workspace, { ...this.#trackRow(row, engines), complete });
     }
+    this.#stopWatching = shell.watchLasting((redo) => this.#lasts(redo));
   }
 
   /** The pull that lasts, for histories that are kept elsewhere. */
@@ -67,17 +71,9 @@ export class WorkspaceUndo implements Engine {
     };
   }
 
-  /** Runs what the program has found out by itself, also on the earlier states: it is no step, and none takes it back. */
+  /** Runs what the program has found out by itself: it is no step, and none takes it back. */
   amend(finding: Operation): void {
-    this.#shell.run((state, moment) => {
-      for (const { fields, amend } of this.#ofAreas.values()) {
-        amend((record) => {
-          const then = restoreUndoRecord(state, moment, record).state ?? state;
-          return keep(record, undoRecord(finding(then, moment).state ?? then, fields));
-        });
-      }
-      return finding(state, moment);
-    });
+    this.#shell.run((state, moment) => ({ ...finding(state, moment), lasting: true }));
   }
 
   /** Of the workspace in front. Behind the administrator's panels nothing changes unseen. */
@@ -153,7 +149,23 @@ export class WorkspaceUndo implements Engine {
   }
 
   close(): void {
+    this.#stopWatching();
     for (const { end } of this.#ofAreas.values()) end();
+  }
+
+  /** What lasts is done to the earlier states too, as far as they have what it is about. */
+  #lasts(redo: (earlier: State) => State): void {
+    const { state } = this.#shell;
+    for (const { fields, amend } of this.#ofAreas.values()) {
+      amend((record) => {
+        try {
+          return keep(record, undoRecord(redo(withUndoRecord(state, record)), fields));
+        } catch (problem) {
+          if (problem instanceof Refusal) return record;
+          throw problem;
+        }
+      });
+    }
   }
 
   #trackRow({ workspace, fields, locked, stepped }: UndoRow, engines: Engines) {

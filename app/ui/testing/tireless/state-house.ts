@@ -7,8 +7,11 @@ import { midiWorkspaces, workspaceMidiCommands } from '../../control/model/comma
 import { defaultKeyShortcuts } from '../../control/model/default-keys.ts';
 import { applyMidiCommand } from '../../control/operations/apply-command.ts';
 import { initialState } from '../../initial-state.ts';
+import { changeChannelInput, recallAudioScene } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { takeSelected } from '../../program/operations/take.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { remoteAreas } from '../../remote/engine/registry.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
@@ -28,7 +31,7 @@ import { deeds } from './operations.ts';
 import type { Action, House, Pick } from './operator.ts';
 import { endPage, standInForPage } from './page-stand-in.ts';
 import { fieldsFor } from './remote-fields.ts';
-import { argumentsFor } from './values.ts';
+import { argumentsFor, said } from './values.ts';
 
 const account: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
 /** A desk on which a random hand meets the same strip again. */
@@ -41,6 +44,8 @@ const handy = deeds.flatMap((deed) => {
 });
 const areasByHand = [...new Set(handy.map(({ area }) => area))];
 const remoteCommands = describeRemoteCommands();
+const subjectOf = (type: string) => type.split('.')[0];
+const remoteSubjects = [...new Set(remoteCommands.map(({ type }) => subjectOf(type)))];
 const padCommands = workspaceMidiCommands(STRIPS);
 const byId = ({ id }: { readonly id: string }) => id;
 const byName = ({ name }: { readonly name: string }) => name;
@@ -59,6 +64,11 @@ export class StateHouse implements House {
   constructor() {
     standInForPage();
     this.production = this.#open();
+    // A hymn is sung, and the next one waits.
+    for (const title of ['Hymn', 'Psalm']) {
+      this.shell.run(addCueToPlaylist, { title, reference: '', content: [...'ABCDEFGHIJKL'].join('\n'), type: 'song' });
+      if (title === 'Hymn') this.shell.run(takeSelected);
+    }
   }
 
   get shell() {
@@ -120,7 +130,9 @@ export class StateHouse implements House {
     {
       name: 'phone',
       prepare: (pick) => {
-        const { type, ...takes } = pick(remoteCommands, ({ type }) => type);
+        const subject = pick(remoteSubjects);
+        const its = remoteCommands.filter(({ type }) => subjectOf(type) === subject);
+        const { type, ...takes } = pick(its, ({ type }) => type);
         const areasNow = this.production.engines.get(remoteAreas);
         const fields = fieldsFor(takes, areasNow.remoteStateSnapshot()[takes.scope], pick);
         return () => refusable(() => areasNow.executeRemoteCommand({ type, ...fields }));
@@ -161,6 +173,28 @@ export class StateHouse implements House {
     { name: 'Undo', prepare: () => () => this.undo() },
     { name: 'Redo', prepare: () => () => this.undo(true) },
     { name: 'a minute passes', prepare: () => () => this.#passes(60_000) },
+    {
+      name: 'the mixer starts or stops',
+      prepare: () => () => {
+        const mixer = this.production.engines.get(mixerEngine);
+        return this.state.mixer.running ? mixer.stopMixer() : mixer.startMixer();
+      },
+    },
+    {
+      name: 'a strip gets another input',
+      prepare: (pick) => {
+        const { id } = pick(this.state.mixer.channels, (_, place) => `strip ${place + 1}`);
+        const input = pick([{ armed: true }, { armed: false }, { inputSource: 'none' }, { inputIndex: 1 }], said);
+        return () => changeChannelInput(this.shell, this.production.engines.get(mixerEngine), id, input);
+      },
+    },
+    {
+      name: 'a mixer scene is recalled',
+      prepare: (pick) => {
+        const scene = pick(this.state.mixer.scenes);
+        return () => recallAudioScene(this.shell, this.production.engines.get(mixerEngine), scene);
+      },
+    },
     {
       name: 'a snapshot is saved',
       prepare: () => async () => this.#snapshots.push(await this.capture('Moment')),

@@ -19,9 +19,10 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|connections$|keptKeys$/;
-/** What is on air stays as it was taken. */
-const onAir = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|connections$|keptKeys$/;
+/** What was taken stays on air. */
+const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
+const isTaken = /fireSceneMacro|removeCue/;
 const contents = [...stored, ...project].filter(({ field }) => !passing.test(field));
 
 /** What differs, by the fields of the state. */
@@ -40,20 +41,29 @@ const seen = ({ title, content, composition }: Cue) => [
   composition?.layers.map((layer) => [layer.name, layer.kind, layer.enabled, layer.opacity, layer.content]),
 ];
 
-/** How loud each strip is whose voice is there. */
+/** How loud each strip is, by its name and its input. A guest is heard on air alone. */
 function voices({ mixer, streaming }: State): ReadonlyMap<string, number> {
   const isThere = ({ inputSource }: AudioChannel) => {
     const guest = guestOfSource(inputSource);
-    return guest === undefined || streaming.guests.some(({ id }) => id === guest);
+    return guest === undefined || streaming.guests.some(({ id, live }) => live && id === guest);
   };
-  const level = ({ armed, mute, fader }: AudioChannel) => (armed && !mute ? fader : 0);
-  return new Map(mixer.channels.filter(isThere).map((one) => [`${one.name} on ${one.inputSource}`, level(one)]));
+  const level = (one: AudioChannel) => (isThere(one) && one.armed && !one.mute ? one.fader : 0);
+  return new Map(mixer.channels.map((one) => [`${one.name} on ${one.inputSource}`, level(one)]));
 }
 
 const isTake = /^(program › takeSelected|pad › live › take-live|key › Enter)$/;
 
 const hands = [
-  ...['takeSelected', 'takeCue', 'takeToProgram', 'fireSceneMacro', 'showProgramLine', 'goToSection', 'goToFirstLine'],
+  ...[
+    'takeSelected',
+    'takeCue',
+    'takeToProgram',
+    'fireSceneMacro',
+    'showProgramLine',
+    'pageLyrics',
+    'goToSection',
+    'goToFirstLine',
+  ],
   ...[
     'toggleBlackout',
     'toggleGraphicsCleared',
@@ -110,16 +120,16 @@ export const stateRules: readonly Rule<StateHouse>[] = [
   {
     sentence: 'Only the mixer changes who is heard',
     watch(house, step) {
-      if (setsUp.test(step) || /^(mixer|phone › audio|pad › audio)/.test(step)) return nothing;
+      if (setsUp.test(step) || /^(mixer|phone › (audio|guest)|pad › audio|a strip|a mixer scene)/.test(step))
+        return nothing;
       const before = voices(house.state);
       return () => {
         const after = voices(house.state);
-        const others = [...before].filter(([name]) => !step.includes(name.split(' on ')[0] ?? ''));
-        const changed = others.filter(([name, level]) => level !== (after.get(name) ?? 0));
-        return told(
-          changed.map(([name]) => name),
-          'Sounds otherwise',
+        const others = [...new Set([...before.keys(), ...after.keys()])].filter(
+          (name) => !step.includes(name.split(' on ')[0] ?? ''),
         );
+        const changed = others.filter((name) => (before.get(name) ?? 0) !== (after.get(name) ?? 0));
+        return told(changed, 'Sounds otherwise');
       };
     },
   },
@@ -129,8 +139,14 @@ export const stateRules: readonly Rule<StateHouse>[] = [
       const before = house.state;
       const row = areas.find(({ undo }) => undo?.workspace === before.workspace.active)?.undo;
       if (!row || setsUp.test(step) || /^a /.test(step)) return nothing;
+      let isStep = true;
+      const stopWatching = house.shell.watchLasting(() => {
+        isStep = false;
+      });
       return () => {
+        stopWatching();
         const after = house.state;
+        if (!isStep) return undefined;
         if (row.workspace !== after.workspace.active || after.workspace.adminOpen) return undefined;
         if (row.locked?.(after, house.production.engines)) return undefined;
         if (sameContent(undoRecord(before, row.fields), undoRecord(after, row.fields))) return undefined;
@@ -139,7 +155,7 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         void house.undo(true);
         const redone = house.state;
         house.shell.run(() => ({ state: after }));
-        const rows = contents.filter(({ field }) => !onAir.test(field));
+        const rows = contents.filter(({ field }) => !(isTaken.test(step) && taken.test(field)));
         return (
           told(differences(rows, before, undone), 'After Undo there is another') ??
           told(differences(rows, after, redone), 'After Redo there is another')
@@ -160,7 +176,10 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     watch(house, step) {
       if (step !== 'the page is loaded anew') return nothing;
       const before = house.state;
-      return () => told(differences(contents, before, house.state), 'There is another');
+      // Who is called again gets a channel, backstage.
+      const isCalled = before.streaming.guests.length > 0;
+      const rows = contents.filter(({ field }) => !(isCalled && field.startsWith('mixer.')));
+      return () => told(differences(rows, before, house.state), 'There is another');
     },
   },
   {

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import { cueLabel } from '../../../../shared/lighting/cue-timeline.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { type PlaybackControls, playbackControls } from '../../engine/playback/playback-controls.ts';
@@ -11,6 +11,21 @@ export const useControls = (): PlaybackControls => useEngine(playbackControls);
 export function useForm<Field extends keyof Forms>(field: Field): Forms[Field] {
   const { forms } = useControls();
   return useSyncExternalStore(forms.subscribe, () => forms.get()[field]);
+}
+
+/** Of what the lights do and are asked to do. */
+export function useStage<T>(select: (stage: PlaybackControls) => T): T {
+  const stage = useControls();
+  const subscribe = useCallback(
+    (changed: () => void) => {
+      const endings = [stage.desk.state, stage.desk.engine.snapshot, stage.forms].map((one) => one.subscribe(changed));
+      return () => {
+        for (const end of endings) end();
+      };
+    },
+    [stage],
+  );
+  return useSyncExternalStore(subscribe, () => select(stage));
 }
 
 export const useEngineEnabled = (): boolean => useDesk(({ engineEnabled }) => engineEnabled);
