@@ -3,6 +3,7 @@ import { describeRemoteCommands } from '../../../shared/remote-command.ts';
 import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
 import type { Cue } from '../../queue/model/cue.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
@@ -130,6 +131,23 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         );
         const changed = others.filter((name) => (before.get(name) ?? 0) !== (after.get(name) ?? 0));
         return told(changed, 'Sounds otherwise');
+      };
+    },
+  },
+  {
+    sentence: 'A take keeps its strips and their width',
+    watch(house) {
+      const { channels, take } = house.state.mixer;
+      const recorded = channels.filter(({ id }) => take.recordedIds.includes(id));
+      return () => {
+        const { mixer } = house.state;
+        // It has come to its end.
+        if (!mixer.take.recording) return undefined;
+        const lost = recorded.filter(({ id, mode }) => channelOf(mixer, id)?.mode !== mode);
+        return told(
+          lost.map(({ name }) => name),
+          'The take would end with',
+        );
       };
     },
   },
