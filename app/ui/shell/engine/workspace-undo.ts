@@ -1,4 +1,4 @@
-import { keep } from '../../../shared/keep.ts';
+import { keep, sameContent } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { State } from '../../state.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
@@ -20,6 +20,17 @@ export type Undoable<T> = {
   locked?(): boolean;
   /** What the change that was just heard of was called, if anybody said it. */
   called?(): string | undefined;
+  /** Where somebody stands in the record, and how to go back there. */
+  readonly place?: { read(): UndoRecord; restore(place: UndoRecord): void };
+};
+
+/** How a state of the history came about. */
+type Change = {
+  readonly called: string | undefined;
+  readonly gesture: number | undefined;
+  /** Where somebody stood before it and after it. */
+  readonly from: UndoRecord | undefined;
+  readonly to: UndoRecord | undefined;
 };
 
 export type TrackedUndo<T> = {
@@ -96,18 +107,24 @@ export class WorkspaceUndo implements Engine {
     const shell = this.#shell;
     let history: UndoHistory<T> | undefined;
     let restoring = false;
-    /** How each state of the history came about. */
-    const changes = new WeakMap<T, string | undefined>();
+    const changes = new WeakMap<T, Change | undefined>();
+    let place = subject.place?.read();
 
     const notice = (): void => {
       const value = subject.read();
-      const change = subject.called?.();
+      const called = subject.called?.();
+      const from = place;
+      place = subject.place?.read();
       if (value === null) history = undefined;
       else if (!history) history = new UndoHistory(value);
       else if (!restoring) {
         const { present } = history;
         history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
-        if (history.present !== present) changes.set(history.present, change);
+        if (history.present === present) return;
+        const gesture = this.#gesture;
+        const earlier = changes.get(present);
+        const goesOn = gesture !== undefined && earlier?.gesture === gesture;
+        changes.set(history.present, { called, gesture, from: goesOn ? earlier.from : from, to: place });
       }
     };
     const undo = async (redo = false): Promise<void> => {
@@ -117,16 +134,19 @@ export class WorkspaceUndo implements Engine {
       const wanted = history?.step(current, redo);
       if (wanted === undefined) return;
       const change = redo ? changes.get(wanted) : undone;
+      const [from, to] = redo ? [change?.from, change?.to] : [change?.to, change?.from];
+      const hasStayed = sameContent(subject.place?.read(), from);
       restoring = true;
       try {
         // Waiting for a restore that is done already would hide the next change of the same tick.
         const pending = subject.restore(wanted);
         if (pending) await pending;
+        if (to && hasStayed) subject.place?.restore(to);
         // What the record's owner made of the value is no change of the operator's: redo stays possible.
         const present = subject.read() ?? wanted;
         changes.set(present, changes.get(wanted));
         history?.rebase(present);
-        if (change) shell.say(`${redo ? 'Redone' : 'Undone'}: ${change}`);
+        if (change?.called) shell.say(`${redo ? 'Redone' : 'Undone'}: ${change.called}`);
       } catch (problem) {
         history?.step(wanted, !redo);
         shell.say(sentenceOf(problem, redo ? 'Redo failed' : 'Undo failed'));
@@ -168,7 +188,7 @@ export class WorkspaceUndo implements Engine {
     }
   }
 
-  #trackRow({ workspace, fields, locked, stepped }: UndoRow, engines: Engines) {
+  #trackRow({ workspace, fields, places, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
@@ -186,6 +206,10 @@ export class WorkspaceUndo implements Engine {
         stepped?.(before, engines);
       },
       locked: () => locked?.(shell.state, engines) ?? false,
+      place: places && {
+        read: () => undoRecord(shell.state, places),
+        restore: (place) => void shell.run(restoreUndoRecord, place),
+      },
     });
     return { ...tracked, fields };
   }

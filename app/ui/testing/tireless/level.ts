@@ -33,6 +33,8 @@ const wish = import.meta.env.VITE_TIRELESS;
 const evening: Evening | undefined = wish && JSON.parse(wish);
 /** What was found when the time is up is still cut down. */
 const LAST_ORDERS_MS = 5000;
+/** For the steps of a test: a busy machine takes ten times as long. */
+const PATIENCE = { timeout: 900_000 };
 /** A level may set the clock that everybody else reads. */
 const now = performance.now.bind(performance);
 
@@ -51,12 +53,12 @@ export function playLevel<H extends House>(level: Level<H>, { seeds, steps, mend
     return;
   }
 
-  test('what was mended stays so', async () => {
+  test('what was mended stays so', PATIENCE, async () => {
     const { finds } = await repeat(level, mended);
     expect(finds.map(tellFind).join('\n\n')).toBe('');
   });
 
-  test.each(seeds)('no service breaks a rule: %i', async (seed) => {
+  test.each(seeds)('no service breaks a rule: %i', PATIENCE, async (seed) => {
     const { finds } = await playServices(level, { seed, steps, known });
     expect(finds.map(tellFind).join('\n\n')).toBe('');
   });

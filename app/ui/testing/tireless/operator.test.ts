@@ -70,8 +70,8 @@ test('what breaks a rule is cut down, told in lines that play again, and walked 
 });
 
 test('a service can begin with given steps, and be played by a few', async () => {
-  const errand = { seed: 1, steps: 200, begins: ['pull › bell 2'], actors: ['hold', 'cut the rope'] };
-  const { finds } = await playServices({ ...level, isVast: true }, errand);
+  const beginnings = [{ lines: ['pull › bell 2'], actors: ['hold', 'cut the rope'] }];
+  const { finds } = await playServices({ ...level, beginnings, isVast: true }, { seed: 1, steps: 200 });
   expect(finds.map(({ lines }) => lines)).toEqual([['pull › bell 2', 'cut the rope › bell 2']]);
 });
 

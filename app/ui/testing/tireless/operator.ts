@@ -29,11 +29,20 @@ export type Rule<H extends House> = {
   watch(house: H, step: string): () => string | undefined;
 };
 
+/** A service that stays in one place, or has only a few actors, finds more than a free one. */
+export type Beginning = {
+  readonly lines: readonly string[];
+  /** The names of the actions that are chosen afterwards. Without them, any. */
+  readonly actors?: readonly string[];
+};
+
 export type Level<H extends House> = {
   open(): H | Promise<H>;
   readonly rules: readonly Rule<H>[];
   /** How many steps a service has, until the next one begins anew. */
   readonly length: number;
+  /** Each service begins as the next of these. */
+  readonly beginnings?: readonly Beginning[];
   /** Where there is more to choose from than an evening can play: what was never chosen comes first. */
   readonly isVast?: boolean;
 };
@@ -56,10 +65,6 @@ type Errand = {
   /** The same number plays the same services. */
   readonly seed: number;
   readonly steps: number;
-  /** Every service begins with these lines. */
-  readonly begins?: readonly string[];
-  /** The only actions that are chosen then, by name: a few find more than all. */
-  readonly actors?: readonly string[];
   /** Sequences to walk around, each as the lines of a find. */
   readonly known?: readonly (readonly string[])[];
   /** Ends the evening early. */
@@ -211,16 +216,13 @@ async function cutDown<H extends House>(level: Level<H>, find: Find, isLate: () 
   };
   let shortest = await again(find.lines);
   let repeats = 0;
-  for (
-    let size = Math.ceil(find.lines.length / 2);
-    shortest && size >= 1;
-    size = size === 1 ? 0 : Math.ceil(size / 2)
-  ) {
-    for (let from = shortest.lines.length - size; from >= 0 && repeats < MOST_REPEATS && !isLate(); from -= size) {
+  // The last step is where it broke.
+  for (let size = find.lines.length - 1; shortest && size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
+    for (let from = shortest.lines.length - 1 - size; from >= 0 && repeats < MOST_REPEATS && !isLate(); from -= size) {
       repeats += 1;
       const shorter: Find | undefined = await again(shortest.lines.toSpliced(from, size));
       if (shorter) shortest = shorter;
-      from = Math.min(from, shortest.lines.length);
+      from = Math.min(from, shortest.lines.length - 1);
     }
   }
   return shortest;
@@ -229,7 +231,7 @@ async function cutDown<H extends House>(level: Level<H>, find: Find, isLate: () 
 /** Plays services until the steps are used up. */
 export async function playServices<H extends House>(
   level: Level<H>,
-  { seed, steps: most, begins = [], actors, known = [], isOver = () => false, isLate = () => false, found }: Errand,
+  { seed, steps: most, known = [], isOver = () => false, isLate = () => false, found }: Errand,
 ): Promise<Report> {
   const random = randomFrom(seed);
   const avoided = [...known];
@@ -246,7 +248,7 @@ export async function playServices<H extends House>(
   }
 
   /** Tells by their names who acts in this service. */
-  function cast(): (action: Action) => boolean {
+  function cast({ actors }: Beginning): (action: Action) => boolean {
     if (actors) return ({ name }) => actors.includes(name);
     const share = casts[Math.floor(random() * casts.length)] ?? 1;
     const acting = new Map<string, boolean>();
@@ -273,15 +275,15 @@ export async function playServices<H extends House>(
     }
   }
 
-  async function playOne(house: H): Promise<Find | undefined> {
+  async function playOne(house: H, beginning: Beginning): Promise<Find | undefined> {
     const lines: string[] = [];
-    const acts = cast();
+    const acts = cast(beginning);
     const goOn = async (line: string, act: () => unknown): Promise<Find | undefined> => {
       lines.push(line);
       const broken = await take(level, house, line, act);
       return broken && { ...broken, lines };
     };
-    for (const line of begins) {
+    for (const line of beginning.lines) {
       steps += 1;
       const act = prepareLine(house, line);
       if (!act) throw new Error(`No service can begin with “${line}”`);
@@ -303,11 +305,12 @@ export async function playServices<H extends House>(
     return undefined;
   }
 
-  while (steps < most && !isOver()) {
+  const { beginnings = [{ lines: [] }] } = level;
+  for (let service = 0; steps < most && !isOver(); service += 1) {
     const house = await level.open();
     let find: Find | undefined;
     try {
-      find = await playOne(house);
+      find = await playOne(house, beginnings[service % beginnings.length] ?? { lines: [] });
     } finally {
       await house.close();
     }

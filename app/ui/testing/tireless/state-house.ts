@@ -12,6 +12,7 @@ import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { widthOf } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { takeSelected } from '../../program/operations/take.ts';
+import { projectFileOf, readProjectDocument } from '../../project/engine/project-document.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import { remoteAreas } from '../../remote/engine/registry.ts';
@@ -126,6 +127,21 @@ export class StateHouse implements House {
     });
   }
 
+  /** The same, as a file of a project holds it. */
+  async #throughFile(): Promise<GlobalSnapshot> {
+    const { snapshot: workspace, parts } = await dividedSnapshot(await this.capture('Sunday'));
+    const { owner, name, savedAt } = workspace;
+    const id = 'project-1';
+    const kept = { format: 'corvellan-project', version: 1, id, owner, name, createdAt: savedAt, savedAt } as const;
+    const file = projectFileOf({ project: { ...kept, workspace, snapshots: [] }, parts });
+    const opened = await readProjectDocument(file, account.email);
+    return wholeSnapshot(opened.project.workspace, async (sha256) => {
+      const bytes = opened.parts.get(sha256);
+      if (!bytes) throw new Error('A project lacks a part of itself');
+      return bytes;
+    });
+  }
+
   async recall(snapshot: GlobalSnapshot): Promise<void> {
     const { engines } = this.production;
     await engines.get(snapshotRegistry).recall(snapshot, account.email);
@@ -234,6 +250,10 @@ export class StateHouse implements House {
     {
       name: 'a snapshot is saved and recalled',
       prepare: () => async () => this.recall(await this.capture('Moment')),
+    },
+    {
+      name: 'the project is saved and opened',
+      prepare: () => async () => this.recall(await this.#throughFile()),
     },
     {
       name: 'the page is loaded anew',

@@ -25,6 +25,7 @@ const mended = [
     'outputs › setStreamingProgramSource › direct-camera',
     'streaming › sendPreviewToStream',
   ],
+  ['library › libraryItemToCue › item 1'],
   [
     'phone › live › live.mode › layer',
     'phone › scoreboard › scoreboard.add',
