@@ -315,6 +315,20 @@ describe('a helper with one session for all', () => {
   );
 });
 
+test('an encoder that holds a slice for long, and answers else, has a server that takes nothing', async () => {
+  vi.useRealTimers();
+  const door = { address: 'http://127.0.0.1:7000', key: 'key', seal: 'seal' };
+  let answers = true;
+  const transport = createEncoderTransport(async (address) => {
+    if (address === '/api/helpers/encoder') return Response.json({ door });
+    if (!answers || String(address).endsWith('/chunk')) throw new DOMException('', 'TimeoutError');
+    return Response.json({}, { headers: { [SEAL_HEADER]: door.seal } });
+  });
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('the server takes nothing any more');
+  answers = false;
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('Local encoder unavailable');
+});
+
 test('what the encoder is asked reaches nobody else: a question is repeated, an order never, and no key comes back', async () => {
   vi.useRealTimers();
   const asked: string[] = [];

@@ -148,12 +148,12 @@ export class RecordingShelf implements Engine {
       console.error(problem);
     }
     await this.#host.bridge?.makeRoom().catch(console.error);
-    const tellOfTrouble = (recordingTrouble: string) => this.#shell.run(changeStreaming, { recordingTrouble });
     const file = () => stored.file();
     return file().catch(async () => {
-      tellOfTrouble(NO_READING);
+      this.#tell(NO_READING, { recordingTrouble: NO_READING });
       const found = await tryAgain({ restMs: 1000, ...(isLeaving && { forMs: LAST_TRIES_MS }) }, file);
-      tellOfTrouble('');
+      if (this.#shell.state.streaming.recordingTrouble === NO_READING)
+        this.#shell.run(changeStreaming, { recordingTrouble: '' });
       return found;
     });
   }
