@@ -2,13 +2,13 @@ import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
 
 const FULL = 'The disk is full';
-const SILENT = 'The disk doesn’t answer: is it still connected?';
+const SILENT = 'The disk doesn’t answer, and may be unplugged';
 const LOCKED = 'The folder can’t be written to';
 
 const words: Readonly<Record<string, string>> = {
   ENOSPC: FULL,
   EDQUOT: FULL,
-  ENOENT: 'The folder isn’t there any more: is its disk still connected?',
+  ENOENT: 'The folder isn’t there any more, and its disk may be unplugged',
   EIO: SILENT,
   ENODEV: SILENT,
   ENXIO: SILENT,

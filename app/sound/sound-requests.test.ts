@@ -31,7 +31,7 @@ test('a recording folder that has gone is told in words, not in the system’s c
   const recorder = Object.assign(new MultitrackRecorder(), { directory: '/nowhere/stick' });
   const start = { op: 'start', sampleRate: 48_000, tracks: [{ id: 'vox', name: 'Vox', channels: 1 }] };
   const starting = multitrackRequests(recorder, { choose: async () => undefined })(start, await openConsole());
-  await expect(starting).rejects.toThrow('The folder isn’t there any more: is its disk still connected?');
+  await expect(starting).rejects.toThrow('The folder isn’t there any more');
 });
 
 test('an editor docks into our own window, whichever the page names', async () => {

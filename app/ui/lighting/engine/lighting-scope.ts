@@ -1,6 +1,6 @@
 import { remembered, steady } from '../../../shared/keep.ts';
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { Engines } from '../../shell/engines.ts';
 import {
   catalogOf,
@@ -21,9 +21,7 @@ import {
   remotePosition,
 } from '../model/remote-catalog.ts';
 import { playbackControls } from './playback/playback-controls.ts';
-import { stageControl } from './playback/stage-actions.ts';
-
-const NO_TIMELINE = 'Choose a nonempty timeline';
+import { NO_TIMELINE, stageControl } from './playback/stage-actions.ts';
 
 /** Scenes, masters, timelines and one light's channels. Nobody turns output on from afar. */
 export function lightingScope(shell: Shell, _: Services, engines: Engines): RemoteArea {
@@ -75,7 +73,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     'light.timeline.play'({ id }) {
       const list = timeline(id);
       const refusal = stageControl('playAnew', list).refusal(stage);
-      refuseUnless(refusal === undefined, refusal ?? '');
+      if (refusal) throw new Refusal(refusal);
       stage.run('playAnew', list);
     },
     'light.timeline.seek'({ id, value }) {

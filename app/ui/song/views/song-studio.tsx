@@ -26,13 +26,6 @@ export default function SongStudio() {
   };
 
   useEffect(() => {
-    studio.engine.isShown = true;
-    return () => {
-      studio.engine.isShown = false;
-    };
-  }, [studio]);
-
-  useEffect(() => {
     if (!wanted) return;
     studio.view.change({ wanted: undefined });
     // Below the mixer, the panel may be lower than any of them. A new track is the last row.

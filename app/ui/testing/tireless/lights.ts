@@ -334,7 +334,9 @@ const rules: readonly Rule<Lights>[] = [
       const at = list?.cues.findIndex(({ id }) => id === last) ?? -1;
       const next = list?.cues[at + 1];
       const isUnknown = last !== undefined && at < 0;
-      if (!list || !next || isUnknown || (runsByItself(list) && !step.includes('GO'))) return () => undefined;
+      // Play lets run on what runs already.
+      const runs = list?.id === house.stage?.listId && house.stage?.playback.followRemaining !== null;
+      if (!list || !next || isUnknown || (!step.includes('GO') && (runs || runsByItself(list)))) return () => undefined;
       return () => {
         const cue = cueOnStage(house);
         return house.stage?.listId === list.id && cue?.id === next.id

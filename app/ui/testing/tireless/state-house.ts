@@ -9,10 +9,12 @@ import { applyMidiCommand } from '../../control/operations/apply-command.ts';
 import { initialState } from '../../initial-state.ts';
 import { changeChannelInput, recallAudioScene } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { widthOf } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { projectFileOf, readProjectDocument } from '../../project/engine/project-document.ts';
 import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import { remoteAreas } from '../../remote/engine/registry.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
@@ -34,6 +36,14 @@ import { endPage, standInForPage } from './page-stand-in.ts';
 import { fieldsFor } from './remote-fields.ts';
 import { argumentsFor, said } from './values.ts';
 
+const inputChanges = [
+  { armed: true },
+  { armed: false },
+  { inputSource: 'none' },
+  { inputIndex: 1 },
+  { mode: 'mono' },
+  { mode: 'stereo' },
+] as const;
 const account: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
 /** A desk on which a random hand meets the same strip again. */
 const STRIPS = 10;
@@ -197,10 +207,25 @@ export class StateHouse implements House {
       },
     },
     {
+      name: 'a take of all strips begins or ends',
+      prepare: () => () => {
+        const recorder = this.production.engines.get(takeRecorder);
+        const begins = recorder.status.state === 'idle';
+        const node = new EventTarget() as AudioNode;
+        const sources = this.state.mixer.channels.map((channel) => {
+          const { id, name } = channel;
+          return { id, name, channels: widthOf(channel), node, latency: 0 };
+        });
+        recorder.tracks = begins ? sources : [];
+        recorder.status = { ...recorder.status, state: begins ? 'recording' : 'idle' };
+        recorder.notify();
+      },
+    },
+    {
       name: 'a strip gets another input',
       prepare: (pick) => {
         const { id } = pick(this.state.mixer.channels, (_, place) => `strip ${place + 1}`);
-        const input = pick([{ armed: true }, { armed: false }, { inputSource: 'none' }, { inputIndex: 1 }], said);
+        const input = pick(inputChanges, said);
         return () => changeChannelInput(this.shell, this.production.engines.get(mixerEngine), id, input);
       },
     },

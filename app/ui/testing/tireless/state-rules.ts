@@ -3,6 +3,7 @@ import { describeRemoteCommands } from '../../../shared/remote-command.ts';
 import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
 import { outputContent, programMessage } from '../../outputs/model/program-message.ts';
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
@@ -191,6 +192,23 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         return told(
           changed.map((id) => (after.get(id) ?? before.get(id))?.name ?? id),
           'Sounds otherwise',
+        );
+      };
+    },
+  },
+  {
+    sentence: 'A take keeps its strips and their width',
+    watch(house) {
+      const { channels, take } = house.state.mixer;
+      const recorded = channels.filter(({ id }) => take.recordedIds.includes(id));
+      return () => {
+        const { mixer } = house.state;
+        // It has come to its end.
+        if (!mixer.take.recording) return undefined;
+        const lost = recorded.filter(({ id, mode }) => channelOf(mixer, id)?.mode !== mode);
+        return told(
+          lost.map(({ name }) => name),
+          'The take would end with',
         );
       };
     },

@@ -32,6 +32,20 @@ const mended = [
     'phone › layer › layer.take',
     'phone › scoreboard › scoreboard.score › scoreboards 1 › 10 › home',
   ],
+  ['a take of all strips begins or ends', 'a strip gets another input › strip 8 › {"mode":"stereo"}'],
+  ['a take of all strips begins or ends', 'a guest comes › Ann'],
+  [
+    'mixer › saveAudioScene',
+    'a strip gets another input › strip 8 › {"mode":"stereo"}',
+    'a take of all strips begins or ends',
+    'a mixer scene is recalled › 1',
+  ],
+  [
+    'a snapshot is saved',
+    'a strip gets another input › strip 8 › {"mode":"stereo"}',
+    'a take of all strips begins or ends',
+    'a snapshot is recalled › 1',
+  ],
 ];
 
 playLevel(

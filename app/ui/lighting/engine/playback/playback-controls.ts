@@ -56,7 +56,9 @@ export class PlaybackControls implements Engine {
     this.#playhead = playhead;
     this.#seen = desk.state.get();
     this.#chosenList = String(storage.get(listOfGoKey(account)) ?? '');
-    this.#keepList = (listId) => void writer.write(listOfGoKey(account), listId);
+    this.#keepList = (listId) => {
+      if (storage.get(listOfGoKey(account)) !== listId) void writer.write(listOfGoKey(account), listId);
+    };
     this.#fit(this.forms.get());
     this.#endings = [
       desk.state.subscribe(() => this.#followDesk()),
@@ -84,7 +86,7 @@ export class PlaybackControls implements Engine {
       return;
     }
     // Whoever plays the list that was offered has chosen it.
-    if (listId !== this.#chosenList) this.chooseList(listId);
+    this.chooseList(listId);
     // Without a next cue, or while that isn't known, the chosen list is asked, and the engine says why nothing comes.
     const next =
       operation === 'go' && !this.desk.isAheadOfReport ? nextCue(this.desk.show, this.playback, listId) : undefined;
@@ -120,6 +122,8 @@ export class PlaybackControls implements Engine {
   #fit(forms: Forms): void {
     const { show, workspace } = this.desk.state.get();
     this.forms.change(fittedForms({ ...forms, listId: this.#chosenList }, show, workspace.selected));
+    // What was offered first stays: no edit of another list may take GO along.
+    this.#chosenList ||= this.forms.get().listId;
   }
 
   #followDesk(): void {

@@ -63,7 +63,7 @@ type StageAction<Of extends Kind = Kind> = {
 };
 
 const ENGINE_OFF = 'Enable lighting simulation first';
-const EMPTY = 'Choose a nonempty timeline';
+export const NO_TIMELINE = 'Choose a nonempty timeline';
 export const NO_LIST = 'Choose a list in Cue Lists';
 const NO_NEXT = 'No next cue; select a cue to restart';
 const NOT_PLAYING = 'It isn’t playing';
@@ -81,7 +81,7 @@ const step = ({ desk }: PlaybackControls, { id: listId }: LightingCueList, opera
 const isOnStage = ({ playback }: PlaybackControls, { id }: LightingCueList): boolean => playback?.listId === id;
 
 const emptyOrOff = ({ desk }: PlaybackControls, list: LightingCueList): string | undefined => {
-  if (list.cues.length === 0) return EMPTY;
+  if (list.cues.length === 0) return NO_TIMELINE;
   // A timeline's playhead can be moved before there is an engine.
   return desk.state.get().engineEnabled || runsByItself(list) ? undefined : ENGINE_OFF;
 };
@@ -333,24 +333,26 @@ export const mappedControl = ({ kind, target = '' }: MidiAction, show: LightingS
 const findControl = <Of extends Kind>(row: StageAction<Of>, show: LightingShow, targetId: string) =>
   controlsOf(row, show, (target) => kinds[row.of].idOf(target) === targetId)[0];
 
-/** What a pad was taught on screen, whatever is in sight now: by its id or, without one, by its text. */
-export function taughtControl(taught: { readonly id?: string; readonly text?: string }, show: LightingShow) {
+/** A control without an id of its own was taught by its scope, its element and its text. */
+const taughtByText = /^\["lighting[-:][^"]*",.*,"([^"]+)"\]$/;
+
+/** What a pad was taught on screen, whatever is in sight now. */
+export function taughtControl(taught: string, show: LightingShow): StageControl | undefined {
+  const text = taughtByText.exec(taught)?.[1];
   for (const does of stageActionNames) {
-    const found = findTaught(stageActions[does], taught, show);
+    const row = stageActions[does];
+    const found = text === undefined ? findById(row, show, taught) : findByText(row, show, text);
     if (found) return found;
   }
   return undefined;
 }
 
-function findTaught<Of extends Kind>(
-  row: StageAction<Of>,
-  { id, text }: Parameters<typeof taughtControl>[0],
-  show: LightingShow,
-) {
-  const isIt = (target: StageTargets[Of]) =>
-    text === undefined ? idOfControl(row, target) === id : (row.texts?.(target).includes(text) ?? false);
-  const isPossible = text === undefined ? row.taught !== undefined && id?.startsWith(row.taught) : row.texts;
-  return isPossible ? controlsOf(row, show, isIt)[0] : undefined;
+function findById<Of extends Kind>(row: StageAction<Of>, show: LightingShow, id: string): StageControl | undefined {
+  const isPossible = row.taught !== undefined && id.startsWith(row.taught);
+  return isPossible ? controlsOf(row, show, (target) => idOfControl(row, target) === id)[0] : undefined;
 }
+
+const findByText = <Of extends Kind>(row: StageAction<Of>, show: LightingShow, text: string) =>
+  row.texts && controlsOf(row, show, (target) => row.texts?.(target).includes(text) ?? false)[0];
 
 export const stageActionNames = Object.keys(stageActions) as readonly StageActionName[];

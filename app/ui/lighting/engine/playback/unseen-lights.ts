@@ -3,18 +3,12 @@ import type { Area } from '../../../shell/area.ts';
 import { playbackControls } from './playback-controls.ts';
 import { taughtControl } from './stage-actions.ts';
 
-/** A control that was taught by its text goes by its scope, its element and that text. */
-function textIn(id: string): string | undefined {
-  const [, scope, text] = /^\["(lighting[-:][^"]*)",.*,"([^"]+)"\]$/.exec(id) ?? [];
-  return scope && text;
-}
-
 /** The lights have their hands on the controller also while the operator runs the words. */
 export const playUnseen: NonNullable<Area['start']> = (_, __, engines) => {
   const stage = engines.get(playbackControls);
   const { desk } = stage;
   return engines.get(unseenControls).add((id): UnseenControl | undefined => {
-    const control = taughtControl({ id, text: textIn(id) }, desk.show);
+    const control = taughtControl(id, desk.show);
     return (
       control && {
         label: control.label,

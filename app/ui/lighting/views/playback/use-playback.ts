@@ -30,7 +30,10 @@ export function useStage<T>(select: (stage: PlaybackControls) => T): T {
 
 export const useEngineEnabled = (): boolean => useDesk(({ engineEnabled }) => engineEnabled);
 
-/** The list that was chosen, and what GO plays. Its active cue is -1 while the engine plays something else. */
+/**
+ * The list that was chosen, and what GO plays: with its list, where that isn't the one on stage. Its active cue is -1
+ * while the engine plays something else.
+ */
 export function useChosenList() {
   const listId = useForm('listId');
   const show = useShow();
@@ -38,7 +41,8 @@ export function useChosenList() {
   const active = useReport((report) => (report?.listId === listId ? report.cueIndex : -1));
   const next = useReport((report) => {
     const found = nextCue(show, report?.playback, listId);
-    return found && (found.list === list ? found.cue.name : cueLabel(found.list, found.cue));
+    const isPlain = found?.list === list && [undefined, '', listId].includes(report?.listId);
+    return found && (isPlain ? found.cue.name : cueLabel(found.list, found.cue));
   });
   return { list, active, next };
 }

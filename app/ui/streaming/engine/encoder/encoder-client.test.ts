@@ -13,6 +13,7 @@ class TimedRecorder {
   static isTypeSupported = (type: string) => TimedRecorder.types.test(type);
   state = 'inactive';
   ondataavailable?: (event: { data: Blob }) => void;
+  onstop?: () => void;
   #timer: ReturnType<typeof setInterval> | undefined;
 
   start(ms: number) {
@@ -143,6 +144,34 @@ describe('a helper that runs destinations apart', () => {
     vi.setSystemTime(Date.now() - 3_600_000);
     await pass(120_000);
     expect(startsOf('a').length).toBe(3);
+  });
+
+  test('counts no try for what the console, its computer or a new encoder did, and tells when the last one is used up', async () => {
+    const { client, start, heard, change, helper, startsOf } = open();
+    await start(['a']);
+    const retries = () => client.diagnostics()[0]?.retries;
+    const recorders = vi.spyOn(TimedRecorder.prototype, 'start');
+    // The computer slept, and the line is gone when it wakes.
+    vi.setSystemTime(Date.now() + 600_000);
+    change('a', { running: false, diagnostic: 'Connection reset by peer' });
+    await pass(5000);
+    helper.outputs.clear();
+    await pass(5000);
+    // A new sound server ends the recorder.
+    (recorders.mock.contexts.at(-1) as TimedRecorder | undefined)?.onstop?.();
+    await pass(5000);
+    expect([heard.deliveries.a, retries(), startsOf('a').length]).toEqual([{ state: 'sending', reason: '' }, 0, 4]);
+    await pass(60_000);
+    for (const count of [1, 2, 3]) {
+      change('a', { running: false, diagnostic: 'Broken pipe' });
+      await pass(5000);
+      expect(retries()).toBe(count);
+    }
+    const advice = 'if its stream breaks off once more, disable and re-enable this destination';
+    expect(heard.deliveries.a).toEqual({ state: 'sending', reason: '', advice });
+    change('a', { running: false, diagnostic: 'Broken pipe' });
+    await pass(5000);
+    expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
   });
 
   test('waits for no silent server: the other is on air at once, and leaves when it is taken off', async () => {
@@ -284,6 +313,20 @@ describe('a helper with one session for all', () => {
       expect(helper.outputs.size).toBe(0);
     },
   );
+});
+
+test('an encoder that holds a slice for long, and answers else, has a server that takes nothing', async () => {
+  vi.useRealTimers();
+  const door = { address: 'http://127.0.0.1:7000', key: 'key', seal: 'seal' };
+  let answers = true;
+  const transport = createEncoderTransport(async (address) => {
+    if (address === '/api/helpers/encoder') return Response.json({ door });
+    if (!answers || String(address).endsWith('/chunk')) throw new DOMException('', 'TimeoutError');
+    return Response.json({}, { headers: { [SEAL_HEADER]: door.seal } });
+  });
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('the server takes nothing any more');
+  answers = false;
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('Local encoder unavailable');
 });
 
 test('what the encoder is asked reaches nobody else: a question is repeated, an order never, and no key comes back', async () => {
