@@ -49,8 +49,6 @@ export class RecordingShelf implements Engine {
   readonly #shell: Shell;
   readonly #finish: FinishRecording;
   readonly #host: HostWays;
-  /** Those of this page. Their parts are in the store before they have ended. */
-  readonly #own = new Set<string>();
   readonly #retry = new Alarm();
   #folder: RecordingFolder | undefined;
   /** The newest first. */
@@ -77,11 +75,6 @@ export class RecordingShelf implements Engine {
       const isCancelled = !(problem instanceof Error) || problem.name === 'AbortError';
       this.#tell(isCancelled ? 'Folder selection was cancelled' : problem.message);
     }
-  }
-
-  /** Before its first part is stored: it isn't one that an earlier page left behind. */
-  expect({ fileName }: StoredRecording): void {
-    this.#own.add(fileName);
   }
 
   /** Done when it is in its folder, or can't get there. `isLeaving`: nobody is there to answer the browser's questions. */
@@ -123,10 +116,9 @@ export class RecordingShelf implements Engine {
   async #open(): Promise<void> {
     await this.#findFolder();
     if (!('indexedDB' in globalThis)) return;
-    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.allOf(this.#shell.account.id));
+    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.leftBy(this.#shell.account.id));
     for (const stored of left) {
-      const isOwn = this.#own.has(stored.fileName);
-      const kept = isOwn ? undefined : await this.#keep(stored, await stored.file());
+      const kept = await this.#keep(stored, await stored.file());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
     // Nobody waits for it, least of all a recording that begins meanwhile.
