@@ -80,11 +80,9 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
-    const [current, target] = await Promise.all([
-      window.bounds().then((now) => this.#displays.matching(now)),
-      this.#displays.matching(bounds),
-    ]);
-    const standsThere = fullscreen && current.id === target.id && (await this.#placement(window)).fullscreen;
+    const [now, target] = await Promise.all([window.bounds(), this.#displays.matching(bounds)]);
+    // The desktop may have moved it along with its display, and left it the size of another.
+    const standsThere = fullscreen && isNear(now, target.bounds) && (await this.#placement(window)).fullscreen;
     if (!standsThere) await this.#move(window, layout);
     return true;
   }
@@ -135,15 +133,10 @@ export function validateLayouts(value: unknown): readonly OutputWindowLayout[] {
   return layouts;
 }
 
-/** Desktops place windows a pixel or two off. */
 function isSame(one: Placement, other: Placement): boolean {
-  const near = (side: keyof Bounds) => Math.abs(one.bounds[side] - other.bounds[side]) <= 2;
-  return (
-    one.fullscreen === other.fullscreen &&
-    one.maximized === other.maximized &&
-    near('x') &&
-    near('y') &&
-    near('width') &&
-    near('height')
-  );
+  return one.fullscreen === other.fullscreen && one.maximized === other.maximized && isNear(one.bounds, other.bounds);
 }
+
+/** Desktops place windows a pixel or two off. */
+const isNear = (one: Bounds, other: Bounds): boolean =>
+  (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) <= 2);

@@ -30,8 +30,9 @@ export function ProgramOutputPage() {
   useEffect(() => keepScreenAwake(window), []);
   useEffect(() => {
     // A window of this computer goes where its console sends it; filling the screen before that could cover the console.
-    if (isRemote(address, services)) void enterFullscreen(document.documentElement);
-    return fillScreenOnPress(window);
+    const isElsewhere = isRemote(address, services);
+    if (isElsewhere) void enterFullscreen(document.documentElement);
+    return fillScreenOnPress(window, !isElsewhere);
   }, [address, services]);
   useEffect(() => {
     document.title = outputFeedLabel(feed);
