@@ -87,6 +87,11 @@ export class OutputWindows {
     return true;
   }
 
+  /** Before all others, with the keyboard. */
+  async show(key: string): Promise<void> {
+    await this.#windows.get(key)?.focus();
+  }
+
   /** Whether an output stands on another display than that window. */
   async standsApart(key: string, other: PlatformWindow): Promise<boolean> {
     const output = this.#windows.get(key);

@@ -205,6 +205,8 @@ export class OutputWindows {
     const display = programDisplay(this.shell.state.outputs);
     const isProjected = display && (await this.placement.put('program', display, true));
     if (isProjected && display.isDesk) {
+      // The press has brought the console before it.
+      await this.services.bridge?.outputs({ op: 'show', key: 'program' });
       return this.shell.say(`Program opened in a window on ${display.label}. Escape closes it there`);
     }
     if (isProjected) return this.shell.say(`Program sent to ${display.label}`);
