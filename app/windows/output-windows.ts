@@ -80,11 +80,17 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
-    const [now, target] = await Promise.all([window.bounds(), this.#displays.matching(bounds)]);
-    // The desktop may have moved it along with its display, and left it the size of another.
-    const standsThere = fullscreen && isNear(now, target.bounds) && (await this.#placement(window)).fullscreen;
-    if (!standsThere) await this.#move(window, layout);
+    if (!fullscreen || !(await this.#fills(window, bounds))) await this.#move(window, layout);
     return true;
+  }
+
+  /** Whether it fills the display there. The desktop may have moved it along, and left it the size of another. */
+  async #fills(window: PlatformWindow, bounds: Bounds): Promise<boolean> {
+    const now = await window.bounds();
+    // On a busy computer the displays take a while to tell, and meanwhile the projector is dark.
+    const isAway = now.x + now.width <= bounds.x || now.x >= bounds.x + bounds.width;
+    if (isAway || !isNear(now, (await this.#displays.matching(bounds)).bounds)) return false;
+    return (await this.#placement(window)).fullscreen;
   }
 
   /** Before all others, with the keyboard. */
