@@ -42,7 +42,17 @@ test.each<[string, Partial<VideoSource>, readonly number[], readonly number[]]>(
   const sought = vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'set');
   const player = new VideoPlayer(document.createElement('video'));
   for (const position of positions) {
-    player.update({ type: 'video', address: 'data:,', playing: true, from: 0, to: 60, position, ...change });
+    player.update({
+      type: 'video',
+      address: 'data:,',
+      playing: true,
+      poster: null,
+      repeats: true,
+      from: 0,
+      to: 60,
+      position,
+      ...change,
+    });
   }
   player.close();
   expect(sought.mock.calls.flat()).toEqual(wanted);

@@ -55,6 +55,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
     now,
     time,
     playing: transport.playing,
+    repeats: composition.loop,
     since: transport.startedAt - transport.position * 1000,
     camera: composition.activeDeviceId ?? '',
     isEdited: editing !== undefined,

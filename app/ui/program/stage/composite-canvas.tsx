@@ -23,6 +23,8 @@ type CompositeCanvasProps = {
   /** Seconds of the composition. */
   readonly currentTime: number;
   readonly playing: boolean;
+  /** Its films begin again at their ends. */
+  readonly loop?: boolean;
   /** While it plays: when it stood at `currentTime`, by the wall clock. The stage runs on from there by itself. */
   readonly startedAt?: number;
   readonly selectedLayerId?: string;
@@ -40,6 +42,7 @@ export function CompositeCanvas({
   layers,
   currentTime,
   playing,
+  loop = true,
   startedAt = 0,
   selectedLayerId,
   activeDeviceId,
@@ -60,7 +63,7 @@ export function CompositeCanvas({
     name: '',
     layers,
     duration: Number.MAX_SAFE_INTEGER,
-    loop: false,
+    loop,
     transport: { playing, position: currentTime, startedAt },
     ...(activeDeviceId !== undefined && { activeDeviceId }),
   };
