@@ -1,3 +1,4 @@
+import { readableOn } from '../../../shared/contrast.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { TitleShape } from '../model/title-looks.ts';
@@ -198,8 +199,13 @@ function paintShape(brush: Brush, { shape, accent }: TitleLook, set: SetTitle): 
   brush.restore();
 }
 
-function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
+/** Of the dark, and of the plate behind a name. */
+const NIGHT = 0.01;
+
+function paintText(brush: Brush, stored: TitleLook, set: SetTitle): void {
   const { title, secondary, area } = set;
+  const { ground = NIGHT } = stored;
+  const look = { ...stored, color: readableOn(ground, stored.color) };
   const card = look.form === 'card';
   const [x, align] = card ? ([area.left + area.width / 2, 'center'] as const) : ([area.left, 'left'] as const);
   const put = (aside = 0, down = 0): void => paintBlock(brush, title, x + aside, set.titleTop + down, align);
@@ -232,7 +238,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   put();
   if (secondary) {
     throwShadow(brush, withOpacity('#05070b', 0.6), 8, 0, 2);
-    brush.fillStyle = tint(look.accent, 0.45);
+    brush.fillStyle = readableOn(ground, tint(look.accent, 0.45));
     paintBlock(brush, secondary, x, set.secondaryTop, align);
   }
   brush.restore();
