@@ -16,7 +16,7 @@ export type StandingWords = {
   readonly open: number;
   /** The share of their luminance that counts: a motion takes some of it again and again. */
   readonly light: number;
-  /** They take the light that the others leave, and become lighter themselves where that is too much. */
+  /** It takes the ground that the words leave, and becomes lighter itself where that is too bright. */
   readonly isHeading?: true;
 };
 
@@ -40,10 +40,20 @@ function slideWords(slide: TextSlide): readonly StandingWords[] {
       const x = left + { left: 0, center: 0.5, right: 1 }[slide.align] * (width - across);
       return { x, y: baseline - 0.8 * size, width: across, height: size };
     });
-  const rows = lines.flatMap((line) => line.rows);
+  const all = placesOf(
+    lines.flatMap((line) => line.rows),
+    slide.face,
+  );
   return [
-    { color: slide.color, places: placesOf(rows, slide.face), open: 1, light: 1 },
-    { color: slide.headingColor, places: placesOf(heading, slide.headingFace), open: 1, light: 1, isHeading: true },
+    { color: slide.color, places: all, open: 1, light: 1 },
+    // A ray that passes under the heading alone must not decide on its colour.
+    {
+      color: slide.headingColor,
+      places: [...all, ...placesOf(heading, slide.headingFace)],
+      open: 1,
+      light: LESS_WILL_DO,
+      isHeading: true,
+    },
   ];
 }
 
@@ -65,11 +75,11 @@ function layerWords({ content, size }: LayerPart, [a, b, c, d, e, f]: Matrix): r
 const openTitle = ({ form, layout }: { readonly form: string; readonly layout: { readonly panel?: true } }): number =>
   form === 'strap' ? 0.2 : layout.panel ? 0.5 : 1;
 
-/** For the moments in which they are dimmed, words do with a contrast of 3 in place of 4. */
-const ENOUGH_DIMMED = 4 / 3;
+/** A heading, and words for the moment in which they are dimmed, do with a contrast of 3 in place of 4. */
+const LESS_WILL_DO = 4 / 3;
 
 /** Where letters let the ground through, they lose only half as much as in the dark. */
 function leastLight({ from: { filters, opacity } }: Fade): number {
   const brightness = filters.reduce((all, filter) => (filter[0] === 'brightness' ? all * filter[1] : all), 1);
-  return Math.min(1, ENOUGH_DIMMED * (brightness * (0.5 + 0.5 * opacity)) ** 2.2);
+  return Math.min(1, LESS_WILL_DO * (brightness * (0.5 + 0.5 * opacity)) ** 2.2);
 }

@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { notePainted } from '../../video/engine/live-frames.ts';
-import { ground } from '../gallery/scenes.ts';
+import { composed, ground, sample } from '../gallery/scenes.ts';
 import { defaultLiveBackground } from '../model/live-background.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { pictureOf } from '../scene/picture.ts';
 import { GroundLight } from './ground-light.ts';
+import { PicturePainter } from './picture-painter.ts';
 
 /** A moving background of one grey, which can be another one later. Tells how much of its light is left after a time. */
 function overGrey(grey: number) {
@@ -60,4 +61,18 @@ test('the light doesn’t go up and down with a film, and comes back when that s
   }
   for (let look = 0; look < 5; look += 1) after(2000);
   expect(after(2000)).toBe(1);
+});
+
+test.each([
+  ['on the dark a black title is painted light', '#05070b', 100, 255],
+  ['on a light ground it stays black', '#f8fbff', 0, 25],
+])('%s', (_, color, least, most) => {
+  const title = sample('animated-title', { color: '#05070b', content: '▇▇▇▇▇▇', effect: 'none', motion: 'none' });
+  const picture = pictureOf(composed([ground({ backgroundStyle: 'solid', color }), title]), { now: 0, shownSince: 0 });
+  const brush = new OffscreenCanvas(480, 270).getContext('2d');
+  if (!brush) throw new Error('This browser has no canvas');
+  new PicturePainter(() => undefined).paint(brush, new GroundLight(() => undefined).under(picture));
+  const [red = 0] = brush.getImageData(240, 135, 1, 1).data;
+  expect(red).toBeGreaterThanOrEqual(least);
+  expect(red).toBeLessThanOrEqual(most);
 });

@@ -2,6 +2,7 @@ import { readableOn } from '../../../shared/contrast.ts';
 import { keep, sameContent } from '../../../shared/keep.ts';
 import { hasPicture, type LivePicture } from '../../video/engine/live-frames.ts';
 import { needsGround, type StandingWords, standingWords } from '../looks/standing-words.ts';
+import { titleOn } from '../looks/title.ts';
 import { quickToDraw } from '../media/quick-frames.ts';
 import type { Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
@@ -179,7 +180,7 @@ function onGround(part: Part, [ground, behindHeading = ground]: readonly number[
 function writtenOn(ground: number, content: LayerPart['content']): LayerPart['content'] {
   if (content.kind !== 'painted') return content;
   const { look } = content;
-  if (look.kind === 'title') return { ...content, look: { ...look, ground } };
+  if (look.kind === 'title') return { ...content, look: titleOn(ground, look) };
   return look.kind === 'timer' ? { ...content, look: { ...look, color: readableOn(ground, look.color) } } : content;
 }
 

@@ -74,10 +74,13 @@ export function lightFor(words: StandingWords, seen: Lights): number {
   return clamp((allowed - NIGHT) / (words.open * Math.max(0.001, greyOf(seen.bright) - NIGHT)), LEAST_LIGHT, 1);
 }
 
+/** Steps of contrast: so near to each other, all windows and each TAKE have the same colours. */
+const STEP = 1.25;
+
 /** The luminance that words have to stand out from. Those that a motion dims need more of their own. */
 export function groundOf(words: StandingWords, seen: Lights, share: number): number {
-  const { dark, bright } = seen;
-  const isDarkOnLight = ownLight(words) < dimmed(dark, share) && contrastOn(words, seen, share) >= READABLE;
-  const ground = dimmed(isDarkOnLight ? dark : bright, share * words.open);
-  return (ground + 0.05) / words.light - 0.05;
+  const isDarkOnLight = ownLight(words) < dimmed(seen.dark, share) && contrastOn(words, seen, share) >= READABLE;
+  const ground = dimmed(isDarkOnLight ? seen.dark : seen.bright, share * words.open);
+  const steps = Math.log((ground + 0.05) / words.light / 0.05) / Math.log(STEP);
+  return 0.05 * STEP ** (isDarkOnLight ? Math.floor(steps) : Math.ceil(steps)) - 0.05;
 }
