@@ -6,7 +6,7 @@ import { titleOn } from '../looks/title.ts';
 import { quickToDraw } from '../media/quick-frames.ts';
 import type { Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
-import type { LayerPart, Painted, SceneLayer } from '../scene/scene-layer.ts';
+import type { LayerPart, LiveSource, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { type FindPicture, PicturePainter } from './picture-painter.ts';
 import { groundOf, LEAST_LIGHT, lightFor, lightsBehind, seeGround } from './words-on-ground.ts';
 
@@ -39,6 +39,7 @@ export class GroundLight {
   #movedAt = 0;
   #words: readonly Written[] | undefined;
   #standsOn: readonly unknown[] = [];
+  #drawnAs: readonly unknown[] = [];
   #says: readonly unknown[] = [];
   /** The ground is in sight: from now on its light changes softly. */
   #isSeen = false;
@@ -58,7 +59,7 @@ export class GroundLight {
   under(picture: Picture): Picture {
     const now = performance.now();
     const standing = standingIn(picture);
-    this.#follow(standing);
+    this.#follow(standing, now);
     if (!standing.hasWords) [this.#wanted, this.#isSeen] = [1, true];
     else if (now >= this.#nextLook) this.#look(standing, now);
     this.#glide(now);
@@ -73,13 +74,18 @@ export class GroundLight {
   }
 
   /** Other words, or another ground, are looked at anew. */
-  #follow({ ground, before }: Standing): void {
-    const [standsOn, says] = [ground.map(groundKey), before.filter(needsGround).map(wordsKey)];
+  #follow({ ground, before }: Standing, now: number): void {
+    const written = before.filter(needsGround);
+    const [standsOn, drawnAs, says] = [ground.map(groundKey), ground.flatMap(paramsIn), written.map(wordsKey)];
     const isSameGround = sameContent(standsOn, this.#standsOn);
-    if (isSameGround && sameContent(says, this.#says)) return;
+    const isSameDrawing = isSameGround && sameContent(drawnAs, this.#drawnAs);
+    if (isSameDrawing && sameContent(says, this.#says)) return;
     if (!isSameGround) this.#isSeen = false;
-    [this.#standsOn, this.#says] = [standsOn, says];
-    [this.#words, this.#looks, this.#nextLook] = [undefined, [], 0];
+    if (!isSameDrawing) [this.#looks, this.#grounds] = [[], new Map()];
+    [this.#standsOn, this.#drawnAs, this.#says, this.#words] = [standsOn, drawnAs, says, undefined];
+    // The next page on the same ground needs nothing at once: a TAKE doesn't wait for a look.
+    const canWait = this.#isSeen && written.every((part) => !isSameDrawing || this.#grounds.has(partKey(part)));
+    this.#nextLook = canWait ? now + SHORT_REST_MS : 0;
   }
 
   #look({ ground, before }: Standing, now: number): void {
@@ -91,7 +97,7 @@ export class GroundLight {
     this.#nextLook = now + (this.#isSeen && !this.#isCopying ? REST_MS : SHORT_REST_MS);
     if (this.#isCopying) return;
 
-    const isFirst = this.#looks.length === 0;
+    const isNew = this.#looks.length === 0;
     // Words are measured once, however long they stand.
     const parts =
       this.#words ?? before.filter(needsGround).map((part): Written => [partKey(part), standingWords(part)]);
@@ -100,15 +106,15 @@ export class GroundLight {
     const asked = parts.flatMap(([, words]) => words.map((some) => lightFor(some, lightsBehind(some, seen))));
     this.#looks = [...this.#looks, Math.min(1, ...asked)].slice(-LOOKS);
     const least = Math.min(...this.#looks);
-    if (isFirst || Math.abs(least - this.#wanted) >= LEAST_CHANGE) this.#wanted = least;
-    // Words that changed their colour with a film would flicker.
-    if (isFirst) {
-      const groundsOf = (words: readonly StandingWords[]) =>
-        words.map((some) => groundOf(some, lightsBehind(some, seen), least));
-      this.#grounds = new Map(parts.map(([key, words]) => [key, groundsOf(words)]));
+    if (isNew || Math.abs(least - this.#wanted) >= LEAST_CHANGE) this.#wanted = least;
+    // Once for each ground: colours that changed with a film would flicker.
+    for (const [key, words] of parts) {
+      if (this.#grounds.has(key)) continue;
+      const grounds = words.map((some) => groundOf(some, lightsBehind(some, seen), least));
+      this.#grounds = new Map([...this.#grounds, [key, grounds]]);
     }
     if (!wasSeen) this.#light = this.#wanted;
-    if (!this.#isSeen) this.#looks = [];
+    if (!this.#isSeen) [this.#looks, this.#grounds] = [[], new Map()];
   }
 
   #glide(now: number): void {
@@ -156,9 +162,31 @@ function groundKey(part: Part): unknown {
   if (part.kind !== 'layer') return part;
   return [
     part.id,
-    part.parts.map(({ content }) => (content.kind === 'live' ? content.source.type : content.look.kind)),
+    part.parts.map(({ content }) => (content.kind === 'live' ? sourceKey(content.source) : content.look.kind)),
   ];
 }
+
+function sourceKey(source: LiveSource): string | number {
+  switch (source.type) {
+    case 'video':
+      return source.address;
+    case 'camera':
+      return source.deviceId;
+    case 'shader':
+      return source.style;
+    case 'web':
+    case 'gif':
+      return source.url;
+  }
+}
+
+/** A pattern goes on under a slider, and soon looks otherwise. */
+const paramsIn = (part: Part): readonly unknown[] =>
+  part.kind === 'layer'
+    ? part.parts.flatMap(({ content }) =>
+        content.kind === 'live' && content.source.type === 'shader' ? content.source.params : [],
+      )
+    : [];
 
 /** A clock says something else each second, in the same place. */
 function wordsKey(part: Part): unknown {
