@@ -3,7 +3,7 @@ import { notePainted } from '../../video/engine/live-frames.ts';
 import { composed, ground, sample } from '../gallery/scenes.ts';
 import { defaultLiveBackground } from '../model/live-background.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
-import { pictureOf } from '../scene/picture.ts';
+import { type Picture, pictureOf } from '../scene/picture.ts';
 import { GroundLight } from './ground-light.ts';
 import { PicturePainter } from './picture-painter.ts';
 
@@ -25,13 +25,16 @@ function overGrey(grey: number) {
     ...defaultProgramState,
     programBackground: ground({ proceduralParams: defaultLiveBackground.params }),
   };
-  const after = (ms: number, change: Partial<ProgramState> = {}): number => {
+  const pictureAfter = (ms: number, change: Partial<ProgramState> = {}): Picture => {
     now += ms;
-    const picture = light.under(pictureOf({ ...output, ...change }, { now, shownSince: 0 }));
+    return light.under(pictureOf({ ...output, ...change }, { now, shownSince: 0 }));
+  };
+  const after = (ms: number, change?: Partial<ProgramState>): number => {
+    const picture = pictureAfter(ms, change);
     const veil = picture.find((part) => part.kind === 'layer' && part.id !== output.programBackground.id);
     return 1 - (veil?.kind === 'layer' ? (veil.parts[0]?.opacity ?? 0) : 0);
   };
-  return { turn, after };
+  return { turn, after, pictureAfter };
 }
 
 test('a bright ground steps back softly when words come, and is as bright as before when they go', () => {
@@ -42,6 +45,13 @@ test('a bright ground steps back softly when words come, and is as bright as bef
   expect(after(2000)).toBeCloseTo(0.6);
   expect(after(800, { graphicsCleared: true })).toBeCloseTo(0.8, 1);
   expect(after(2000, { graphicsCleared: true })).toBe(1);
+});
+
+test('a blackout is black at once, and the ground comes back as it was', () => {
+  const { after, pictureAfter } = overGrey(255);
+  expect(after(0)).toBeCloseTo(0.6);
+  expect(pictureAfter(20, { blackout: true })).toEqual([]);
+  expect(after(5000)).toBeCloseTo(0.6);
 });
 
 test.each([

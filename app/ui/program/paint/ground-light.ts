@@ -127,7 +127,7 @@ export class GroundLight {
   #lit({ ground, before }: Standing): Picture {
     const dark = (Math.round(((1 - this.#light) * STEPS) / (1 - LEAST_LIGHT)) / STEPS) * (1 - LEAST_LIGHT);
     const words = before.map((part) => onGround(part, this.#grounds.get(partKey(part))));
-    return dark === 0 ? [...ground, ...words] : [...ground, veil(dark), ...words];
+    return dark === 0 || ground.length === 0 ? [...ground, ...words] : [...ground, veil(dark), ...words];
   }
 }
 
