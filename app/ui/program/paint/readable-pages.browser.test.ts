@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { READABLE } from '../../../shared/contrast.ts';
 import { motionBackgroundPresets } from '../../library/model/motion-backgrounds.ts';
 import { proceduralBackgroundPresets, proceduralShaderParams } from '../../library/model/procedural-backgrounds.ts';
-import { songPage } from '../../queue/model/song-lines.ts';
-import { starterPsalm, starterSong } from '../../queue/model/starter.ts';
 import { contrastOfPage } from '../../testing/page-contrast.ts';
+import { loadFaces } from '../looks/faces.ts';
 import { paintGround } from '../looks/ground.ts';
 import { ShaderRenderer } from '../media/shader-renderer.ts';
 import { behindWords } from '../model/procedural.ts';
-import { defaultProgramState } from '../model/program-state.ts';
 import { sceneOf } from '../scene/scene.ts';
+import { pages } from '../testing/pages.ts';
 
 const [width, height] = [96, 54];
 
@@ -31,18 +30,26 @@ function* shippedGrounds(): Generator<{ readonly name: string; readonly ground: 
   }
 }
 
-test('words can be read on every background', () => {
-  const pages = [songPage(starterSong, 0, 4), starterPsalm].flatMap((cue) =>
-    sceneOf({ ...defaultProgramState, cue }).flatMap((part) =>
-      part.kind === 'text' ? { title: cue.title, contrastOn: contrastOfPage(part) } : [],
-    ),
+/** Two pages are tried on all backgrounds, and every page on those that are the hardest for them. */
+const HARDEST = 20;
+
+test('every page can be read on every background', async () => {
+  await loadFaces();
+  const trials = pages.flatMap(({ name, program }) =>
+    sceneOf(program).flatMap((part) => (part.kind === 'text' ? { name, contrastOn: contrastOfPage(part) } : [])),
   );
-  const faint = [...shippedGrounds()].flatMap(({ name, ground }) =>
-    pages
-      .map(({ title, contrastOn }) => ({ title, contrast: contrastOn(ground) }))
+  const both = trials.filter(({ name }) => /^(Amazing Grace|Matthew 5:1-12), as shipped/.test(name));
+  const grounds = [...shippedGrounds()].map((one) => ({
+    ...one,
+    least: Math.min(...both.map(({ contrastOn }) => contrastOn(one.ground))),
+  }));
+  const hardest = grounds.sort((one, other) => one.least - other.least).slice(0, HARDEST);
+  const faint = hardest.flatMap(({ name: on, ground }) =>
+    trials
+      .map(({ name, contrastOn }) => ({ name, contrast: contrastOn(ground) }))
       .filter(({ contrast }) => !(contrast >= READABLE))
-      .map(({ title, contrast }) => `${title} on ${name}: ${contrast.toFixed(2)}`),
+      .map(({ name, contrast }) => `${name} on ${on}: ${contrast.toFixed(2)}`),
   );
-  expect(pages).toHaveLength(2);
+  expect(both).toHaveLength(2);
   expect(faint).toEqual([]);
 });
