@@ -1,0 +1,8 @@
+import { vi } from 'vitest';
+import { broadcastLevel } from './broadcast.ts';
+import { playLevel } from './level.ts';
+
+// Pictures need a page. Nothing here draws one.
+vi.mock('../../program/stage/stage.tsx', () => ({ Stage: () => null }));
+
+playLevel(broadcastLevel, { seeds: [1, 2], steps: 300, mended: [] });
