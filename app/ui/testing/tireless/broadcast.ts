@@ -22,14 +22,17 @@ const NEXT_TAKE = 'A take is stopped, and the next one begins';
 const GO_LIVE = 'Go Live and record';
 const LIVE_AGAIN = 'The broadcast is stopped, and goes on';
 
+const DISK = 'the disk fails or works again';
+const SERVER = 'the server leaves or comes back';
+const ENCODER = 'the encoder hangs or answers again';
+
 /** Who may have to do with sound and picture; then those without whom a broadcast can fail all the same. */
 const actors = [
   ...['mixer', 'streaming', 'outputs', 'a mixer scene is recalled', 'Undo', 'Redo', 'a tab is opened'],
   ...['a snapshot is saved', 'a snapshot is recalled', 'a snapshot is saved and recalled'],
   ...['the project is saved and opened', 'a strip gets another input', 'the mixer starts or stops'],
   ...['a guest comes', 'a guest leaves', 'a guest goes on or off air', 'a minute passes', TAKE, NEXT_TAKE, GO_LIVE],
-  ...[LIVE_AGAIN, 'Pause the take', 'the disk fails or works again', 'the server leaves or comes back'],
-  ...['the encoder hangs or answers again', 'a microphone is pulled or plugged in'],
+  ...[LIVE_AGAIN, 'Pause the take', DISK, SERVER, ENCODER, 'a microphone is pulled or plugged in'],
 ];
 const PEERS = 13;
 
@@ -53,6 +56,8 @@ class Microphones extends EventTarget {
 
 /** A disk that is written to, a server that is sent to, and microphones: each can fail, and come back. */
 export class BroadcastHouse extends StateHouse {
+  /** Those of them that have failed. */
+  readonly failed = new Set<string>();
   readonly #host: MemoryHost;
   readonly #helper: EncoderHelper;
   readonly #microphones: Microphones;
@@ -84,11 +89,11 @@ export class BroadcastHouse extends StateHouse {
       'Pause the take': () => panel.recorder.pause(),
       [GO_LIVE]: () => control.goLive(true),
       [LIVE_AGAIN]: () => control.stopAll().then(() => control.goLive(true)),
-      'the disk fails or works again': () => {
+      [DISK]: () => {
         const isBroken = this.#host.before.write !== undefined;
         this.#host.before = isBroken ? {} : { write: () => Promise.reject(new Refusal('The disk is full')) };
       },
-      'the server leaves or comes back': () => {
+      [SERVER]: () => {
         const isAway = this.#helper.failure('', { outputs: [], hardwareAcceleration: false, inputFormat: '' }) !== '';
         this.#helper.failure = () => (isAway ? '' : 'Connection refused');
         if (isAway) return;
@@ -96,7 +101,7 @@ export class BroadcastHouse extends StateHouse {
           this.#helper.outputs.set(id, { ...one, running: false, diagnostic: 'Connection refused' });
         }
       },
-      'the encoder hangs or answers again': () => {
+      [ENCODER]: () => {
         this.#helper.ignores = this.#helper.ignores.test('/health') ? /^$/ : /./;
       },
       'a microphone is pulled or plugged in': () => this.#microphones.replug(),
@@ -109,6 +114,7 @@ export class BroadcastHouse extends StateHouse {
       ...Object.entries(own).map(([name, act]) => ({
         name,
         prepare: () => () => {
+          this.failed.add(name);
           // A press is over before what it began: a start waits for its server.
           void act();
         },
@@ -150,6 +156,9 @@ type Running = {
   readonly what: string;
   readonly isOn: (house: BroadcastHouse) => boolean;
   readonly stop: RegExp;
+  /** Without them it can't go on. */
+  readonly needs: readonly string[];
+  /** What stands at the foot then. */
   readonly trouble: RegExp;
 };
 
@@ -158,27 +167,42 @@ const runs: readonly Running[] = [
     what: 'take',
     isOn: ({ production }) => /recording|paused/.test(production.engines.get(takeRecorder).status.state),
     stop: /^A take is stopped|^the mixer starts or stops$/,
+    needs: [DISK],
     trouble: /^Multitrack recording/,
   },
   {
     what: 'recording',
     isOn: ({ state }) => state.streaming.recording,
     stop: /^The broadcast is stopped/,
+    needs: [],
     trouble: /recording/i,
   },
-  { what: 'stream', isOn: ({ state }) => state.streaming.live, stop: /^The broadcast is stopped/, trouble: /stream/i },
+  {
+    what: 'stream',
+    isOn: ({ state }) => state.streaming.live,
+    stop: /^The broadcast is stopped/,
+    needs: [SERVER, ENCODER],
+    trouble: /stream/i,
+  },
+  {
+    what: 'way to Twitch',
+    isOn: ({ state }) => /sending|slow/.test(state.streaming.deliveries['stream-twitch']?.state ?? ''),
+    stop: /^The broadcast is stopped|^streaming › .*[dD]estination/,
+    needs: [SERVER, ENCODER],
+    trouble: /^Twitch gets no stream|^Stream: /,
+  },
 ];
 
 const endsByItsOwn: Rule<BroadcastHouse> = {
-  sentence: 'A take, a recording and a stream end only by their own Stop, or with a standing trouble',
+  sentence:
+    'A take, a recording and a stream end only by their own Stop, or for want of what they need, with a standing trouble',
   watch(house, step) {
     const running = runs.filter(({ isOn }) => isOn(house));
     return () => {
       const told = house.production.engines.get(troubles).standing.get();
-      const lost = running.find(
-        ({ isOn, stop, trouble }) =>
-          !isOn(house) && !stop.test(step) && !told.some(({ sentence }) => trouble.test(sentence)),
-      );
+      const isExcused = ({ needs, trouble }: Running) =>
+        needs.some((peer) => house.failed.has(peer)) && told.some(({ sentence }) => trouble.test(sentence));
+      const lost = running.find((one) => !one.isOn(house) && !one.stop.test(step) && !isExcused(one));
       return (
         lost &&
         `The ${lost.what} has ended. The foot says: ${told.map(({ sentence }) => sentence).join('; ') || 'No troubles'}`
