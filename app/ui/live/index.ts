@@ -1,5 +1,6 @@
 import { lazyView } from '../kit/lazy-view.ts';
 import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
+import { placesInPlaylists } from '../queue/model/playlists.ts';
 import { tellOfLostCaptures } from '../program/engine/tell-of-lost-captures.ts';
 import type { Area } from '../shell/area.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
@@ -21,6 +22,7 @@ export const live: Area = {
         'previewMasterEffects',
       ],
     },
+    places: placesInPlaylists,
   },
   workspace: {
     id: 'live',

@@ -58,13 +58,17 @@ test.each<[string, Partial<VideoSource>, readonly number[], readonly number[]]>(
   expect(sought.mock.calls.flat()).toEqual(wanted);
 });
 
-test('other styles and parameters link no other program', () => {
+test('each pattern has one program, whatever its parameters are', () => {
   const linked = vi.spyOn(WebGL2RenderingContext.prototype, 'linkProgram');
   const renderer = ShaderRenderer.open();
-  for (let style = 0; style < 13; style += 1) {
-    renderer?.draw([{ style, params: { ...params, scale: style }, time: style, width: 8, height: 8 }]);
-  }
-  expect(linked).toHaveBeenCalledOnce();
+  const drawAll = (scale: number): void => {
+    for (let style = -1; style < 14; style += 1) {
+      renderer?.draw([{ style, params: { ...params, scale }, time: style, width: 8, height: 8 }]);
+    }
+  };
+  drawAll(1);
+  drawAll(2);
+  expect(linked).toHaveBeenCalledTimes(13);
 });
 
 test('moving backgrounds come back after the worker that draws them has failed', async () => {

@@ -11,6 +11,7 @@ import { CrowdCanvas } from './crowd-canvas.tsx';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { PictureContext } from './picture-context.ts';
+import { useGroundLight } from './use-ground-light.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
@@ -71,7 +72,8 @@ export function CompositeCanvas({
   const moment = { now, shownSince: startedAt, clean: false, editing };
   const parts = useKept((): Picture => [{ kind: 'dark' }, ...compositionScene(composition, moment)]);
   const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
-  const { placed, painted } = useMemo(() => shareOut(parts, layers), [parts, layers]);
+  const lit = useGroundLight(parts, surface, isSeen);
+  const { placed, painted } = useMemo(() => shareOut(lit, layers), [lit, layers]);
   const context = useMemo(
     () => ({ surface, pixels, isSeen, onMediaMetadata }),
     [surface, pixels, isSeen, onMediaMetadata],

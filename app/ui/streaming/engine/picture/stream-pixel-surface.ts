@@ -47,6 +47,7 @@ export class StreamPixelSurface implements Engine {
   #lacksCameraSince: number | undefined;
   #painter: ProgramPainter | undefined;
   #timer: ReturnType<typeof setInterval> | undefined;
+  #fps = 0;
 
   constructor(shell: Shell, guests: Guests = () => noGuestRoom, tell: Troubles['tell'] = () => {}) {
     this.#guests = guests;
@@ -57,6 +58,11 @@ export class StreamPixelSurface implements Engine {
       ({ streaming }) => !isOnAir(streaming) && `${streaming.settings.fps} ${streaming.settings.recordingResolution}`,
       (format) => format && this.#restart(),
     );
+  }
+
+  /** Pictures a second, while somebody watches. */
+  get fps(): number {
+    return this.#fps;
   }
 
   /** Calls after each frame, until the returned function is called. */
@@ -85,7 +91,8 @@ export class StreamPixelSurface implements Engine {
       return;
     }
     const { fps, recordingResolution } = this.#shell.state.streaming.settings;
-    const frameMs = 1000 / clamp(fps, 1, 60);
+    this.#fps = clamp(fps, 1, 60);
+    const frameMs = 1000 / this.#fps;
     Object.assign(this.canvas, outputResolution(recordingResolution));
     this.#painter ??= new ProgramPainter('stream');
     this.#timer = setInterval(() => this.#paint(frameMs), frameMs);
