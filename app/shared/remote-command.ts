@@ -180,7 +180,7 @@ const vocabulary = {
   'light.timeline.resume':  { scope: 'lighting', id: timeline,
                               does: 'Lets the paused timeline run on.' },
   'light.timeline.play':    { scope: 'lighting', id: timeline,
-                              does: 'Plays a timeline from its beginning.' },
+                              does: 'Plays a timeline from its beginning; of a list that waits for GO, the next cue.' },
   'light.timeline.stop':    { scope: 'lighting',
                               does: 'Releases the timeline that runs. `id` may name `timeline`.' },
   'light.timeline.seek':    { scope: 'lighting', id: timeline, value: level(0, 1e12),

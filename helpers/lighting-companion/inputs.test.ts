@@ -29,6 +29,9 @@ test('OSC is counted while monitored, obeyed only when allowed, and never arms',
 
   expect((await ask('/osc', { enabled: true, apply: true })).code).toBe(400);
   await order('/osc', { enabled: true, apply: true, confirm: true });
+  const byHand = { dim: { intensity: 1 } };
+  await order('/command', { type: 'programmer', look: byHand });
+  await expect.poll(async () => (await status()).snapshot?.programmer).toEqual(byHand);
   for (const [message, snapshot] of [
     [['/lighting/scene', 's', 'WARM'], { activeScene: 'WARM', masterTarget: 1 }],
     [['/lighting/go', 's', 'Service'], { cueIndex: 0 }],
@@ -41,6 +44,7 @@ test('OSC is counted while monitored, obeyed only when allowed, and never arms',
   ] as const) {
     await send(...message);
     await expect.poll(status).toMatchObject({ armed: false, snapshot });
+    expect((await status()).snapshot?.programmer).toEqual({});
   }
 
   await order('/disconnect');

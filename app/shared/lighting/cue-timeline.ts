@@ -44,7 +44,7 @@ export function fillFollowTimes(list: LightingCueList): LightingCueList {
 }
 
 /** From end to end: a song's timeline, and no list that waits for GO somewhere. */
-export const runsByItself = ({ cues }: LightingCueList): boolean =>
+export const runsByItself = ({ cues }: Pick<LightingCueList, 'cues'>): boolean =>
   cues.length > 0 && cues.every(({ followMs }) => followMs !== null);
 
 export function layoutCueTimeline(list: LightingCueList): CueTimelineEntry[] {

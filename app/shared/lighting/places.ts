@@ -9,8 +9,6 @@ import type { LightingShow } from './show.ts';
  */
 export type Trails = ReadonlyMap<string, readonly string[]>;
 
-type CueCommand = Extract<LightingEngineCommand, { type: 'cue' }>;
-
 const cuesOf = ({ cueLists }: Pick<LightingShow, 'cueLists'>, listId: string) =>
   cueLists.find(({ id }) => id === listId)?.cues ?? [];
 
@@ -25,12 +23,15 @@ export function wantedCue(place: number, operation: unknown, index: unknown): un
   return operation === 'jump' ? index : undefined;
 }
 
-/** Whether a cue comes, as far as the last report tells. */
-export function bringsCue(
+/** Whether it does anything, as far as the last report tells: a GO may be one too many, and a Stop for another list. */
+export function takesStage(
   show: LightingShow,
   playback: LightingPlaybackState | undefined,
-  { listId, operation, index }: CueCommand,
+  command: LightingEngineCommand,
 ): boolean {
+  if (command.type === 'release') return command.listId === undefined || command.listId === (playback?.listId ?? '');
+  if (command.type !== 'cue') return true;
+  const { listId, operation, index } = command;
   const wanted = wantedCue(placeOf(playback, listId), operation, index);
   return typeof wanted === 'number' && cuesOf(show, listId)[wanted] !== undefined;
 }

@@ -55,7 +55,7 @@ export const streaming: Area = {
   },
   undo: {
     workspace: 'streaming',
-    fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'] },
+    fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'], outputs: ['channels'] },
     locked: (state) => isOnAir(state.streaming),
   },
   slots: {

@@ -8,6 +8,9 @@ import { type OscMessage, readOscPacket } from './osc-packet.ts';
 
 type Engine = { show(): LightingShow | undefined; post(command: LightingEngineCommand): void };
 
+/** As the console has it: what takes the stage takes it from the hand, too. */
+const takesHeld = true;
+
 /** Nothing for a message that isn't ours, or names what the show doesn't have. None of them arms. */
 function commandOf({ address, values }: OscMessage, show: LightingShow | undefined): LightingEngineCommand | undefined {
   const [first, second] = values;
@@ -16,16 +19,16 @@ function commandOf({ address, values }: OscMessage, show: LightingShow | undefin
   switch (address) {
     case '/lighting/scene': {
       const id = idAmong(show?.scenes);
-      return id === undefined ? undefined : { type: 'scene', id };
+      return id === undefined ? undefined : { type: 'scene', id, takesHeld };
     }
     case '/lighting/go':
     case '/lighting/back': {
       const listId = idAmong(show?.cueLists);
       const operation = address === '/lighting/go' ? 'go' : 'back';
-      return listId === undefined ? undefined : { type: 'cue', listId, operation };
+      return listId === undefined ? undefined : { type: 'cue', listId, operation, takesHeld };
     }
     case '/lighting/release':
-      return { type: 'release' };
+      return { type: 'release', takesHeld };
     case '/lighting/master':
       return isUnitNumber(first) ? { type: 'master', value: first } : undefined;
     case '/lighting/group': {

@@ -197,6 +197,17 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     );
   }
 
+  /** Played by an engine that needs no view, and so does the same whatever is in sight; or else in sight. */
+  #find(mapping: Mapping): UnseenControl | undefined {
+    const { id } = mapping.binding;
+    const played = this.#parts.unseen.find(id);
+    if (played) return played;
+    const inSight = resolveMidiControl(id);
+    // It is held to what it meant when it was taught.
+    if (inSight && inSight.element !== mapping.target?.element) mapping.target = inSight;
+    return inSight && mapping.target;
+  }
+
   #drive(message: MidiControlMessage): boolean {
     const mapping = this.#mappings.find(({ binding }) => listensTo(binding, message));
     if (!mapping) return false;
@@ -213,16 +224,8 @@ export class ParameterMidiMapper implements Engine, MidiTeaching {
     return true;
   }
 
-  /** In sight, or played by an engine that needs no view. */
-  #find({ binding: { id } }: Mapping): UnseenControl | undefined {
-    return resolveMidiControl(id) ?? this.#parts.unseen.find(id);
-  }
-
   #work(mapping: Mapping, value: number, isNewPress: boolean): void {
-    const inSight = resolveMidiControl(mapping.binding.id);
-    if (inSight && inSight.element !== mapping.target?.element) mapping.target = inSight;
-    // One that is in sight is held to what it meant when it was taught.
-    const found = inSight ? mapping.target : this.#find(mapping);
+    const found = this.#find(mapping);
     if (!found?.enabled()) {
       this.status.set(`${found?.label ?? 'Saved control'} ${PAUSED}`);
       return;

@@ -1,7 +1,7 @@
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { MidiControlTarget } from './midi-control-target.ts';
 
-/** What a control on screen does, for a controller that works it while its view is away. */
+/** What a control on screen does, for a controller: it does the same whether or not its view is in front. */
 export type UnseenControl = Pick<MidiControlTarget, 'label' | 'kind' | 'enabled' | 'apply'>;
 
 type Finder = (id: string) => UnseenControl | undefined;

@@ -1,7 +1,7 @@
-import { keep, remembered, sameContent } from '../../../shared/keep.ts';
+import { keep, remembered } from '../../../shared/keep.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
-import { fillFollowTimes, timelineEntryAt } from '../../../shared/lighting/cue-timeline.ts';
-import { bringsCue } from '../../../shared/lighting/places.ts';
+import { runsByItself, timelineEntryAt } from '../../../shared/lighting/cue-timeline.ts';
+import { takesStage } from '../../../shared/lighting/places.ts';
 import type { LightingEngineCommand, LightingSnapshotData } from '../../../shared/lighting/protocol.ts';
 import {
   type LightingLook,
@@ -41,6 +41,8 @@ import { keptWorkspace, parseLightingWorkspace, type SavedWorkspace } from './sa
 
 export const RECOVER_FIRST = 'Recover or export the saved show before replacing it';
 
+const REPORT_LAG_MS = 500;
+
 const UNCHANGED = 'Show could not be changed';
 
 /** The account's one show, and every way to change or play it. It goes on whichever workspace is in front. */
@@ -56,6 +58,7 @@ export class LightingConsole implements Engine {
   readonly #undo: Pick<WorkspaceUndo, 'gesture'>;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
+  #askedAt = Number.NEGATIVE_INFINITY;
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
 
@@ -189,20 +192,26 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'group-master', group, value });
   }
 
+  /** What was asked last may not be told of yet: reports are up to half a second old. */
+  get isAheadOfReport(): boolean {
+    return performance.now() < this.#askedAt + REPORT_LAG_MS;
+  }
+
   /** What takes the stage takes it from the programmer too, and fades from what was set there. */
   readonly sendPlayback = (command: LightingEngineCommand): void => {
     if (!this.state.get().engineEnabled) {
       this.status.fail('Enable lighting simulation first');
       return;
     }
+    this.#askedAt = performance.now();
     switch (command.type) {
       case 'scene':
       case 'release':
       case 'cue':
       case 'seek':
         this.engine.send({ ...command, takesHeld: true });
-        // The engine takes nothing for a GO that it refuses. Its next report has the last word.
-        if (command.type !== 'cue' || bringsCue(this.show, this.engine.snapshot.get()?.playback, command))
+        // The engine takes nothing for what it refuses. Its next report has the last word.
+        if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))
           this.#change({ workspace: { ...this.workspace, programmer: {} } });
         break;
       default:
@@ -268,18 +277,17 @@ export class LightingConsole implements Engine {
       this.#change(this.#withStep(show));
     });
 
-  /** Plays a cue list from that position. Its manual cues get follow times, as a step that can be undone. */
+  /** Plays a timeline from that position. A list that waits for GO jumps to the cue that is drawn there, and waits again. */
   readonly seekTimeline = (listId: string, positionMs: number, paused: boolean): boolean =>
     this.state.get().engineEnabled &&
     this.attempt('Could not seek timeline', () => {
-      const cueLists = this.show.cueLists.map((list) => (list.id === listId ? fillFollowTimes(list) : list));
-      timelineEntryAt(
-        cueLists.find(({ id }) => id === listId),
-        positionMs,
+      const list = this.show.cueLists.find(({ id }) => id === listId);
+      const { index } = timelineEntryAt(list, positionMs);
+      this.sendPlayback(
+        list && runsByItself(list)
+          ? { type: 'seek', listId, positionMs, paused }
+          : { type: 'cue', listId, operation: 'jump', index },
       );
-      if (!sameContent(cueLists, this.show.cueLists))
-        this.#step(this.#withStep(checkedShow({ ...this.show, cueLists })));
-      this.sendPlayback({ type: 'seek', listId, positionMs, paused });
     });
 
   /** Puts a snapshot's show, look and position in place, on the engine that runs or on the next one. */

@@ -1,6 +1,4 @@
 import { remembered, steady } from '../../../shared/keep.ts';
-import type { LightingCueList } from '../../../shared/lighting/collections.ts';
-import { runsByItself, timelineEntryAt } from '../../../shared/lighting/cue-timeline.ts';
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import type { Engines } from '../../shell/engines.ts';
@@ -22,13 +20,13 @@ import {
   listRemoteFixtureChannels,
   remotePosition,
 } from '../model/remote-catalog.ts';
-import { lightingConsole } from './lighting-console.ts';
-
-const NO_TIMELINE = 'Choose a nonempty timeline';
+import { playbackControls } from './playback/playback-controls.ts';
+import { NO_TIMELINE, stageControl } from './playback/stage-actions.ts';
 
 /** Scenes, masters, timelines and one light's channels. Nobody turns output on from afar. */
 export function lightingScope(shell: Shell, _: Services, engines: Engines): RemoteArea {
-  const desk = engines.get(lightingConsole);
+  const stage = engines.get(playbackControls);
+  const { desk } = stage;
   const catalogOfShow = remembered(buildRemoteLightingCatalog);
   let remoteFixtureId = '';
 
@@ -42,13 +40,6 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     const list = stillThere(desk.show.cueLists, id, NO_TIMELINE);
     refuseUnless(list.cues.length > 0, NO_TIMELINE);
     return list;
-  };
-  /** The service's own list goes on waiting for GO: as a timeline it would run by itself from now on. */
-  const seek = (list: LightingCueList, position: number, paused: boolean) => {
-    if (!runsByItself(list)) {
-      const { index } = timelineEntryAt(list, position);
-      desk.sendPlayback({ type: 'cue', listId: list.id, operation: 'jump', index });
-    } else if (!desk.seekTimeline(list.id, position, paused)) throw new Refusal(desk.status.get().text);
   };
   const pause = (listId: string, value: boolean) => {
     refuseUnless(playback()?.listId === listId, 'Timeline changed; select the active timeline');
@@ -77,14 +68,18 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     },
     'light.programmer.clear': () => desk.setWorkspace({ programmer: {} }),
     'light.scene'({ id }) {
-      stillThere(desk.show.scenes, id, 'Scene is no longer available');
-      desk.sendPlayback({ type: 'scene', id });
+      stage.run('scene', stillThere(desk.show.scenes, id, 'Scene is no longer available'));
     },
-    'light.timeline.play': ({ id }) => seek(timeline(id), 0, false),
+    'light.timeline.play'({ id }) {
+      const list = timeline(id);
+      const refusal = stageControl('playAnew', list).refusal(stage);
+      if (refusal) throw new Refusal(refusal);
+      stage.run('playAnew', list);
+    },
     'light.timeline.seek'({ id, value }) {
       const list = timeline(id);
       refuseUnless(id === playback()?.listId, 'Timeline changed; start it before seeking');
-      seek(list, value, playback()?.paused ?? false);
+      stage.run('seek', list, value);
     },
     'light.timeline.loop'({ id, value }) {
       const looped = { ...timeline(id), loop: value };
@@ -94,8 +89,10 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
     'light.timeline.pause': ({ id }) => pause(id, true),
     'light.timeline.resume': ({ id }) => pause(id, false),
     'light.timeline.stop'({ id }) {
-      refuseUnless(id === undefined || id === playback()?.listId, 'Timeline changed; refresh before stopping');
-      desk.sendPlayback({ type: 'release', listId: id });
+      const playing = playback()?.listId;
+      refuseUnless(id === undefined || id === playing, 'Timeline changed; refresh before stopping');
+      // Whoever takes the light from afar doesn't send the service back to its first cue.
+      desk.sendPlayback({ type: 'release', listId: playing, keepsPlaces: true });
     },
   };
 

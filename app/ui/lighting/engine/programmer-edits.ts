@@ -88,17 +88,10 @@ export function saveNewScene(desk: LightingConsole): void {
   });
 }
 
-export function loadSceneIntoProgrammer(desk: LightingConsole, sceneId: string): void {
-  const programmer = sceneLook(desk.show, sceneId);
-  desk.setWorkspace({ selected: Object.keys(programmer), programmer });
-}
+export const selectLightsOfScene = (desk: LightingConsole, sceneId: string): void =>
+  desk.setWorkspace({ selected: Object.keys(sceneLook(desk.show, sceneId)) });
 
-/** A press on a scene's button: its lights come under the faders, and without an engine so do its levels. */
-export function recallScene(desk: LightingConsole, id: string): void {
-  if (desk.state.get().engineEnabled) {
-    desk.setWorkspace({ selected: Object.keys(sceneLook(desk.show, id)) });
-    desk.sendPlayback({ type: 'scene', id });
-  } else {
-    loadSceneIntoProgrammer(desk, id);
-  }
+export function loadSceneIntoProgrammer(desk: LightingConsole, sceneId: string): void {
+  selectLightsOfScene(desk, sceneId);
+  desk.setWorkspace({ programmer: sceneLook(desk.show, sceneId) });
 }

@@ -10,3 +10,5 @@ export const playedKey = keyOf('corvellan-lighting-played-v1');
 export const setupDraftKey = keyOf('corvellan-lighting-setup-v1');
 /** Whether MIDI was left connected and its commands on, and for which input. */
 export const midiPreferencesKey = keyOf('corvellan-lighting-midi');
+/** The id of the cue list that GO plays. */
+export const listOfGoKey = keyOf('corvellan-lighting-go-list-v1');

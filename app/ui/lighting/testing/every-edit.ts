@@ -16,6 +16,7 @@ import {
   deleteCueList,
   duplicateClips,
   removeClips,
+  withClipFade,
   withCueList,
 } from '../model/playback/cue-edits.ts';
 import { deleteEffect } from '../model/playback/effect-edits.ts';
@@ -111,6 +112,7 @@ const editsOfList = (id: string): Readonly<Record<string, Edit>> => ({
     changedCues(show, id, (cues) => [...cues, cueOfScene(spare, newLightId(), '9')]),
   ),
   'a clip at its end': save((show) => changedCues(show, id, (cues) => appendClip(cues, spare, newLightId()))),
+  'a clip’s fade': save((show) => changedCues(show, id, (cues) => cues.map((one) => withClipFade(one, 3000)))),
   'a clip twice': save((show) => changedCues(show, id, (cues) => duplicateClips(cues, ['cue-1', 'verse'], newLightId))),
   'its first cue deleted': save((show) => changedCues(show, id, deleteCueAt(0))),
   'its second cue deleted': save((show) => changedCues(show, id, deleteCueAt(1))),

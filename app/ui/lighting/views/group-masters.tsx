@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { groupLevel, showGroups } from '../../../shared/lighting/fixtures.ts';
 import { Button, Column, Disclosure, Grid, Row, Slider } from '../../kit/index.ts';
-import { groupMasterLabel } from '../engine/playback/unseen-lights.ts';
+import { stageControl } from '../engine/playback/stage-actions.ts';
 import { groupLabel } from '../model/desk-state.ts';
 import { fixturesInGroups } from '../model/programmer.ts';
 import css from './lighting.module.css';
@@ -43,13 +43,14 @@ function GroupMaster({ group }: { readonly group: string }) {
   const desk = useConsole();
   const percent = useDesk(({ workspace }) => Math.round(groupLevel(workspace.groupLevels, group) * 100));
   const enabled = useDesk(({ engineEnabled }) => engineEnabled);
+  const control = stageControl('group', group);
   return (
     <Row style={{ alignItems: 'end' }}>
       <Slider
         grow
         label={groupLabel(group)}
-        aria-label={groupMasterLabel(group)}
-        data-midi-id={`lighting-group-${group}`}
+        aria-label={control.label}
+        data-midi-id={control.id}
         data-default-value={100}
         value={percent}
         reading={`${percent}%`}

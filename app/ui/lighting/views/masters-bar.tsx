@@ -1,8 +1,9 @@
-import { Button, Slider } from '../../kit/index.ts';
+import { Slider } from '../../kit/index.ts';
 import css from './lighting.module.css';
 import { GoButton, NextCue } from './playback/go-button.tsx';
 import { RunningEffects } from './playback/running-effects.tsx';
-import { useConsole, useDesk, useReport, useWorkspace } from './use-desk.ts';
+import { StageButton } from './playback/stage-button.tsx';
+import { useConsole, useReport, useWorkspace } from './use-desk.ts';
 
 /** In the same place in every section, and so a controller works it in every section. */
 export function MastersBar() {
@@ -29,25 +30,12 @@ export function MastersBar() {
       </div>
       <RunningEffects />
       <GoButton />
-      <Button
-        size="large"
-        data-midi-learn="true"
-        disabled={!useDesk(({ engineEnabled }) => engineEnabled)}
-        onClick={() => desk.sendPlayback({ type: 'release' })}
-      >
+      <StageButton does="release" to="stage" size="large">
         Release playback
-      </Button>
-      <Button
-        size="large"
-        tone="mute"
-        pressed={blackout}
-        data-midi-learn="true"
-        data-midi-id="lighting-blackout-toggle"
-        style={{ width: 164 }}
-        onClick={() => desk.setBlackout(!blackout)}
-      >
+      </StageButton>
+      <StageButton does="toggleBlackout" to="stage" size="large" tone="mute" pressed={blackout} style={{ width: 164 }}>
         {blackout ? 'Restore (0.5s fade)' : 'Blackout'}
-      </Button>
+      </StageButton>
     </div>
   );
 }

@@ -2,26 +2,32 @@ import { vi } from 'vitest';
 import { sameContent } from '../../../shared/keep.ts';
 import type { LightingCueList } from '../../../shared/lighting/collections.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
-import { layoutCueTimeline } from '../../../shared/lighting/cue-timeline.ts';
+import { runsByItself } from '../../../shared/lighting/cue-timeline.ts';
 import { sceneLook } from '../../../shared/lighting/looks.ts';
+import { readLightingShow } from '../../../shared/lighting/parse-show.ts';
 import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
 import type { LightingLook, LightingShow } from '../../../shared/lighting/show.ts';
 import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { describeRemoteCommands, type RemoteCommand } from '../../../shared/remote-command.ts';
-import type { RemoteAreaView, RemoteItem } from '../../../shared/remote-state.ts';
 import { seekPlayhead } from '../../compositor/operations/playhead.ts';
 import { unseenControls } from '../../control/engine/unseen-controls.ts';
 import { lightingScope } from '../../lighting/engine/lighting-scope.ts';
 import { playbackControls, registerPlaybackSection } from '../../lighting/engine/playback/playback-controls.ts';
-import { Playheads } from '../../lighting/engine/playback/playheads.ts';
+import {
+  controlsFor,
+  type StageActionName,
+  type StageControl,
+  stageActionNames,
+} from '../../lighting/engine/playback/stage-actions.ts';
 import { playUnseen } from '../../lighting/engine/playback/unseen-lights.ts';
 import { parseLightingWorkspace, type SavedWorkspace } from '../../lighting/engine/saved-workspace.ts';
 import { actionChoices } from '../../lighting/model/playback/midi-mappings.ts';
 import { everyEdit } from '../../lighting/testing/every-edit.ts';
 import { otherSections, snapshotsOfLights } from '../../lighting/testing/snapshots.ts';
 import { openLights, storeOfShow, withStageEngine } from '../../lighting/testing/stage.ts';
-import type { Action, House, Level, Rule } from './operator.ts';
+import type { Action, House, Level, Pick, Rule } from './operator.ts';
+import { fieldsFor } from './remote-fields.ts';
 
 const OWNER = 'ruth@church.test';
 /** A command needs a tick. */
@@ -49,7 +55,6 @@ type Lights = House & {
 };
 
 const byName = ({ name }: { readonly name: string }): string => name;
-const itself = (text: string): string => text;
 
 function openHouse(): Lights {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 4, 9) });
@@ -57,17 +62,16 @@ function openHouse(): Lights {
   const storage = storeOfShow();
   const open = () => {
     const production = openLights(storage, [registerPlaybackSection, playUnseen]);
-    const { shell, engines, desk } = production;
+    const { shell, engines } = production;
     return {
       ...production,
       controls: engines.get(playbackControls),
       unseen: engines.get(unseenControls),
       phone: lightingScope(shell, {} as never, engines),
-      playheads: new Playheads(desk),
       snapshots: snapshotsOfLights(engines, otherSections),
     };
   };
-  const lights = open();
+  let lights = open();
   // What plays is heard ten times a second: whoever needs the console to know it waits for 200 ms.
   const pass = (ms: number) => {
     engine.pace = ms > 1000 ? ms / 500 : 0;
@@ -79,31 +83,63 @@ function openHouse(): Lights {
   pass(200);
   let mind: Mind = { chosen: lights.controls.forms.get().listId, stood: new Map() };
 
-  /** Stop takes the list that plays back to its start. */
-  const forget = (listId = '') => {
-    if (listId === engine.now()?.listId)
-      mind = { ...mind, stood: new Map([...mind.stood].filter(([id]) => id !== listId)) };
+  /** All lists begin anew after a release, and after its own Stop the one that plays. */
+  const foresee = (does: string, id = '') => {
+    const playing = engine.now()?.listId ?? '';
+    const isStopped = (listId: string) => listId === playing && id.endsWith(`-${listId}`);
+    if (does === 'release') mind = { ...mind, stood: new Map() };
+    if (does === 'stop') mind = { ...mind, stood: new Map([...mind.stood].filter(([listId]) => !isStopped(listId))) };
   };
   const action = (name: string, act: () => unknown): Action => ({ name, prepare: () => act });
-  const edits = Object.keys(everyEdit);
 
-  function ofList(name: string, act: (list: LightingCueList) => unknown): Action {
-    return {
-      name,
+  const valueFor = (does: StageActionName, { isFader }: StageControl, pick: Pick): number =>
+    does === 'seek' ? pick([0, 10_000, 25_000]) : isFader ? pick([0, 0.5, 1]) : 1;
+
+  /** All that the stage can be asked for. */
+  const buttons = stageActionNames.map(
+    (does): Action => ({
+      name: does === 'go' ? 'GO' : does,
       prepare(pick) {
-        const list = pick(lights.desk.show.cueLists, byName);
+        const control = pick(controlsFor(does, lights.desk.show), ({ label }, place) => `${place + 1} ${label}`);
+        const value = valueFor(does, control, pick);
         return () => {
-          lights.playheads.follow();
-          if (list.cues.length > 0) act(list);
+          if (control.refusal(lights.controls) !== undefined) return;
+          foresee(does, control.id);
+          control.run(lights.controls, value);
         };
       },
+    }),
+  );
+  const pads = (name: string, taught: readonly StageActionName[]): Action => ({
+    name,
+    prepare(pick) {
+      const does = pick(taught);
+      const control = pick(controlsFor(does, lights.desk.show), ({ label }, place) => `${place + 1} ${label}`);
+      const value = valueFor(does, control, pick);
+      return () => {
+        foresee(does, control.id);
+        const pad = lights.unseen.find(control.id ?? '');
+        if (pad?.enabled()) pad.apply(value * 127);
+      };
+    },
+  });
+  const isTaught = (does: StageActionName) => controlsFor(does, lights.desk.show)[0]?.id !== undefined;
+
+  const edits = (name: string, isOffered: (edit: string) => boolean): readonly Action[] => {
+    const offered = Object.keys(everyEdit).filter(isOffered);
+    const make = (edit: string) => unlessRefused(() => everyEdit[edit]?.(lights.desk));
+    const takeBack = (edit: string) => {
+      const steps = () => lights.desk.state.get().undoStack.length;
+      const before = steps();
+      make(edit);
+      pass(TICK_MS);
+      while (steps() > before) lights.desk.undoShow();
     };
-  }
-  const pad = (name: string, id: string): Action =>
-    action(name, () => {
-      const control = lights.unseen.find(id);
-      if (control?.enabled()) control.apply(127);
-    });
+    return [
+      { name: `edit ${name}`, prepare: (pick) => make.bind(undefined, pick(offered)) },
+      { name: `edit and Undo ${name}`, prepare: (pick) => takeBack.bind(undefined, pick(offered)) },
+    ];
+  };
 
   const phoneCommands = describeRemoteCommands()
     .filter(({ scope }) => scope === 'lighting')
@@ -112,35 +148,30 @@ function openHouse(): Lights {
         name: `phone ${row.type}`,
         prepare(pick) {
           const view = lights.phone.view();
-          const id = row.id && pick(offeredIds(row.id, view), ({ name }) => name).id;
-          const value = row.value && pick(valuesOf(row.value), String);
-          const expected =
-            row.type === 'light.group'
-              ? view.groups?.find((group) => group.id === id)?.name
-              : row.expected && view.fixture;
+          const fields = fieldsFor(row, view, pick);
           const command = {
-            type: row.type,
-            ...(id && { id }),
-            ...(value !== undefined && { value }),
-            ...(expected && { expected }),
+            ...{ type: row.type, ...fields },
+            ...(row.type === 'light.group' && { expected: view.groups?.find(({ id }) => id === fields.id)?.name }),
+            ...(row.type === 'light.timeline.seek' && { value: pick([0, 10_000, 25_000]) }),
           };
-          return () => {
-            if (row.type === 'light.timeline.stop') forget(engine.now()?.listId);
-            unlessRefused(() => lights.phone.execute(command as RemoteCommand));
-          };
+          return () => unlessRefused(() => lights.phone.execute(command as RemoteCommand));
         },
       }),
     );
 
   const actions: readonly Action[] = [
-    action('GO', () => lights.controls.run({ kind: 'go' })),
-    pad('GO by a pad', 'lighting-go'),
+    ...buttons,
+    pads('GO by a pad', ['go']),
+    pads(
+      'a pad',
+      stageActionNames.filter((does) => does !== 'go' && isTaught(does)),
+    ),
     {
       name: 'choose',
       prepare(pick) {
         const { id } = pick(lights.desk.show.cueLists, byName);
         return () => {
-          lights.controls.forms.change({ listId: id });
+          lights.controls.chooseList(id);
           mind = { ...mind, chosen: id };
         };
       },
@@ -148,53 +179,17 @@ function openHouse(): Lights {
     {
       name: 'mapped',
       prepare(pick) {
-        const choice = pick(
-          actionChoices(lights.desk.show).filter(({ action: { kind } }) => kind !== 'go'),
-          ({ label }) => label,
-        );
+        const { action: mapped } = pick(actionChoices(lights.desk.show), ({ label }) => label);
         return () => {
-          if (choice.action.kind === 'release') mind = { ...mind, stood: new Map() };
-          lights.controls.run(choice.action, 0.8);
+          foresee(mapped.kind);
+          lights.controls.runMapped(mapped, 0.8);
         };
       },
     },
-    ofList('play', (list) => lights.playheads.play(list)),
-    ofList('stop', (list) => {
-      forget(list.id);
-      lights.playheads.stop(list);
-    }),
-    ofList('next scene', (list) => {
-      const layout = layoutCueTimeline(list);
-      const from = lights.playheads.of(list.id).get();
-      lights.playheads.seek(list, layout.find(({ start }) => start > from + 1)?.start ?? layout.at(-1)?.end ?? 0);
-    }),
-    ...['first', 'second', 'last'].map((which, index) =>
-      ofList(`click the ${which} clip`, (list) => {
-        const layout = layoutCueTimeline(list);
-        lights.playheads.seek(list, (which === 'last' ? layout.at(-1) : layout[index])?.start ?? 0);
-      }),
-    ),
     ...phoneCommands,
-    {
-      name: 'edit',
-      prepare(pick) {
-        const name = pick(edits, itself);
-        return () => everyEdit[name]?.(lights.desk);
-      },
-    },
-    {
-      name: 'edit and Undo',
-      prepare(pick) {
-        const name = pick(edits, itself);
-        return () => {
-          const steps = () => lights.desk.state.get().undoStack.length;
-          const before = steps();
-          everyEdit[name]?.(lights.desk);
-          pass(TICK_MS);
-          while (steps() > before) lights.desk.undoShow();
-        };
-      },
-    },
+    ...edits('the service', (edit) => edit.startsWith('the service')),
+    ...edits('the song', (edit) => edit.startsWith('the song')),
+    ...edits('the rest', (edit) => !/^the (service|song)/.test(edit)),
     action('Undo', () => lights.desk.undoShow()),
     action('Redo', () => lights.desk.redoShow()),
     action('a recall of what was just saved', async () => {
@@ -206,6 +201,14 @@ function openHouse(): Lights {
       pass(200);
       lights.desk.stopEngine();
       lights.desk.startEngine();
+    }),
+    // The simulation ends with its page; the operator's choices don't.
+    action('the page loads anew', () => {
+      lights.save();
+      lights.close();
+      lights = open();
+      lights.desk.startEngine();
+      mind = { ...mind, stood: new Map() };
     }),
     {
       name: 'the composition at second',
@@ -276,24 +279,14 @@ function unlessRefused(act: () => unknown): void {
   }
 }
 
-function offeredIds(takes: string, view: RemoteAreaView): readonly RemoteItem[] {
-  const [, catalog, prefix = ''] = /^the id of an entry of (\w+)(?:, without its "(.+)")?$/.exec(takes) ?? [];
-  const items = Object.entries(view).find(([name]) => name === catalog)?.[1] as readonly RemoteItem[] | undefined;
-  return (items ?? [])
-    .filter(({ id }) => id.startsWith(prefix))
-    .map((item) => ({ ...item, id: item.id.slice(prefix.length) }));
-}
-
-function valuesOf(takes: string): readonly (number | boolean)[] {
-  if (takes === 'true or false') return [true, false];
-  const [, least, most] = /^a number from (\S+) to (\S+)$/.exec(takes) ?? [];
-  return Number(most) > 1000 ? [0, 5000, 25_000] : [Number(least), 0.5, Number(most)];
-}
-
 const cueOnStage = ({ show, stage }: Lights) =>
   show.cueLists.find(({ id }) => id === stage?.listId)?.cues[stage?.cueIndex ?? -1];
 
-const isEdit = (step: string): boolean => /^(edit|Undo|Redo|phone light.timeline.loop)/.test(step);
+const isEdit = (step: string): boolean => /^(edit|Undo|Redo|(a pad › |phone light.timeline.)?loop)/.test(step);
+/** Stored, it also has the fields that may be left out. */
+const isSameShow = (one: LightingShow, other: LightingShow): boolean =>
+  one === other || sameContent(readLightingShow(one), readLightingShow(other));
+
 const isRoundTrip = (step: string): boolean => /^(edit and Undo|a recall)/.test(step);
 const isQuiet = (step: string): boolean =>
   isEdit(step) || isRoundTrip(step) || /^(choose|the engine)|passes$/.test(step);
@@ -322,16 +315,28 @@ function isAbout(before: LightingShow, show: LightingShow, lightId: string): boo
   );
 }
 
+/** The list that this step asks for its next cue. */
+function steppedList({ show: { cueLists }, mind, chosen }: Lights, step: string): LightingCueList | undefined {
+  const [, place] =
+    /(?:^|› )(?:play|playAnew|next) › (\d+)|^phone light\.timeline\.play › items (\d+)/.exec(step)?.filter(Boolean) ??
+    [];
+  if (place) return cueLists[Number(place) - 1];
+  if (!/^GO|^mapped › Cue GO/.test(step)) return undefined;
+  return cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
+}
+
 const rules: readonly Rule<Lights>[] = [
   {
-    sentence: 'GO plays the next cue of the list that the operator chose',
+    sentence: 'GO plays the next cue of the list that the operator chose, and Play that of a list that waits',
     watch(house, step) {
-      const { show, mind, chosen } = house;
-      const list = show.cueLists.find(({ id }) => id === mind.chosen) ?? show.cueLists.find(({ id }) => id === chosen);
-      const last = mind.stood.get(list?.id ?? '');
+      const list = steppedList(house, step);
+      const last = house.mind.stood.get(list?.id ?? '');
       const at = list?.cues.findIndex(({ id }) => id === last) ?? -1;
       const next = list?.cues[at + 1];
-      if (!step.startsWith('GO') || !list || !next || (last !== undefined && at < 0)) return () => undefined;
+      const isUnknown = last !== undefined && at < 0;
+      // Play lets run on what runs already.
+      const runs = list?.id === house.stage?.listId && house.stage?.playback.followRemaining !== null;
+      if (!list || !next || isUnknown || (!step.includes('GO') && (runs || runsByItself(list)))) return () => undefined;
       return () => {
         const cue = cueOnStage(house);
         return house.stage?.listId === list.id && cue?.id === next.id
@@ -344,7 +349,7 @@ const rules: readonly Rule<Lights>[] = [
     sentence: 'Playing never changes the show',
     watch(house, step) {
       const { show } = house;
-      return () => (isEdit(step) || sameContent(show, house.show) ? undefined : 'the show is another one');
+      return () => (isEdit(step) || isSameShow(show, house.show) ? undefined : 'the show is another one');
     },
   },
   {
@@ -379,10 +384,13 @@ const rules: readonly Rule<Lights>[] = [
   {
     sentence: 'What is undone, or recalled as it was saved, is as before',
     watch(house, step) {
-      const facts = () => [house.show, house.chosen, Object.fromEntries(house.stage?.playback.places ?? [])];
+      const { show } = house;
+      const facts = () => [house.chosen, Object.fromEntries(house.stage?.playback.places ?? [])];
       const before = facts();
       return () =>
-        !isRoundTrip(step) || sameContent(before, facts()) ? undefined : `show, GO’s list or a list’s place is another`;
+        !isRoundTrip(step) || (isSameShow(show, house.show) && sameContent(before, facts()))
+          ? undefined
+          : `show, GO’s list or a list’s place is another`;
     },
   },
   {

@@ -268,10 +268,10 @@ export class LightingMidi implements Engine, MidiTeaching {
   /** A fader acts once a frame, however fast it sends; a button waits for the faders that were moved before it. */
   #runLightingMidiAction({ action, value }: RoutedMidiAction): void {
     const { controls, pull } = this.#parts;
-    if (isContinuousAction(action)) pull.move(() => controls.run(action, value), action);
+    if (isContinuousAction(action)) pull.move(() => controls.runMapped(action, value), action);
     else {
       pull.catchUp();
-      controls.run(action);
+      controls.runMapped(action);
     }
   }
 

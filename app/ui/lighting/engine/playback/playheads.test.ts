@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { LightingEngine } from '../../../../shared/lighting/lighting-engine.ts';
 import type { LightingEngineSnapshot } from '../../../../shared/lighting/protocol.ts';
+import { Signal } from '../../../shell/signal.ts';
 import { changeCueList } from '../../model/playback/cue-edits.ts';
 import { smallRig, threeCues } from '../../testing/rig.ts';
 import { Playheads } from './playheads.ts';
@@ -8,7 +9,7 @@ import { Playheads } from './playheads.ts';
 /** The real engine, whose reports are delivered when the test says so. The song has played for ten seconds. */
 function playing() {
   let now = 0;
-  let heard: LightingEngineSnapshot | undefined;
+  const heard = new Signal<LightingEngineSnapshot | undefined>(undefined);
   const reports: LightingEngineSnapshot[] = [];
   const engine = new LightingEngine({
     now: () => now,
@@ -18,7 +19,7 @@ function playing() {
   });
   const desk = {
     show: smallRig(),
-    engine: { snapshot: { get: () => heard } },
+    engine: { snapshot: heard },
     sendPlayback: (command: unknown) => engine.post(command),
     seekTimeline(listId: string, positionMs: number, paused: boolean) {
       engine.post({ type: 'seek', listId, positionMs, paused });
@@ -34,10 +35,7 @@ function playing() {
     playheads.animate();
     return reports.at(-1);
   };
-  const hear = (report: LightingEngineSnapshot | undefined) => {
-    heard = report;
-    playheads.follow();
-  };
+  const hear = (report: LightingEngineSnapshot | undefined) => heard.set(report && { ...report });
   engine.post({ type: 'show', show: desk.show });
   playheads.play(song);
   wait(25);

@@ -3,17 +3,19 @@ import {
   interpolateTimelineClock,
   isTimelineClockValid,
   layoutCueTimeline,
+  runsByItself,
   timelinePositionMs,
 } from '../../../../shared/lighting/cue-timeline.ts';
 import type { LightingEngineSnapshot, TimelineClock } from '../../../../shared/lighting/protocol.ts';
+import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import { Signal } from '../../../shell/signal.ts';
-import type { LightingConsole } from '../lighting-console.ts';
+import { type LightingConsole, lightingConsole } from '../lighting-console.ts';
 
 type Report = Pick<LightingEngineSnapshot, 'playback' | 'timelineClock'>;
 
 /** What the playheads need of the console. */
 type PlayedConsole = Pick<LightingConsole, 'show' | 'seekTimeline' | 'sendPlayback'> & {
-  readonly engine: { readonly snapshot: { get(): Report | undefined } };
+  readonly engine: { readonly snapshot: Pick<Signal<Report | undefined>, 'get' | 'subscribe'> };
 };
 
 /** How long a seek or a stop may take to show in the reports. */
@@ -27,11 +29,12 @@ const engineOf = ({ generation }: TimelineClock) => generation.split(':')[0];
  * Where each timeline is shown, in milliseconds. The companion reports only every 400 ms, so the playing one moves on
  * by the last clock that was heard. Times are those of the wall clock, as the engine's are.
  */
-export class Playheads {
+export class Playheads implements Engine {
   /** The list whose slider is held: no report moves it. */
   dragged: string | undefined;
   readonly #desk: PlayedConsole;
   readonly #now: () => number;
+  readonly close: () => void;
   readonly #positions = new Map<string, Signal<number>>();
   #clock: TimelineClock | undefined;
   /** After a seek or a stop: reports of this generation were sent before it. */
@@ -40,6 +43,7 @@ export class Playheads {
   constructor(desk: PlayedConsole, now: () => number = Date.now) {
     this.#desk = desk;
     this.#now = now;
+    this.close = desk.engine.snapshot.subscribe(() => this.follow());
   }
 
   of(listId: string): Signal<number> {
@@ -48,30 +52,43 @@ export class Playheads {
     return position;
   }
 
-  /** A timeline that wasn't playing becomes the live look, paused. */
+  /** A timeline that wasn't playing becomes the live look, paused. A list that waits for GO has no time to stand at. */
   seek(list: LightingCueList, positionMs: number): void {
     const playback = this.#desk.engine.snapshot.get()?.playback;
-    this.#goTo(list, positionMs, playback?.listId !== list.id || playback.paused);
+    if (!runsByItself(list)) {
+      // Whoever lets go of a playhead without having moved it wants no other cue.
+      const isThere = playback?.listId === list.id && positionMs === timelinePositionMs(list, playback);
+      if (!isThere) this.#desk.seekTimeline(list.id, positionMs, false);
+    } else this.#goTo(list, positionMs, playback?.listId !== list.id || playback.paused);
   }
 
+  /** What runs already runs on. Of a list that waits, it brings the next cue. */
   play(list: LightingCueList): void {
     const playback = this.#desk.engine.snapshot.get()?.playback;
     const position = this.of(list.id).get();
-    if (playback?.listId !== list.id || playback.followRemaining === null) {
-      this.#goTo(list, list.loop || position >= timelineLengthMs(list) ? 0 : position, false);
-    } else if (playback.paused) this.#desk.sendPlayback({ type: 'pause', value: false });
+    if (playback?.listId === list.id && playback.followRemaining !== null) {
+      if (playback.paused) this.#desk.sendPlayback({ type: 'pause', value: false });
+    } else if (runsByItself(list)) {
+      this.playFrom(list, list.loop || position >= timelineLengthMs(list) ? 0 : position);
+    } else this.#desk.sendPlayback({ type: 'cue', listId: list.id, operation: 'go' });
+  }
+
+  playFrom(list: LightingCueList, positionMs: number): void {
+    this.#goTo(list, positionMs, false);
   }
 
   stop(list: LightingCueList): void {
-    this.#setGuard();
-    this.#clock = undefined;
+    if (this.#desk.engine.snapshot.get()?.playback.listId === list.id) {
+      this.#setGuard();
+      this.#clock = undefined;
+    }
     // The other lists keep their places.
     this.#desk.sendPlayback({ type: 'release', listId: list.id });
     this.of(list.id).set(0);
   }
 
   /** At every report. */
-  follow(): void {
+  private follow(): void {
     const { playback, timelineClock: clock } = this.#desk.engine.snapshot.get() ?? {};
     if (!playback?.listId) {
       this.#clock = this.#guard = undefined;
@@ -114,3 +131,5 @@ export class Playheads {
     this.#guard = { generation, until: this.#now() + GUARD_MS };
   }
 }
+
+export const playheads: EngineMaker<Playheads> = (_, __, engines) => new Playheads(engines.get(lightingConsole));

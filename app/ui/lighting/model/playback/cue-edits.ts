@@ -1,5 +1,5 @@
 import type { LightingCue, LightingCueList } from '../../../../shared/lighting/collections.ts';
-import { setCueDuration } from '../../../../shared/lighting/cue-timeline.ts';
+import { cueDurationMs, runsByItself, setCueDuration } from '../../../../shared/lighting/cue-timeline.ts';
 import { writtenFadeCurve } from '../../../../shared/lighting/fade.ts';
 import type { LightingScene, LightingShow } from '../../../../shared/lighting/show.ts';
 import { changeEntry, withoutEntry } from './entries.ts';
@@ -43,11 +43,19 @@ export const cueOfScene = (scene: LightingScene, id: string, number: string): Li
   block: false,
 });
 
-/** Ten seconds of the scene. After 2.5 comes 3.5; a cue's number has three decimals at most. */
+/**
+ * Ten seconds of the scene. After 2.5 comes 3.5; a cue's number has three decimals at most. Among cues that wait for GO
+ * it waits, too.
+ */
 export function appendClip(cues: readonly LightingCue[], scene: LightingScene, id: string): LightingCue[] {
   const number = String(Math.round((highestNumber(cues) + 1) * 1000) / 1000);
-  return [...cues, setCueDuration(cueOfScene(scene, id, number), NEW_CLIP_MS)];
+  const cue = cueOfScene(scene, id, number);
+  return [...cues, cues.length === 0 || runsByItself({ cues }) ? setCueDuration(cue, NEW_CLIP_MS) : cue];
 }
+
+/** The clip ends when it did. One that waits for GO has no end, and gets none. */
+export const withClipFade = (cue: LightingCue, fadeMs: number): LightingCue =>
+  cue.followMs === null ? { ...cue, fadeMs } : setCueDuration(cue, cueDurationMs(cue), fadeMs);
 
 export const renumbered = (cues: readonly LightingCue[]): LightingCue[] =>
   cues.map((cue, index) => ({ ...cue, number: String(index + 1) }));

@@ -21,6 +21,7 @@ import { LONGEST_NAME } from '../show-edits.ts';
 import type { LtcRange } from '../timecode/ltc-wav.ts';
 import { availableWaveforms, commonAttributes } from './effect-edits.ts';
 import { actionChoices } from './midi-mappings.ts';
+import { firstListOfGo } from './next-cue.ts';
 
 /** What is chosen and typed around playback. Snapshots and projects hold it; nothing else keeps it. */
 export type LightingPlaybackControlsSection = {
@@ -123,7 +124,7 @@ export function fittedForms(forms: Forms, show: LightingShow, selected: readonly
   const attributes = commonAttributes(lightsOf(show, selected));
   return {
     ...forms,
-    listId: among(listIds, forms.listId, ''),
+    listId: listIds.includes(forms.listId) ? forms.listId : firstListOfGo(show),
     sceneId: among(sceneIds, forms.sceneId, ''),
     timelineScene: among(sceneIds, forms.timelineScene, ''),
     effectAttr: among(attributes, forms.effectAttr, forms.effectAttr),

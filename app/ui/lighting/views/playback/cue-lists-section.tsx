@@ -22,7 +22,8 @@ import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { CueRow } from './cue-row.tsx';
 import { NewNameField, useSceneEntries } from './parts.tsx';
 import css from './playback.module.css';
-import { useChosenList, useControls, useEngineEnabled, useForm } from './use-playback.ts';
+import { StageButton } from './stage-button.tsx';
+import { useChosenList, useControls, useForm } from './use-playback.ts';
 
 const columns = ['Cue', 'Name', 'Fade s', 'Curve', 'Delay s', 'Follow after fade s', 'Block', 'Actions'];
 
@@ -50,15 +51,10 @@ export function CueListsSection() {
 
 function Transport() {
   const controls = useControls();
-  const enabled = useEngineEnabled();
   const lists = useDesk(({ show }) => show.cueLists);
   const { list, next } = useChosenList();
   const paused = useReport((report) => report?.paused);
-  const control = (kind: 'go' | 'back' | 'pause' | 'release') => ({
-    'data-midi-learn': 'true',
-    style: { flex: 1 },
-    onClick: () => controls.run({ kind }),
-  });
+  const wide = { style: { flex: 1 } };
   return (
     <Column data-context-actions>
       <Choice
@@ -66,24 +62,33 @@ function Transport() {
         aria-label="Lighting cue list"
         of={[['', 'No cue list'], ...lists.map(({ id, name }) => [id, name] as const)]}
         value={list?.id ?? ''}
-        onValue={(listId) => controls.forms.change({ listId })}
+        onValue={(listId) => controls.chooseList(listId)}
       />
       <p className={css.reading}>Next: {next ?? 'End'}</p>
       <Row>
-        <Button {...control('back')} size="large" disabled={!enabled || !list?.cues.length}>
+        <StageButton {...wide} does="back" to="stage" size="large" disabled={!list?.cues.length}>
           Back
-        </Button>
-        <Button {...control('go')} size="large" tone="primary" disabled={!enabled || !next}>
+        </StageButton>
+        {/* The one below every section has the id, and pads know this one by its text. */}
+        <StageButton
+          {...wide}
+          does="go"
+          to="stage"
+          data-midi-id={undefined}
+          size="large"
+          tone="primary"
+          disabled={!next}
+        >
           GO
-        </Button>
+        </StageButton>
       </Row>
       <Row>
-        <Button {...control('pause')} data-midi-id="lighting-pause-toggle" disabled={!enabled}>
+        <StageButton {...wide} does="pause" to="stage">
           {paused ? 'Resume' : 'Pause'}
-        </Button>
-        <Button {...control('release')} disabled={!enabled}>
+        </StageButton>
+        <StageButton {...wide} does="release" to="stage">
           Release all
-        </Button>
+        </StageButton>
       </Row>
     </Column>
   );
@@ -94,7 +99,7 @@ function NewList() {
   const controls = useControls();
   const create = () => {
     const list = { id: newLightId(), name: controls.forms.get().newName, tracking: true, cues: [] };
-    if (desk.commitShow(withCueList(desk.show, list))) controls.forms.change({ listId: list.id });
+    if (desk.commitShow(withCueList(desk.show, list))) controls.chooseList(list.id);
   };
   return (
     <Column data-context-actions>

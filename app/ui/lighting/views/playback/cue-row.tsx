@@ -13,7 +13,7 @@ import { fadeCurveEntries } from '../fade-curve-choice.tsx';
 import { useConsole } from '../use-desk.ts';
 import { SceneColors, usePrompts } from './parts.tsx';
 import css from './playback.module.css';
-import { useEngineEnabled } from './use-playback.ts';
+import { StageButton, useStageEntry } from './stage-button.tsx';
 
 type CueRowProps = {
   readonly listId: string;
@@ -33,7 +33,6 @@ const fadeQuestion = {
 
 export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
   const desk = useConsole();
-  const enabled = useEngineEnabled();
   const { askName, askNumber } = usePrompts();
   const row = useInSight<HTMLTableRowElement>(isActive);
   const { id, number, name, fadeMs, fadeCurve = 'linear', delayMs, followMs, block } = cue;
@@ -45,13 +44,13 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
   const change = (part: Partial<LightingCue>) => edit((cues) => changeEntry(cues, id, part));
   const setFade = (seconds: number) => change({ fadeMs: inMs(seconds) });
   const remove = () => edit((cues) => withoutEntry(cues, id));
-  const jump = () => desk.sendPlayback({ type: 'cue', listId, operation: 'jump', index });
+  const target = { listId, cue, index };
   const duplicate = () =>
     edit((cues) => [...cues, { ...cue, id: newLightId(), number: nextWholeCueNumber(cues), name: copyName(name) }]);
   const openMenu = useRegionMenu(
     name,
     [
-      { label: 'Jump to cue', disabled: !enabled, onSelect: jump },
+      useStageEntry('Jump to cue', 'jump', target),
       { label: 'Rename cue…', onSelect: askName('Cue name', name, (name) => change({ name })) },
       { label: 'Edit cue fade time…', onSelect: askNumber(fadeQuestion, fadeMs / 1000, setFade) },
       {
@@ -117,9 +116,9 @@ export const CueRow = memo(({ listId, cue, index, isActive }: CueRowProps) => {
       </td>
       <td>
         <Row>
-          <Button data-midi-learn="true" data-midi-id={`cue-${id}`} disabled={!enabled} onClick={jump}>
+          <StageButton does="jump" to={target}>
             Jump
-          </Button>
+          </StageButton>
           <Button tone="quiet" onClick={withDeleteConfirmation(remove, 'Remove')}>
             Remove
           </Button>

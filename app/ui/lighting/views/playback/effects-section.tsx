@@ -15,7 +15,7 @@ import {
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import { newLightId } from '../../engine/light-id.ts';
 import type { LightingConsole } from '../../engine/lighting-console.ts';
-import { FASTEST_SPEED } from '../../engine/playback/playback-controls.ts';
+import { FASTEST_SPEED } from '../../engine/playback/stage-actions.ts';
 import { availableWaveforms, commonAttributes, deleteEffect, newEffect } from '../../model/playback/effect-edits.ts';
 import { changeEntry } from '../../model/playback/entries.ts';
 import { copyName } from '../../model/show-edits.ts';
@@ -23,6 +23,7 @@ import common from '../lighting.module.css';
 import { useConsole, useDesk, useReport, useSelectedLights } from '../use-desk.ts';
 import { NewNameField, usePrompts } from './parts.tsx';
 import css from './playback.module.css';
+import { StageButton, useStageEntry } from './stage-button.tsx';
 import { useControls, useEngineEnabled, useForm } from './use-playback.ts';
 
 const addEffect = (desk: LightingConsole, effect: LightingEffect) =>
@@ -56,7 +57,7 @@ export function EffectsSection() {
 const HELD_MS = 1000;
 
 function SpeedMaster() {
-  const desk = useConsole();
+  const controls = useControls();
   const reported = useReport((report) => report?.speed ?? 1);
   const [held, hold] = useState<number>();
   useEffect(() => {
@@ -76,29 +77,26 @@ function SpeedMaster() {
       disabled={!useEngineEnabled()}
       onChange={({ target: { valueAsNumber: value } }) => {
         hold(value);
-        desk.sendPlayback({ type: 'speed', value });
+        controls.run('speed', 'stage', value / FASTEST_SPEED);
       }}
     />
   );
 }
 
 function Tempo() {
-  const desk = useConsole();
-  const controls = useControls();
-  const enabled = useEngineEnabled();
   const tempo = useReport((report) => report?.tempo ?? null);
   return (
     <Column data-context-actions>
-      <Button size="large" disabled={!enabled} onClick={() => controls.run({ kind: 'tap' })}>
+      <StageButton does="tap" to="stage" size="large">
         Tap tempo
-      </Button>
+      </StageButton>
       <Row>
         <span className={css.words}>
           {tempo === null ? 'Individual effect BPM' : `${Math.round(tempo)} BPM override`}
         </span>
-        <Button disabled={!enabled || tempo === null} onClick={() => desk.sendPlayback({ type: 'tempo', value: null })}>
+        <StageButton does="ownTempo" to="stage" disabled={tempo === null}>
           Use effect BPM
-        </Button>
+        </StageButton>
       </Row>
     </Column>
   );
@@ -154,17 +152,14 @@ const bpmQuestion = { title: 'Effect BPM (1 to 240)', min: 1, max: 240, refusal:
 
 function EffectCard({ effect }: { readonly effect: LightingEffect }) {
   const desk = useConsole();
-  const controls = useControls();
-  const enabled = useEngineEnabled();
   const { askName, askNumber } = usePrompts();
   const { id, name, bpm, reverse, waveform, attribute, fixtureIds } = effect;
   const active = useReport((report) => report?.activeEffects.includes(id) ?? false);
   const change = (part: Partial<LightingEffect>) =>
     desk.commitShow({ ...desk.show, effects: changeEntry(desk.show.effects, id, part) });
-  const toggle = () => controls.run({ kind: 'effect', target: id });
   const remove = () => desk.commitShow(deleteEffect(desk.show, id));
   const actions = [
-    { label: active ? 'Stop effect' : 'Start effect', disabled: !enabled, onSelect: toggle },
+    useStageEntry(active ? 'Stop effect' : 'Start effect', 'effect', effect),
     { label: 'Rename effect…', onSelect: askName('Effect name', name, (name) => change({ name })) },
     { label: 'Set effect BPM…', onSelect: askNumber(bpmQuestion, bpm, (bpm) => change({ bpm })) },
     {
@@ -180,20 +175,18 @@ function EffectCard({ effect }: { readonly effect: LightingEffect }) {
   return (
     <ControlMenuRegion className={css.card} label={name} detail={`Effect / ${bpm} BPM`} actions={actions}>
       <Row wrap style={{ alignItems: 'end' }}>
-        <Button
+        <StageButton
+          does="effect"
+          to={effect}
           size="large"
           title={`${waveform} on ${attribute} of ${fixtureIds.length} ${fixtureIds.length === 1 ? 'light' : 'lights'}`}
           pressed={active}
-          data-midi-learn="true"
-          data-midi-id={`effect-${id}`}
-          disabled={!enabled}
           style={{ flex: '1 1 160px', minWidth: 0 }}
-          onClick={toggle}
         >
           <span className={css.words}>
             {name} / {active ? 'Stop' : 'Start'}
           </span>
-        </Button>
+        </StageButton>
         {(['bpm', 'low', 'high', 'spread'] as const).map((field) => (
           <NumberField
             key={field}

@@ -1,6 +1,6 @@
-import { Button } from '../../../kit/index.ts';
 import css from '../lighting.module.css';
-import { useChosenList, useControls, useEngineEnabled } from './use-playback.ts';
+import { StageButton } from './stage-button.tsx';
+import { useChosenList } from './use-playback.ts';
 
 /** What GO will do: the next cue of the list that is chosen in Cue Lists. */
 export function NextCue() {
@@ -19,21 +19,18 @@ export function NextCue() {
 
 /** Keeps its place below every section, where a controller finds it too. */
 export function GoButton() {
-  const controls = useControls();
-  const enabled = useEngineEnabled();
   const { list, next } = useChosenList();
   return (
-    <Button
+    <StageButton
+      does="go"
+      to="stage"
       size="large"
       tone="primary"
-      title={list ? `${list.name} / Next: ${next ?? 'End'}` : 'Choose a list in Cue Lists'}
-      data-midi-learn="true"
-      data-midi-id="lighting-go"
-      disabled={!enabled || !next}
+      title={list && `${list.name} / Next: ${next ?? 'End'}`}
+      disabled={!next}
       style={{ width: 152 }}
-      onClick={() => controls.run({ kind: 'go' })}
     >
       GO
-    </Button>
+    </StageButton>
   );
 }

@@ -112,6 +112,11 @@ function Markers({ markers }: { readonly markers: readonly MediaTimelineMarker[]
   const desk = useConsole();
   const enabled = useEngineEnabled();
   const following = useForm('timelineOn');
+  const controls = useControls();
+  const preview = (sceneId: string) => {
+    const scene = desk.show.scenes.find(({ id }) => id === sceneId);
+    if (scene) controls.run('scene', scene);
+  };
   const { playhead } = useEngine(compositionClock);
   const activeId = useSyncExternalStore(
     playhead.subscribe,
@@ -136,7 +141,7 @@ function Markers({ markers }: { readonly markers: readonly MediaTimelineMarker[]
           </th>
           <td>
             <Row>
-              <Button disabled={!enabled} onClick={() => desk.sendPlayback({ type: 'scene', id: sceneId })}>
+              <Button disabled={!enabled} onClick={() => preview(sceneId)}>
                 Preview
               </Button>
               <Button

@@ -1,10 +1,11 @@
 import { X } from 'lucide-react';
 import { Button, Icon, Row } from '../../../kit/index.ts';
-import { useConsole, useReport, useShow } from '../use-desk.ts';
+import { useReport, useShow } from '../use-desk.ts';
+import { useControls } from './use-playback.ts';
 
 /** A chase goes on over the next cues: whoever looks for the reason finds it, and its end, beside the scene. */
 export function RunningEffects() {
-  const desk = useConsole();
+  const controls = useControls();
   const { effects } = useShow();
   const running = useReport((report) => report?.activeEffects);
   if (!running?.length) return null;
@@ -12,15 +13,15 @@ export function RunningEffects() {
     <Row role="group" aria-label="Running effects" style={{ minWidth: 0, overflow: 'hidden' }}>
       {effects
         .filter(({ id }) => running.includes(id))
-        .map(({ id, name }) => (
+        .map((effect) => (
           <Button
-            key={id}
-            aria-label={`Stop effect ${name}`}
-            title={`Stop effect ${name}`}
+            key={effect.id}
+            aria-label={`Stop effect ${effect.name}`}
+            title={`Stop effect ${effect.name}`}
             style={{ maxWidth: 160 }}
-            onClick={() => desk.sendPlayback({ type: 'effect', id, active: false })}
+            onClick={() => controls.run('effect', effect)}
           >
-            {name}
+            {effect.name}
             <Icon of={X} />
           </Button>
         ))}

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import { cueLabel } from '../../../../shared/lighting/cue-timeline.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { type PlaybackControls, playbackControls } from '../../engine/playback/playback-controls.ts';
@@ -13,9 +13,27 @@ export function useForm<Field extends keyof Forms>(field: Field): Forms[Field] {
   return useSyncExternalStore(forms.subscribe, () => forms.get()[field]);
 }
 
+/** Of what the lights do and are asked to do. */
+export function useStage<T>(select: (stage: PlaybackControls) => T): T {
+  const stage = useControls();
+  const subscribe = useCallback(
+    (changed: () => void) => {
+      const endings = [stage.desk.state, stage.desk.engine.snapshot, stage.forms].map((one) => one.subscribe(changed));
+      return () => {
+        for (const end of endings) end();
+      };
+    },
+    [stage],
+  );
+  return useSyncExternalStore(subscribe, () => select(stage));
+}
+
 export const useEngineEnabled = (): boolean => useDesk(({ engineEnabled }) => engineEnabled);
 
-/** The list that was chosen, and what GO plays. Its active cue is -1 while the engine plays something else. */
+/**
+ * The list that was chosen, and what GO plays: with its list, where that isn't the one on stage. Its active cue is -1
+ * while the engine plays something else.
+ */
 export function useChosenList() {
   const listId = useForm('listId');
   const show = useShow();
@@ -23,7 +41,8 @@ export function useChosenList() {
   const active = useReport((report) => (report?.listId === listId ? report.cueIndex : -1));
   const next = useReport((report) => {
     const found = nextCue(show, report?.playback, listId);
-    return found && (found.list === list ? found.cue.name : cueLabel(found.list, found.cue));
+    const isPlain = found?.list === list && [undefined, '', listId].includes(report?.listId);
+    return found && (isPlain ? found.cue.name : cueLabel(found.list, found.cue));
   });
   return { list, active, next };
 }

@@ -41,7 +41,7 @@ function FadersPanel() {
     <>
       {lights.some(hasRgb) && <ColorPicker />}
       <Button
-        title="Faders that were moved hold their level over every scene, until this lets go of them"
+        title="Faders that were moved hold their level until the next scene or cue takes them, or this lets go of them"
         onClick={() => desk.setWorkspace({ programmer: {} })}
       >
         Clear programmer

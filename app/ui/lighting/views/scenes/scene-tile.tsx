@@ -6,11 +6,13 @@ import type { MenuAction } from '../../../shell/model/context-menu.ts';
 import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import { useControlMenu } from '../../../shell/views/use-control-menu.ts';
 import { newLightId } from '../../engine/light-id.ts';
-import { loadSceneIntoProgrammer, recallScene } from '../../engine/programmer-edits.ts';
+import { stageControl } from '../../engine/playback/stage-actions.ts';
+import { loadSceneIntoProgrammer, selectLightsOfScene } from '../../engine/programmer-edits.ts';
 import { lookColors } from '../../model/look-colors.ts';
 import { fadeCurveLabel, SCENE_GONE, updateSceneFromLook } from '../../model/scenes.ts';
 import { changeScene, copyName, deleteScene, lostWithScene, withScenes } from '../../model/show-edits.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
+import { useControls } from '../playback/use-playback.ts';
 import { useConsole, useReport, useShow } from '../use-desk.ts';
 import { SceneSettingsDialog } from './scene-dialogs.tsx';
 import css from './scenes.module.css';
@@ -28,11 +30,16 @@ export function SceneTile({ scene, selected, libraryActions, onSelect, onDragSta
   const show = useShow();
   const { id, name, fadeMs, fadeCurve, favorite } = scene;
   const button = useRef<HTMLButtonElement>(null);
+  const recall = useRecall(scene);
   const actions = useSceneActions(scene, () => button.current);
   const colors = useMemo(() => lookColors(sceneLook(show, id)), [show, id]);
   const playing = useReport((report) => report?.activeScene === name);
-  const press = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) =>
-    ctrlKey || metaKey || shiftKey ? onSelect(shiftKey) : recallScene(desk, id);
+  /** A hand that plays a scene goes on with its lights: they come under the faders. No controller moves those. */
+  const press = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => {
+    if (ctrlKey || metaKey || shiftKey) return onSelect(shiftKey);
+    selectLightsOfScene(desk, id);
+    recall();
+  };
   return (
     <ControlMenuRegion
       className={css.scene}
@@ -49,7 +56,7 @@ export function SceneTile({ scene, selected, libraryActions, onSelect, onDragSta
         aria-label={name}
         aria-current={playing}
         data-midi-learn="true"
-        data-midi-id={`scene-${id}`}
+        data-midi-id={stageControl('scene', scene).id}
         onClick={press}
         onDragStart={onDragStart}
       >
@@ -82,17 +89,24 @@ export function SceneTile({ scene, selected, libraryActions, onSelect, onDragSta
   );
 }
 
+/** Without an engine, its levels come under the faders. */
+function useRecall(scene: LightingScene): () => void {
+  const desk = useConsole();
+  const controls = useControls();
+  return () => {
+    if (desk.state.get().engineEnabled) return controls.run('scene', scene);
+    loadSceneIntoProgrammer(desk, scene.id);
+    desk.report(`Scene "${scene.name}" loaded into programmer / output off`);
+  };
+}
+
 function useSceneActions(scene: LightingScene, button: () => HTMLElement | null): readonly MenuAction[] {
   const desk = useConsole();
   const openDialog = useOpenDialog();
   const menuAt = useControlMenu();
   const { id, name, favorite } = scene;
 
-  const recall = () => {
-    if (desk.state.get().engineEnabled) return desk.sendPlayback({ type: 'scene', id });
-    loadSceneIntoProgrammer(desk, id);
-    desk.report(`Scene "${name}" loaded into programmer / output off`);
-  };
+  const recall = useRecall(scene);
   const openSceneEditor = (title: string) => () => {
     const current = desk.show.scenes.find((one) => one.id === id);
     if (current) openDialog((close) => <SceneSettingsDialog scene={current} title={title} onClose={close} />);

@@ -26,6 +26,7 @@ import {
   MOST_CUES,
   removeClips,
   renumbered,
+  withClipFade,
 } from '../../model/playback/cue-edits.ts';
 import { changeEntry } from '../../model/playback/entries.ts';
 import common from '../lighting.module.css';
@@ -71,7 +72,7 @@ export function ClipEditor({ list, selection }: ClipsProps) {
       <p className={common.note}>
         Duration: 1 ms to 24 hours, including the fade. Output refreshes at 40 frames per second; shorter clips may
         share an output frame. Loop repeats from the first scene; with Loop off, the final look stays until you stop or
-        play another timeline.
+        play another timeline. A scene that waits for GO goes on by itself once you give it a duration.
       </p>
     </Column>
   );
@@ -115,8 +116,7 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
   const clip = `${list.name} clip ${index + 1}`;
   const duration = cueDurationMs(cue);
   const change = (part: Partial<LightingCue>) => save(changeEntry(cues, cue.id, part));
-  const time = (totalMs: number, fadeMs: number) =>
-    desk.attempt('Could not time the clip', () => change(setCueDuration(cue, Math.round(totalMs), Math.round(fadeMs))));
+  const time = (timed: () => LightingCue) => desk.attempt('Could not time the clip', () => change(timed()));
   const move = (step: -1 | 1) => save(renumbered(swapped(cues, index, step)));
   return (
     <tr>
@@ -147,7 +147,7 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
             value={Number((duration / unitMs).toPrecision(12))}
             min={1 / unitMs}
             max={maxCueDurationMs / unitMs}
-            onValue={(typed) => time(typed * unitMs, cue.fadeMs)}
+            onValue={(typed) => time(() => setCueDuration(cue, Math.round(typed * unitMs)))}
           />
           <Choice
             aria-label={`${clip} duration unit`}
@@ -163,8 +163,8 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
           label={`${clip} fade`}
           value={cue.fadeMs / 1000}
           min={0}
-          max={Math.min(60, (duration - cue.delayMs - 1) / 1000)}
-          onValue={(typed) => time(duration, typed * 1000)}
+          max={cue.followMs === null ? 60 : Math.min(60, (duration - cue.delayMs - 1) / 1000)}
+          onValue={(typed) => time(() => withClipFade(cue, Math.round(typed * 1000)))}
         />
       </td>
       <td>

@@ -8,10 +8,9 @@ import { ControlMenuRegion } from '../../../shell/views/control-menu-host.tsx';
 import type { Selection } from '../../../shell/views/manage-selection.ts';
 import { useControlMenu } from '../../../shell/views/use-control-menu.ts';
 import { newLightId } from '../../engine/light-id.ts';
-import type { Playheads } from '../../engine/playback/playheads.ts';
 import { changeCueList, deleteCueList, MOST_CUE_LISTS, withCueList } from '../../model/playback/cue-edits.ts';
 import { copyName, LONGEST_NAME } from '../../model/show-edits.ts';
-import { useEngineEnabled } from '../playback/use-playback.ts';
+import { useStageEntry } from '../playback/stage-button.tsx';
 import { useConsole } from '../use-desk.ts';
 import { ClipEditor } from './clip-editor.tsx';
 import { TimelineTrack } from './timeline-track.tsx';
@@ -23,7 +22,6 @@ type SceneTimelineRowProps = {
   readonly index: number;
   /** Of all timelines. */
   readonly count: number;
-  readonly playheads: Playheads;
   readonly selection: Selection;
   readonly isSelected: boolean;
   readonly onSelect: () => void;
@@ -34,20 +32,12 @@ const statusTones = {
   Playing: 'live',
   Paused: 'warn',
   'Waiting for GO': 'live',
+  'Waiting for Play': 'live',
   'Complete / final look held': 'live',
 } as const;
 
-export function SceneTimelineRow({
-  list,
-  index,
-  count,
-  playheads,
-  selection,
-  isSelected,
-  onSelect,
-}: SceneTimelineRowProps) {
+export function SceneTimelineRow({ list, index, count, selection, isSelected, onSelect }: SceneTimelineRowProps) {
   const desk = useConsole();
-  const enabled = useEngineEnabled();
   const { id, name, cues } = list;
   const status = useTimelineStatus(list);
   const [isEditing, setEditing] = useState(cues.length === 0);
@@ -79,12 +69,12 @@ export function SceneTimelineRow({
     onSelect: () =>
       (ofSelectButton(label) ?? { onSelect: () => desk.report('Timeline MIDI control is unavailable.') }).onSelect(),
   });
+  const played = [useStageEntry('Play timeline', 'play', list), useStageEntry('Return to start', 'toStart', list)];
   const actions = [
     { label: 'Select timeline', onSelect: select },
     midiAction('Learn MIDI'),
     ...(isMapped ? [midiAction('Remove MIDI mapping')] : []),
-    { label: 'Play timeline', disabled: !enabled || cues.length === 0, onSelect: () => playheads.play(list) },
-    { label: 'Return to start', disabled: cues.length === 0, onSelect: () => playheads.seek(list, 0) },
+    ...played,
     { label: 'Edit scenes', onSelect: () => setEditing(true) },
     { label: 'Duplicate timeline', disabled: count >= MOST_CUE_LISTS, onSelect: duplicate },
     { label: 'Delete timeline…', danger: true, onSelect: remove },
@@ -140,8 +130,8 @@ export function SceneTimelineRow({
           Delete timeline
         </Button>
       </Row>
-      <TimelineTransport list={list} playheads={playheads} />
-      <TimelineTrack list={list} playheads={playheads} selection={selection} isActive={status !== 'Ready'} />
+      <TimelineTransport list={list} />
+      <TimelineTrack list={list} selection={selection} isActive={status !== 'Ready'} />
       <Disclosure
         title={`Edit scenes (${cues.length})`}
         open={isEditing}

@@ -4,10 +4,10 @@ import { Button, EmptyState, Icon, Panel, Row, Slider, TextField } from '../../.
 import { framesOf } from '../../../program/media/frames.ts';
 import { manageSelection } from '../../../shell/views/manage-selection.ts';
 import { newLightId } from '../../engine/light-id.ts';
-import { Playheads } from '../../engine/playback/playheads.ts';
 import { MOST_CUE_LISTS, withCueList } from '../../model/playback/cue-edits.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import common from '../lighting.module.css';
+import { useControls } from '../playback/use-playback.ts';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import { SceneTimelineRow } from './scene-timeline-row.tsx';
 import css from './timelines.module.css';
@@ -18,7 +18,7 @@ const NEW_NAME = 'New song';
 /** Every cue list as a row of clips. Its edits let the stage play on. */
 export function SceneTimelinesPanel() {
   const lists = useDesk(({ show }) => show.cueLists);
-  const playheads = usePlayheads();
+  useMovingPlayheads();
   const selection = manageSelection('lighting-timeline-clips');
   const [selectedId, select] = useState<string>();
   const [zoom, setZoom] = useState(1);
@@ -75,7 +75,6 @@ export function SceneTimelinesPanel() {
           list={list}
           index={index}
           count={lists.length}
-          playheads={playheads}
           selection={selection}
           isSelected={list.id === selectedId}
           onSelect={() => select(list.id)}
@@ -86,18 +85,13 @@ export function SceneTimelinesPanel() {
   );
 }
 
-function usePlayheads(): Playheads {
-  const desk = useConsole();
-  const [playheads] = useState(() => new Playheads(desk));
+/** Between two reports, at every frame. */
+function useMovingPlayheads(): void {
+  const { playheads } = useControls();
   const isMoving = useReport(
     (report) => report?.timelineClock?.paused === false && report.playback.followRemaining !== null,
   );
-  useEffect(() => {
-    playheads.follow();
-    return desk.engine.snapshot.subscribe(() => playheads.follow());
-  }, [desk, playheads]);
   useEffect(() => (isMoving ? framesOf(window).listen(() => playheads.animate()) : undefined), [isMoving, playheads]);
-  return playheads;
 }
 
 function NewTimeline({ isFull }: { readonly isFull: boolean }) {

@@ -7,32 +7,33 @@ import { Playhead, Slider, TimeMark } from '../../../kit/index.ts';
 import type { Signal } from '../../../shell/signal.ts';
 import type { Selection } from '../../../shell/views/manage-selection.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import type { Playheads } from '../../engine/playback/playheads.ts';
 import { allCueIds } from '../../model/playback/cue-edits.ts';
 import { SceneColors } from '../playback/parts.tsx';
+import { useControls } from '../playback/use-playback.ts';
 import { useConsole, useDesk, useReport } from '../use-desk.ts';
 import css from './timelines.module.css';
 
-type TrackProps = { readonly list: LightingCueList; readonly playheads: Playheads };
+type TrackProps = { readonly list: LightingCueList };
 
 const eighths = Array.from({ length: 9 }, (_, index) => index / 8);
 
 export function TimelineTrack(props: TrackProps & { readonly selection: Selection; readonly isActive: boolean }) {
-  const { list, playheads, selection, isActive } = props;
+  const { list, selection, isActive } = props;
   const desk = useConsole();
+  const controls = useControls();
   const scenes = useDesk(({ show }) => show.scenes);
   const layout = useMemo(() => layoutCueTimeline(list), [list]);
   const total = layout.at(-1)?.end ?? 0;
-  const position = playheads.of(list.id);
+  const position = controls.playheads.of(list.id);
   const onStage = useReport((report) => (isActive ? report?.cueIndex : undefined));
 
   const seekAtPointer = ({ clientX, currentTarget }: MouseEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
-    playheads.seek(list, Math.round(clamp((clientX - left) / width, 0, 1) * total));
+    controls.run('seek', list, Math.round(clamp((clientX - left) / width, 0, 1) * total));
   };
-  const pressClip = ({ cue, start }: CueTimelineEntry, { ctrlKey, metaKey, shiftKey }: MouseEvent) => {
+  const pressClip = ({ cue, index }: CueTimelineEntry, { ctrlKey, metaKey, shiftKey }: MouseEvent) => {
     selection.choose(cue.id, allCueIds(desk.show), { ctrlKey, metaKey, shiftKey });
-    if (!ctrlKey && !metaKey && !shiftKey) playheads.seek(list, start);
+    if (!ctrlKey && !metaKey && !shiftKey) controls.run('clip', { listId: list.id, cue, index });
   };
   return (
     <div className={css.scroller}>
@@ -71,7 +72,7 @@ export function TimelineTrack(props: TrackProps & { readonly selection: Selectio
           </div>
           <PlayheadLine position={position} total={total} />
         </div>
-        <PlayheadSlider list={list} playheads={playheads} total={total} />
+        <PlayheadSlider list={list} total={total} />
       </div>
     </div>
   );
@@ -89,7 +90,9 @@ function PlayheadLine({ position, total }: { readonly position: Signal<number>; 
 const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'PageUp', 'PageDown'];
 
 /** While it is held only the playhead moves; the lights follow when it is let go. */
-function PlayheadSlider({ list, playheads, total }: TrackProps & { readonly total: number }) {
+function PlayheadSlider({ list, total }: TrackProps & { readonly total: number }) {
+  const controls = useControls();
+  const { playheads } = controls;
   const position = playheads.of(list.id);
   const hold = (listId?: string) => {
     playheads.dragged = listId;
@@ -97,7 +100,7 @@ function PlayheadSlider({ list, playheads, total }: TrackProps & { readonly tota
   const letGo = ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => {
     if (playheads.dragged !== list.id) return;
     hold(undefined);
-    playheads.seek(list, currentTarget.valueAsNumber);
+    controls.run('seek', list, currentTarget.valueAsNumber);
   };
   return (
     <Slider
@@ -109,7 +112,9 @@ function PlayheadSlider({ list, playheads, total }: TrackProps & { readonly tota
       onPointerDown={({ button }) => button === 0 && hold(list.id)}
       onKeyDown={({ key }) => movingKeys.includes(key) && hold(list.id)}
       onChange={({ target }) =>
-        playheads.dragged === list.id ? position.set(target.valueAsNumber) : playheads.seek(list, target.valueAsNumber)
+        playheads.dragged === list.id
+          ? position.set(target.valueAsNumber)
+          : controls.run('seek', list, target.valueAsNumber)
       }
       onPointerUp={letGo}
       onPointerCancel={() => hold(undefined)}

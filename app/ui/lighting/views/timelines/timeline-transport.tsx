@@ -1,96 +1,71 @@
 import { ChevronFirst, ChevronLast, type LucideIcon, Play, Square, StepBack, StepForward } from 'lucide-react';
 import type { LightingCueList } from '../../../../shared/lighting/collections.ts';
-import { layoutCueTimeline } from '../../../../shared/lighting/cue-timeline.ts';
 import { formatClockMs } from '../../../../shared/lighting/durations.ts';
-import { Button, CheckBox, Icon, Row } from '../../../kit/index.ts';
+import { CheckBox, Icon, Row } from '../../../kit/index.ts';
 import type { Signal } from '../../../shell/signal.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
-import type { Playheads } from '../../engine/playback/playheads.ts';
-import { changeCueList } from '../../model/playback/cue-edits.ts';
-import { useEngineEnabled } from '../playback/use-playback.ts';
-import { useConsole, useReport } from '../use-desk.ts';
+import { timelineLengthMs } from '../../engine/playback/playheads.ts';
+import { stageControl } from '../../engine/playback/stage-actions.ts';
+import { StageButton } from '../playback/stage-button.tsx';
+import { useControls, useStage } from '../playback/use-playback.ts';
 import css from './timelines.module.css';
 
-export const useTimelineStatus = ({ id: listId, cues: { length } }: LightingCueList) =>
-  useReport((report) => {
-    if (report?.listId !== listId) return 'Ready';
-    if (report.playback.followRemaining === null)
-      return report.cueIndex < length - 1 ? 'Waiting for GO' : 'Complete / final look held';
-    return report.paused ? 'Paused' : 'Playing';
+/** A list that waits isn't always the one that GO plays: its own Play steps it all the same. */
+export const useTimelineStatus = ({ id, cues: { length } }: LightingCueList) =>
+  useStage(({ playback, forms }) => {
+    if (playback?.listId !== id) return 'Ready';
+    if (playback.followRemaining !== null) return playback.paused ? 'Paused' : 'Playing';
+    if (playback.cueIndex === length - 1) return 'Complete / final look held';
+    return forms.get().listId === id ? 'Waiting for GO' : 'Waiting for Play';
   });
 
-export function TimelineTransport({
-  list,
-  playheads,
-}: {
-  readonly list: LightingCueList;
-  readonly playheads: Playheads;
-}) {
-  const desk = useConsole();
-  const enabled = useEngineEnabled();
+const seekers = {
+  toStart: ['return to start', ChevronFirst],
+  previous: ['previous scene', StepBack],
+  next: ['next scene', StepForward],
+  toEnd: ['go to end', ChevronLast],
+} as const satisfies Record<string, readonly [words: string, icon: LucideIcon]>;
+
+export function TimelineTransport({ list }: { readonly list: LightingCueList }) {
+  const controls = useControls();
   const { id, name, loop = false } = list;
   const status = useTimelineStatus(list);
-  const layout = layoutCueTimeline(list);
-  const total = layout.at(-1)?.end ?? 0;
-  const position = playheads.of(id);
-  const learnable = (control: string) => ({
-    'data-midi-learn': 'true',
-    'data-midi-id': `lighting-timeline-${control}-${id}`,
-  });
-  const seeker = (words: string, icon: LucideIcon, target: (from: number) => number) => (
-    <Button
-      icon
-      aria-label={`${name} ${words}`}
-      title={words}
-      disabled={total === 0}
-      onClick={() => playheads.seek(list, target(Math.min(total, position.get())))}
-    >
-      <Icon of={icon} />
-    </Button>
-  );
+  const looping = stageControl('loop', list);
+  const seeker = (does: keyof typeof seekers) => {
+    const [words, icon] = seekers[does];
+    return (
+      <StageButton does={does} to={list} icon aria-label={`${name} ${words}`} title={words}>
+        <Icon of={icon} />
+      </StageButton>
+    );
+  };
   return (
     <Row wrap data-context-actions>
-      {seeker('return to start', ChevronFirst, () => 0)}
-      {seeker('previous scene', StepBack, (from) => layout.findLast(({ start }) => start < from - 1)?.start ?? 0)}
-      <Button
-        {...learnable('play')}
-        tone="primary"
-        aria-label={`${name} play`}
-        disabled={!enabled || total === 0}
-        onClick={() => playheads.play(list)}
-      >
+      {seeker('toStart')}
+      {seeker('previous')}
+      <StageButton does="play" to={list} tone="primary" aria-label={`${name} play`}>
         <Icon of={Play} />
         Play
-      </Button>
-      <Button
-        {...learnable('pause')}
-        aria-label={`${name} pause or resume`}
-        disabled={status !== 'Playing' && status !== 'Paused'}
-        style={{ width: 76 }}
-        onClick={() => desk.sendPlayback({ type: 'pause' })}
-      >
+      </StageButton>
+      <StageButton does="pauseTimeline" to={list} aria-label={`${name} pause or resume`} style={{ width: 76 }}>
         {status === 'Paused' ? 'Resume' : 'Pause'}
-      </Button>
-      <Button
-        {...learnable('stop')}
-        aria-label={`${name} stop`}
-        disabled={status === 'Ready'}
-        onClick={() => playheads.stop(list)}
-      >
+      </StageButton>
+      <StageButton does="stop" to={list} aria-label={`${name} stop`}>
         <Icon of={Square} />
         Stop
-      </Button>
-      {seeker('next scene', StepForward, (from) => layout.find(({ start }) => start > from + 1)?.start ?? total)}
-      {seeker('go to end', ChevronLast, () => total)}
+      </StageButton>
+      {seeker('next')}
+      {seeker('toEnd')}
       <CheckBox
-        {...learnable('loop')}
+        data-midi-learn="true"
+        data-midi-id={looping.id}
         label="Loop"
-        aria-label={`${name} loop timeline`}
+        aria-label={looping.label}
         checked={loop}
         style={{ marginInline: '8px auto' }}
-        onChange={({ target }) => desk.saveLightingLibrary(changeCueList(desk.show, id, { loop: target.checked }))}
+        onChange={() => looping.run(controls)}
       />
-      <PlayheadTime name={name} position={position} total={total} />
+      <PlayheadTime name={name} position={controls.playheads.of(id)} total={timelineLengthMs(list)} />
     </Row>
   );
 }
