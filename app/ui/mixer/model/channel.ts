@@ -174,7 +174,8 @@ export function defaultChannelEq(): readonly EqBand[] {
     q,
   });
   return [
-    band('low-cut', 'highpass', 80, 0.7),
+    // The strip has a low cut of its own.
+    { ...band('low-cut', 'highpass', 80, 0.7), enabled: false },
     band('low-shelf', 'lowshelf', 160, 0.8),
     band('low-mid', 'peaking', 450, 1.1),
     band('high-mid', 'peaking', 1400, 1.1),
@@ -223,7 +224,7 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
 /** Nobody has given it a name of its own. */
 export const isUnnamed = ({ name }: AudioChannel): boolean => /^CH \d{2,}$/.test(name);
 
-/** Buses and returns carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
+/** Buses, returns and songs carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
 export const flatChannel = (channel: AudioChannel): AudioChannel => ({
   ...channel,
   hpf: 20,
