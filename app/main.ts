@@ -23,6 +23,7 @@ import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
 import { RecordingFolder } from './files/recording-folder.ts';
 import { SpareRoom } from './files/spare-room.ts';
+import { downloadsFolder } from './files/usual-places.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
 import { Quit } from './lifecycle/quit.ts';
 import { handleAppRequest } from './origin/app-request.ts';
@@ -166,7 +167,11 @@ const permissions = permissionPolicy({
   isSelfCheck,
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
-const recordingFolder = new RecordingFolder({ file: join(dataFolder, 'recording-folder.json'), dialogs });
+const recordingFolder = new RecordingFolder({
+  file: join(dataFolder, 'recording-folder.json'),
+  dialogs,
+  downloads: () => downloadsFolder(),
+});
 const spareRoom = new SpareRoom(join(dataFolder, 'spare-room'));
 const remoteMedia = new RemoteMedia(join(dataFolder, 'RemoteMedia'), ORIGIN);
 const webSources = new WebSources(new ChromiumOffscreenPages());

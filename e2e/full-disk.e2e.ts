@@ -1,19 +1,27 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { desktopForTests, startWithAccount } from './fixture.ts';
 import { until } from './patience.ts';
+import { Film } from './peers/film.ts';
 import { SmallDisk } from './peers/small-disk.ts';
+import { openBoothSound, tone } from './peers/sound-server.ts';
 
 const SOON_MS = 5000;
 
 let disk: SmallDisk;
+const sound = await openBoothSound();
 const desktop = await desktopForTests({
   async prepare(desktop) {
     disk = await SmallDisk.open(desktop.data, 900);
     desktop.startInside((start) => disk.enter(start));
+    sound.play('Microphone', tone(1000, 0.1));
+    desktop.connectSound(sound);
+    writeFileSync(join(desktop.folder, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${desktop.folder}"\n`);
     await startWithAccount(desktop);
   },
 });
-afterAll(() => disk.close());
+afterAll(async () => void (await Promise.all([disk.close(), sound.close()])));
 
 /** By choosing cues, which the console notes. The browser tidies its store now and then, and so finds room once more. */
 async function fillUntilNothingIsSaved(...titles: readonly [string, string]): Promise<void> {
@@ -59,4 +67,29 @@ test('a console that is loaded again on a full disk has all its work, and change
   await disk.makeRoom();
   await desktop.console.reads('Resumed Sunday Service');
   expect(await projector.words()).toContain(onProgram);
+});
+
+test('a recording that meets a full disk is whole once there is room, also what was held in memory', async () => {
+  const { console } = desktop;
+  await console.open('Streaming');
+  await console.press('Record Only');
+  await console.press('Allow');
+  await console.reads('Recording the internal Program output locally.');
+  const from = Date.now();
+  await disk.fill();
+  await console.reads('The disk takes no more of the recording.');
+  // In another workspace too.
+  await console.open('Live');
+  await console.reads('The disk takes no more of the recording.');
+  await console.open('Streaming');
+  await console.press('Stop Recording');
+  const seconds = (Date.now() - from) / 1000;
+  await console.reads('the recording waits for room');
+  await desktop.photograph('full-disk-recording');
+  await disk.makeRoom();
+  await console.reads('Recording ready');
+  await console.press('Download');
+  await console.reads('Recording saved to your Downloads folder');
+  const name = readdirSync(desktop.folder).find((one) => one.endsWith('.mp4')) ?? '';
+  expect(await new Film(join(desktop.folder, name)).length()).toBeGreaterThan(seconds - 3);
 });

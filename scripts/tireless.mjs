@@ -6,7 +6,7 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { buildChanges } from './build-changes.mjs';
+import { enterFolder } from './folder-use.mjs';
 import { prepare } from './setup.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -58,12 +58,13 @@ const again = values.again === undefined ? undefined : sequencesIn(readFileSync(
 const wanted = levels.filter(({ name }) => (values.level?.includes(name) ?? true) && (!again || again[name]));
 
 await prepare({ for: 'test' });
-if (wanted.some(({ project }) => project === 'browser')) await buildChanges();
-const until = Date.now() + minutes * 60_000;
+(await enterFolder()).letOthersIn();
+const lengthMs = minutes * 60_000;
+const until = Date.now() + lengthMs;
 
 /** @param {typeof levels[number]} level @returns {Promise<{ steps: number, finds: number } | undefined>} */
 async function play({ name, file, project }) {
-  const evening = JSON.stringify({ level: name, until, again: again?.[name] });
+  const evening = JSON.stringify({ level: name, until, lengthMs, again: again?.[name] });
   const program = spawn(
     process.execPath,
     ['node_modules/vitest/vitest.mjs', 'run', '--project', project, '--reporter=./scripts/tireless-reporter.mjs', file],

@@ -52,6 +52,7 @@ beforeAll(async () => {
   output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
   const recordings = new RecordingFolder({
     file: join(folder, 'chosen.json'),
+    downloads: async () => folder,
     dialogs: { choose: async () => folder },
   });
   const bridge = new BridgeServer({

@@ -36,6 +36,16 @@ test('a camera whose address is typed is the one that was found there, not a sec
   expect(list).toMatchObject({ id, cameras: [{ id }], discovered: [] });
 });
 
+test('a camera that was typed in first is not offered once more by a search', async () => {
+  const { camera, start } = await openCameras();
+  const fresh = start();
+  const { port } = camera.server.address() as AddressInfo;
+  const { id } = (await fresh.handle({ op: 'manual', address: `127.0.0.1:${port}` })) as { id: string };
+  await fresh.handle({ op: 'connect', id, ...cameraLogin });
+  expect(await fresh.handle({ op: 'scan' })).toMatchObject({ cameras: [{ id }], discovered: [] });
+  await fresh.close();
+});
+
 test('a move lasts for 650 ms after its own gesture was last heard', async () => {
   const { camera, ask, connect } = await openCameras();
   await connect();

@@ -193,6 +193,8 @@ export class PtzCameras {
     const { url, identity } = sighting;
     const id = idFor(identity || url);
     const saved = this.#store.records.get(id);
+    // Somebody has typed its address before: it goes by that.
+    if (!saved && this.#knownAt(url)?.id === idFor(url)) return;
     this.#candidates.set(id, { id, ...sighting });
     if (!saved || saved.url === url) return;
     // Anybody on the network can answer in a camera's name, and would get its login and its place on Program.
@@ -208,13 +210,16 @@ export class PtzCameras {
       throw new Refusal('Could not find that local camera address. Use its camera address or ONVIF service URL.');
     });
     // Found by a search it goes by an identity of its own, which nobody types.
-    const { host } = new URL(url);
-    const known = [...this.#store.records.values(), ...this.#candidates.values()].find(
-      (camera) => new URL(camera.url).host === host,
-    );
+    const known = this.#knownAt(url);
     const id = known?.id ?? idFor(url);
     if (!known) this.#candidates.set(id, { id, url, name: UNNAMED_CAMERA });
     return { ...(await this.#list()), id };
+  }
+
+  #knownAt(url: string): PtzCandidate | undefined {
+    const { host } = new URL(url);
+    const all = [...this.#store.records.values(), ...this.#candidates.values()];
+    return all.find((camera) => new URL(camera.url).host === host);
   }
 
   #connectable(id: string): PtzCandidate & Partial<PtzCameraRecord> {

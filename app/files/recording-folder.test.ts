@@ -14,11 +14,15 @@ beforeEach(async () => {
 afterEach(() => rm(place, { recursive: true, force: true }));
 
 function open() {
-  const folder = new RecordingFolder({ file: join(place, 'chosen.json'), dialogs: { choose: async () => chosen } });
+  const folder = new RecordingFolder({
+    file: join(place, 'chosen.json'),
+    dialogs: { choose: async () => chosen },
+    downloads: async () => join(place, 'Downloads'),
+  });
   const ask = (request: object) => folder.request(request, {} as PlatformWindow);
   /** `size`: what the page has announced. */
-  async function save(name: string, text: string, size = text.length): Promise<number | undefined> {
-    const { address } = (await ask({ op: 'expect', name, size })) as { readonly address: string };
+  async function save(name: string, text: string, { size = text.length, isDownload = false } = {}) {
+    const { address } = (await ask({ op: 'expect', name, size, isDownload })) as { readonly address: string };
     const put = () => folder.take(new Request(`https://console${address}`, { method: 'PUT', body: text }));
     const answer = await put();
     // An address is good for one recording.
@@ -48,13 +52,20 @@ test('a folder that is away takes nothing, and says what to do', async () => {
   await ask({ op: 'choose' });
   await writeFile(join(place, 'chosen.json'), JSON.stringify({ folder: join(place, 'unplugged') }));
   await expect(save('Sunday.mp4', 'today')).rejects.toThrow('Choose Folder again');
-  expect(await ask({ op: 'current' })).toBeUndefined();
+  expect(await ask({ op: 'current' })).toEqual({ name: 'unplugged', isAway: true });
+});
+
+test('a download needs no chosen folder, and one that finds no room is refused before anything is sent', async () => {
+  const { save } = open();
+  expect(await save('Sunday.mp4', 'today', { isDownload: true })).toBe(204);
+  expect(await readFile(join(place, 'Downloads', 'Sunday.mp4'), 'utf8')).toBe('today');
+  await expect(save('Sunday.mp4', 'today', { size: 1e18, isDownload: true })).rejects.toThrow('no room');
 });
 
 test('half a recording is kept neither for a page that went away nor on a full disk', async () => {
   const { ask, save } = open();
   await ask({ op: 'choose' });
-  expect(await save('Sunday.mp4', 'today', 2000)).toBe(507);
+  expect(await save('Sunday.mp4', 'today', { size: 2000 })).toBe(507);
   if (process.platform === 'linux') {
     await symlink('/dev/full', join(place, 'Sunday.mp4.part'));
     expect(await save('Sunday.mp4', 'today')).toBe(507);

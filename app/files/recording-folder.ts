@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat, statfs, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -17,6 +17,8 @@ type Options = {
   /** Remembers the folder from start to start. */
   readonly file: string;
   readonly dialogs: Pick<FileDialogs, 'choose'>;
+  /** Where the person's downloads go. */
+  readonly downloads: () => Promise<string>;
 };
 
 type Place = { readonly folder: string; readonly name: string; readonly size: number };
@@ -24,6 +26,9 @@ type Place = { readonly folder: string; readonly name: string; readonly size: nu
 /**
  * The folder for the console's own recordings. It is chosen in the desktop's dialog: the browser's puts a second question
  * beneath it, which the press that closed the dialog answers with no. The page learns its name, never its path.
+ *
+ * Downloads of recordings come this way too. The browser tells nobody whether one is whole, and where it finds no room it
+ * opens a dialog, during which the console takes no click.
  */
 export class RecordingFolder {
   readonly #options: Options;
@@ -35,14 +40,14 @@ export class RecordingFolder {
   }
 
   readonly request: Handler = async (request) => {
-    const { op, name, size } = asRecord(request);
+    const { op, name, size, isDownload } = asRecord(request);
     switch (op) {
       case 'current':
-        return this.#told(await this.#folder());
+        return this.#current();
       case 'choose':
         return this.#choose();
       case 'expect':
-        return this.#expect(name, size);
+        return this.#expect(name, size, isDownload === true);
       default:
         throw new Refusal('Unavailable');
     }
@@ -68,32 +73,52 @@ export class RecordingFolder {
 
   async #choose(): Promise<unknown> {
     const folder = await this.#options.dialogs.choose({ purpose: 'folder', title: 'Choose a folder for recordings' });
-    if (folder) await writeFile(this.#options.file, JSON.stringify({ folder }));
-    return this.#told(folder);
+    if (!folder) return;
+    await writeFile(this.#options.file, JSON.stringify({ folder }));
+    return { name: nameOf(folder) };
   }
 
-  async #expect(name: unknown, size: unknown): Promise<{ readonly address: string }> {
-    const folder = await this.#folder();
-    if (!folder) throw new Refusal('The recording folder is gone. Choose Folder again.');
+  async #current(): Promise<{ readonly name: string; readonly isAway?: true } | undefined> {
+    const folder = await this.#chosen();
+    if (folder === undefined) return;
+    return { name: nameOf(folder), ...(!(await isFolder(folder)) && { isAway: true }) };
+  }
+
+  async #expect(name: unknown, size: unknown, isDownload: boolean): Promise<{ readonly address: string }> {
+    const folder = isDownload ? await this.#downloads() : await this.#chosen();
+    if (!folder || !(await isFolder(folder))) throw new Refusal('The recording folder is gone. Choose Folder again.');
     if (typeof name !== 'string' || !FILE_NAME.test(name)) throw new Refusal('Invalid recording name');
     if (typeof size !== 'number') throw new Refusal('Invalid recording');
+    const { bavail, bsize } = await statfs(folder);
+    refuseUnless(bavail * bsize > size, NO_ROOM);
     const address = `/recordings/${randomUUID()}`;
     this.#expected.set(address, { folder, name, size });
     return { address };
   }
 
-  /** Nothing while it is away, as on a disk that isn't plugged in. */
-  async #folder(): Promise<string | undefined> {
+  async #chosen(): Promise<string | undefined> {
     const stored = await readFile(this.#options.file, 'utf8').catch(() => '{}');
     const { folder } = asRecord(JSON.parse(stored));
-    if (typeof folder !== 'string') return;
-    return (await stat(folder).catch(() => undefined))?.isDirectory() ? folder : undefined;
+    return typeof folder === 'string' ? folder : undefined;
   }
 
-  #told(folder: string | undefined): { readonly name: string } | undefined {
-    return folder === undefined ? undefined : { name: basename(folder) || folder };
+  async #downloads(): Promise<string> {
+    const folder = await this.#options.downloads();
+    // Without room for a new folder, the answer is that there is no room.
+    await mkdir(folder, { recursive: true }).catch((problem) => {
+      throw problem.code === 'ENOSPC' ? new Refusal(NO_ROOM) : problem;
+    });
+    return folder;
   }
 }
+
+const NO_ROOM = 'There is no room for it';
+
+const nameOf = (folder: string): string => basename(folder) || folder;
+
+/** Not while it is away, as on a disk that isn't plugged in. */
+const isFolder = async (path: string): Promise<boolean> =>
+  (await stat(path).catch(() => undefined))?.isDirectory() === true;
 
 /** Under another name until it is whole. Half of one is of no use: the page still has all of it. */
 async function write(recording: Readable, { folder, name, size }: Place): Promise<void> {

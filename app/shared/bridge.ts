@@ -117,13 +117,19 @@ export interface DesktopBridge {
     readonly saveAs: boolean;
     readonly text: Uint8Array;
   }): Promise<ProjectPlace | undefined>;
-  /** The folder for the console's recordings; nothing when none was chosen, or while it is away. */
-  recordingFolder(request: { readonly op: 'current' | 'choose' }): Promise<{ readonly name: string } | undefined>;
-  /** Tells where to send a recording, once. It stands in the folder when that has been answered. */
+  /** The folder for the console's recordings; nothing when none was chosen. `isAway`: its disk isn't plugged in. */
+  recordingFolder(request: {
+    readonly op: 'current' | 'choose';
+  }): Promise<{ readonly name: string; readonly isAway?: true } | undefined>;
+  /**
+   * Tells where to send a recording, once. It stands in the folder, whole, when that has been answered. `isDownload`: in
+   * the person's downloads instead.
+   */
   recordingFolder(request: {
     readonly op: 'expect';
     readonly name: string;
     readonly size: number;
+    readonly isDownload?: boolean;
   }): Promise<{ readonly address: string }>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
@@ -139,6 +145,8 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  /** Brings an output before the console, with the keyboard. */
+  outputs(request: { readonly op: 'show'; readonly key: string }): Promise<void>;
   updates(request: { readonly op: 'status' | 'check' | 'download' | 'install' }): Promise<UpdateState>;
   backgrounds(
     request: { readonly op: 'status' | 'check' } | { readonly op: 'download'; readonly packId: string },

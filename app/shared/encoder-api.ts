@@ -74,16 +74,18 @@ const failures = [
     /unknown encoder|error.*loading.*shared|not found.*ffmpeg/is,
     'encoder component unavailable; reinstall the complete Corvellan desktop installer',
   ],
-  // So it looks from here when a platform knows no such key, or has closed the event.
-  [
-    /broken pipe|input\/output error|end of file/i,
-    'the server ended the connection; check the stream key, and whether the event is still open',
-  ],
 ] as const;
 
-/** What the operator reads of an output's log. */
-export const encoderFailureMessage = (diagnostic: string): string =>
-  failures.find(([sign]) => sign.test(diagnostic))?.[1] ?? 'encoder stopped; check destination settings and connection';
+const BROKEN_OFF = /broken pipe|input\/output error|end of file/i;
+
+/** What the operator reads of an output's log. `hasSent`: the server had let it in, so address and key are right. */
+export function encoderFailureMessage(diagnostic: string, hasSent = false): string {
+  const known = failures.find(([sign]) => sign.test(diagnostic))?.[1];
+  if (known) return known;
+  if (!BROKEN_OFF.test(diagnostic)) return 'encoder stopped; check destination settings and connection';
+  // So it looks from here when a platform knows no such key, or has closed the event.
+  return `the server ended the connection${hasSent ? '' : '; check the stream key, and whether the event is still open'}`;
+}
 
 export const withoutAddresses = (text: string): string =>
   text.replace(/[a-z][a-z\d+.-]*:\/\/\S*/gi, '[destination redacted]');

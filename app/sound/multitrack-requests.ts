@@ -4,6 +4,7 @@ import { refuseServerPath } from '../files/server-path.ts';
 import { splitBlock } from '../shared/joined-block.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
+import { inDiskWords } from './disk-words.ts';
 import type { MultitrackRecorder } from './multitrack-recorder.ts';
 
 const LONGEST_PATH = 4096;
@@ -30,7 +31,7 @@ export function multitrackRequests(recorder: MultitrackRecorder, dialogs: Pick<F
     return file ? recorder.openPlayback(file) : null;
   }
 
-  return async (request) => {
+  async function answer(request: unknown): Promise<unknown> {
     const fields = asRecord(request);
     const { op, file, reason } = fields;
     if (typeof op !== 'string') throw new Refusal('Unavailable');
@@ -58,5 +59,7 @@ export function multitrackRequests(recorder: MultitrackRecorder, dialogs: Pick<F
       default:
         throw new Refusal('Invalid recorder action');
     }
-  };
+  }
+
+  return (request) => answer(request).catch((problem) => Promise.reject(inDiskWords(problem)));
 }

@@ -27,6 +27,13 @@ test.each([
   await expect(handlers[name](request, await openConsole())).rejects.toThrow(refusal);
 });
 
+test('a recording folder that has gone is told in words, not in the system’s code', async () => {
+  const recorder = Object.assign(new MultitrackRecorder(), { directory: '/nowhere/stick' });
+  const start = { op: 'start', sampleRate: 48_000, tracks: [{ id: 'vox', name: 'Vox', channels: 1 }] };
+  const starting = multitrackRequests(recorder, { choose: async () => undefined })(start, await openConsole());
+  await expect(starting).rejects.toThrow('The folder isn’t there any more');
+});
+
 test('an editor docks into our own window, whichever the page names', async () => {
   const window = Object.assign(await openConsole(), { handle: 4194307 });
   const plugins = noPlugins();

@@ -121,6 +121,19 @@ test.each([
   expect((await request('/recording/finish', 'no film', { 'Content-Type': type })).status).toBe(409);
 });
 
+test('where a busy browser has dropped sound, the recording is silent for as long', async () => {
+  const { folder, request } = await open();
+  const source = '-v error -f lavfi -i testsrc=s=320x180:r=5:d=9 -f lavfi -i sine=d=9 -af aselect=lt(t\\,2)+gt(t\\,5)';
+  const format = '-c:v libx264 -bf 0 -c:a libopus -strict -2 -movflags frag_keyframe+empty_moov -f mp4 -';
+  const live = execFileSync('ffmpeg', `${source} ${format}`.split(' '));
+  const reply = await request('/recording/finish', live, { 'Content-Type': 'video/mp4' });
+  const file = join(folder, 'finished');
+  writeFileSync(file, Buffer.from(await reply.arrayBuffer()));
+  // As a player that goes by the sound alone.
+  const heard = execFileSync('ffmpeg', ['-v', 'error', '-i', file, ...'-ac 1 -ar 8000 -f u8 -'.split(' ')]);
+  expect(heard.length / 8000).toBeCloseTo(9, 0);
+});
+
 test('a first picture that leaves the encoder long after the sound still arrives, and viewers are few behind', async () => {
   const { server, ask, output, send } = await open();
   // The encoder holds back between ten and twenty pictures.

@@ -9,9 +9,12 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { refuseUnless } from '../../app/shared/refusal.ts';
 
-/** Many players know no Opus in an MP4. At this rate nobody hears the difference. */
+/**
+ * Many players know no Opus in an MP4. At this rate nobody hears the difference. On a busy computer the browser leaves
+ * holes in the sound: most players close them, and the sound would run ahead of the picture.
+ */
 const formats = {
-  mp4: '-f mp4 -i pipe:0 -c:v copy -c:a aac -b:a 256k -movflags +faststart',
+  mp4: '-f mp4 -i pipe:0 -c:v copy -af aresample=async=100 -c:a aac -b:a 256k -movflags +faststart',
   webm: '-f matroska -i pipe:0 -c copy -cues_to_front 1',
 } as const;
 

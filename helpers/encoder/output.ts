@@ -92,7 +92,8 @@ export class Output {
     return {
       id,
       name,
-      running: this.#isRunning,
+      // One that was stopped only sends what it still holds.
+      running: this.#isRunning && !this.#isStopped,
       bytesReceived: this.#bytesReceived,
       diagnostic: this.#log.text,
       videoEncoder: this.#encoder,
@@ -111,7 +112,7 @@ export class Output {
     if (isTaken) this.#bytesReceived += slice.length;
     else await this.#end();
     if (!this.#log.isAdmitted && this.#isRunning) await this.#comeIn();
-    if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text));
+    if (!this.#isRunning) throw new Refusal(encoderFailureMessage(this.#log.text, this.#log.isAdmitted));
     return this.#log.isAdmitted;
   }
 

@@ -1,5 +1,6 @@
 import { isListOf, isNullOr, isNumber, isOneOf, isText } from '../../shared/check.ts';
 import { mediaKinds } from '../ai-studio/model/request.ts';
+import { placesInPlaylists } from '../queue/model/playlists.ts';
 import type { Area } from '../shell/area.ts';
 import { readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValue } from '../shell/project-data.ts';
@@ -38,6 +39,7 @@ export const library: Area = {
       queue: ['playlists'],
       program: ['previewMasterEffects'],
     },
+    places: placesInPlaylists,
   },
   stored: [
     storedField(

@@ -10,7 +10,7 @@ import { openTestProduction } from '../testing/production.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { trackMenus } from './engine/track-menus.ts';
 import { mixer } from './index.ts';
-import { defaultAudioChannel, MOST_CHANNELS } from './model/channel.ts';
+import { defaultAudioChannel, inputOf, MOST_CHANNELS } from './model/channel.ts';
 import { defaultMixerLayout } from './model/default-layout.ts';
 import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting } from './model/routing.ts';
@@ -18,7 +18,7 @@ import { goesToMaster } from './model/signal-flow.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
 import { changeMixer } from './operations/change-mixer.ts';
-import { clearSolos, updateAudioChannel } from './operations/channels.ts';
+import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
@@ -101,7 +101,7 @@ test('the last channel stays, and during a take all do', () => {
     deleteSelectedChannels,
     before.channels.map(({ id }) => id),
   );
-  shell.run(changeMixer, { take: { recording: true, playbackIds: [] } });
+  shell.run(changeMixer, { take: { recording: true, recordedIds: [], playbackIds: [] } });
   engines.get(trackMenus).changeLayout(deleteMixerTrack, TRACK);
   expect(desk()).toEqual(before);
 });
@@ -193,6 +193,34 @@ test('a guest’s new channel goes to the master, and neither Ctrl+Z nor a scene
   expect([desk().channels[0]?.fader, seat()?.id]).toEqual([1, id]);
   for (const scene of shell.state.mixer.scenes.slice(0, 1)) shell.run(takeAudioScene, scene, []);
   expect(seat()).toMatchObject({ armed: true, name: 'Ann' });
+});
+
+test('whoever recalls or joins, what a take records stays, with its width; only its source may change', () => {
+  const { shell, desk } = open();
+  const free = defaultAudioChannel(0);
+  shell.run(changeMixer, { channels: [free, defaultAudioChannel(1)] });
+  shell.run(saveAudioScene);
+  const [scene] = shell.state.mixer.scenes;
+  if (!scene) return expect.unreachable();
+  shell.run(updateAudioChannel, free.id, { fader: 0.1 });
+  shell.run(takeChannelInput, free.id, inputOf(free), { ...inputOf(free), armed: false });
+  shell.run(addMixerTrack, 'track', 'Late singer');
+  const widths = () => desk().channels.map(({ id, mode }) => [id, mode]);
+  const before = widths();
+  const take = { recording: true, recordedIds: before.map(([id = '']) => id), playbackIds: [] };
+  shell.run(changeMixer, { take });
+
+  shell.run(seatGuests, [{ id: 'ann', name: 'Ann' }]);
+  expect(widths()).toEqual([...before, ['audio-channel-ann', 'stereo']]);
+  const [old, other] = scene.channels;
+  shell.run(
+    takeAudioScene,
+    { ...scene, channels: [{ ...free, ...old, mode: 'stereo' }, ...(other ? [other] : [])] },
+    [],
+  );
+  shell.run(takeChannelInput, free.id, inputOf(free), { ...inputOf(free), mode: 'stereo', inputIndex: 4 });
+  expect(widths()).toEqual(expect.arrayContaining(before));
+  expect(desk().channels[0]).toMatchObject({ fader: 0.82, inputIndex: 4 });
 });
 
 test('routing outlives a restart; one that can’t be read is set aside', async () => {

@@ -3,10 +3,17 @@ import type { Engines } from './engines.ts';
 import type { WorkspaceId } from './model/workspace.ts';
 import type { Operation } from './operation.ts';
 
+type UndoFields = { readonly [S in keyof State]?: readonly (keyof State[S])[] };
+
 /** What a workspace edits, and so takes back: fields of the state, slice by slice. */
 export type UndoRow = {
   readonly workspace: WorkspaceId;
-  readonly fields: { readonly [S in keyof State]?: readonly (keyof State[S])[] };
+  readonly fields: UndoFields;
+  /**
+   * Where somebody stands in it. To go elsewhere is no step; but what a step moved goes back with it, unless somebody has
+   * gone on since.
+   */
+  readonly places?: UndoFields;
   /** Puts into the state what was changed a moment ago, for undo to find. Nothing where all is there. */
   readonly complete?: (engines: Engines) => Promise<void> | undefined;
   /** While this holds, undo and redo are ignored. */
@@ -17,15 +24,19 @@ export type UndoRow = {
 
 export type UndoRecord = { readonly [S in keyof State]?: Partial<State[S]> };
 
-const slicesOf = (record: UndoRow['fields'] | UndoRecord) => Object.keys(record) as (keyof State)[];
+const slicesOf = (record: UndoFields | UndoRecord) => Object.keys(record) as (keyof State)[];
 
-export function undoRecord(state: State, fields: UndoRow['fields']): UndoRecord {
+export function undoRecord(state: State, fields: UndoFields): UndoRecord {
   const part = <S extends keyof State>(slice: S) =>
     Object.fromEntries((fields[slice] ?? []).map((field) => [field, state[slice][field]]));
   return Object.fromEntries(slicesOf(fields).map((slice) => [slice, part(slice)]));
 }
 
-export const restoreUndoRecord: Operation<[record: UndoRecord]> = (state, _, record) => {
+export function withUndoRecord(state: State, record: UndoRecord): State {
   const slices = slicesOf(record).map((slice) => [slice, { ...state[slice], ...record[slice] }]);
-  return { state: { ...state, ...Object.fromEntries(slices) } };
-};
+  return { ...state, ...Object.fromEntries(slices) };
+}
+
+export const restoreUndoRecord: Operation<[record: UndoRecord]> = (state, _, record) => ({
+  state: withUndoRecord(state, record),
+});

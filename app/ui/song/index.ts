@@ -4,6 +4,7 @@ import { recorderPanel } from '../recorder/engine/recorder-panel.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
+import type { State } from '../state.ts';
 import { songAccompaniment } from './engine/song-accompaniment.ts';
 import { keepSongStored } from './engine/song-autosave.ts';
 import { songEngine } from './engine/song-engine.ts';
@@ -11,6 +12,9 @@ import { songKeyboard } from './engine/song-keyboard.ts';
 import { songSection } from './engine/song-section.ts';
 import { songTracks } from './engine/song-tracks.ts';
 import { studio } from './engine/studio.ts';
+
+const isStudioInFront = ({ workspace, mixer }: State): boolean =>
+  workspace.active === 'audio' && !workspace.adminOpen && mixer.songPanelOpen;
 
 /** A backing track, built on the mixer that will play it. */
 export const song: Area = {
@@ -22,6 +26,11 @@ export const song: Area = {
       engines.get(songStudio).seat(tracks);
       engines.get(recorderPanel).song.set(songAccompaniment(engine, tracks));
       return keepSongStored(shell, storage, engine);
+    },
+    (shell, _, engines) => {
+      const engine = engines.get(songEngine);
+      engine.show(isStudioInFront(shell.state));
+      return shell.watch(isStudioInFront, (isShown) => engine.show(isShown));
     },
     (shell, _, engines) =>
       engines.get(snapshotRegistry).register('audio-song-arrangement', songSection(shell, engines.get(songEngine))),

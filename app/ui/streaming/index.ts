@@ -16,6 +16,7 @@ import { guestsSection } from './engine/guests/guests-section.ts';
 import { programFeed } from './engine/listening.ts';
 import { attendHost } from './engine/on-air-host.ts';
 import { platformAccounts } from './engine/platform-accounts.ts';
+import { tellOfLostRecording } from './engine/recording/local-recorder.ts';
 import { stereoInsertsSection, streamStereoRack } from './engine/stereo-rack.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
@@ -54,7 +55,7 @@ export const streaming: Area = {
   },
   undo: {
     workspace: 'streaming',
-    fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'] },
+    fields: { streaming: ['destinations', 'settings', 'audio', 'stereoInserts'], outputs: ['channels'] },
     locked: (state) => isOnAir(state.streaming),
   },
   slots: {
@@ -121,10 +122,11 @@ export const streaming: Area = {
     (shell, _, engines) => pollEncoderReadiness(shell, engines.get(encoderClient)),
     (shell, _, engines) => followDestinationsWhileLive(shell, engines.get(encoderClient)),
     (shell, _, engines) => tellOfLostStream(shell, engines.get(encoderClient)),
+    tellOfLostRecording,
     attendHost,
     (_shell, _services, engines) => {
       const accounts = engines.get(platformAccounts);
-      for (const platform of connectablePlatformKeys) void accounts.check(platform);
+      for (const platform of connectablePlatformKeys) void accounts.check(platform, true);
       return () => {};
     },
     (shell) =>

@@ -24,7 +24,7 @@ export const publishLibraryItem: Operation<[account: Account, item: LibraryItem,
 
 /** What was done, and then these items published, if the administrator shares what is new. */
 export function andPublished(
-  done: Required<Outcome>,
+  done: Required<Pick<Outcome, 'state' | 'say'>>,
   moment: Moment,
   account: Account,
   items: readonly LibraryItem[],

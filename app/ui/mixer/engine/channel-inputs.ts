@@ -2,7 +2,7 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
 import { type DeviceNews, warning } from '../model/device-news.ts';
-import type { AudioScene } from '../model/mixer-state.ts';
+import { type AudioScene, channelOf, keepingRecorded } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { takeChannelInput } from '../operations/channels.ts';
 import { takeAudioScene } from '../operations/scenes.ts';
@@ -56,15 +56,16 @@ export async function changeChannelInput(
   id: string,
   fields: Partial<ChannelInput>,
 ): Promise<void> {
-  const channel = shell.state.mixer.channels.find((one) => one.id === id);
+  const channel = channelOf(shell.state.mixer, id);
   if (!channel) return;
   const before = inputOf(channel);
-  const wanted = { ...before, ...fields };
-  shell.run(takeChannelInput, id, before, wanted);
+  shell.run(takeChannelInput, id, before, { ...before, ...fields });
+  // Of a recorded strip, the width has stayed.
+  const changed = channelOf(shell.state.mixer, id) ?? channel;
   mixer.inputs.openChannel(id);
-  await patchChannelInput(shell, mixer, { ...channel, ...wanted }).then(
+  await patchChannelInput(shell, mixer, changed).then(
     () => settleInputFailure(shell),
-    () => shell.run(takeChannelInput, id, wanted, before),
+    () => shell.run(takeChannelInput, id, inputOf(changed), before),
   );
 }
 
@@ -75,7 +76,7 @@ const recalls = new WeakMap<Shell, object>();
 export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioScene): Promise<void> {
   const recall = {};
   recalls.set(shell, recall);
-  const unavailable = await patchChannelInputs(shell, mixer, scene.channels);
+  const unavailable = await patchChannelInputs(shell, mixer, keepingRecorded(shell.state.mixer, scene.channels));
   if (recalls.get(shell) !== recall) return;
   if (unavailable.length === 0) settleInputFailure(shell);
   shell.run(takeAudioScene, scene, unavailable);

@@ -115,7 +115,7 @@ test('a track’s selector takes back an input that fails, and nothing else; a b
 
   shell.run(changeMixer, {
     routing: defaultMixerLayout(() => 'id').routing,
-    take: { recording: true, playbackIds: [] },
+    take: { recording: true, recordedIds: [], playbackIds: [] },
   });
   expect(trackInputPatch(shell, mixer, first.id)?.disabled).toBe(true);
   expect(trackInputPatch(shell, mixer, 'audio-channel-5')).toBeUndefined();
@@ -123,7 +123,7 @@ test('a track’s selector takes back an input that fails, and nothing else; a b
 
 test('a channel on which a take plays gets no live input', async () => {
   const { shell, mixer } = await open();
-  shell.run(changeMixer, { take: { recording: false, playbackIds: [first.id] } });
+  shell.run(changeMixer, { take: { recording: false, recordedIds: [], playbackIds: [first.id] } });
   for (const channel of [first, second]) await patchChannelInput(shell, mixer, channel);
   expect([...mixer.patched.values()].map(({ armed }) => armed)).toEqual([false, true]);
 });
@@ -157,7 +157,7 @@ test('an instrument is shown on the track that got it, but not during a take', a
   expect(shell.state.mixer).toMatchObject({ selectedChannelId: second.id, songPanelOpen: true });
   expect(shell.state.activity.latest).toBe('Piano ready in Song arrangement');
 
-  shell.run(changeMixer, { take: { recording: false, playbackIds: [first.id] } });
+  shell.run(changeMixer, { take: { recording: false, recordedIds: [], playbackIds: [first.id] } });
   await expect(setTrackInstrument(shell, studio, 'master', { name: 'Piano' })).rejects.toThrow(
     'Stop take playback/recording before adding an instrument',
   );

@@ -2,7 +2,6 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Refusal } from '../../../shared/refusal.ts';
 import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
-import { stopTracks } from '../../shell/engine/live-track.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
@@ -12,6 +11,7 @@ import { channelOf } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { updateAudioChannel } from '../operations/channels.ts';
 import { changeTrackRole } from '../operations/routing.ts';
+import { Booth } from '../testing/booth.ts';
 import { AudioDevices } from './audio-devices.ts';
 import { autoReconnectDevices } from './auto-reconnect.ts';
 import { changeChannelInput } from './channel-inputs.ts';
@@ -23,46 +23,6 @@ import { OutputMonitor } from './output-monitor.ts';
 import { prepareTakePlayback, prepareTrackRecording } from './take-preparation.ts';
 
 const [voice, spare] = [defaultAudioChannel(0), defaultAudioChannel(8)];
-
-/** Microphones that sing, for the orders of events that a sound server can't be made to keep. */
-class Booth extends EventTarget {
-  readonly context = new AudioContext();
-  readonly plugged = new Set(['desk', 'radio']);
-  readonly opened: { readonly id: string; readonly stream: MediaStream }[] = [];
-
-  get open(): readonly string[] {
-    return this.opened.filter(({ stream }) => isLive(stream)).map(({ id }) => id);
-  }
-
-  singer(): MediaStream {
-    const tone = new OscillatorNode(this.context);
-    const microphone = this.context.createMediaStreamDestination();
-    tone.connect(microphone);
-    tone.start();
-    return microphone.stream;
-  }
-
-  async enumerateDevices() {
-    return [...this.plugged].map((deviceId) => ({ deviceId, kind: 'audioinput', label: deviceId }) as MediaDeviceInfo);
-  }
-
-  async getUserMedia(wish?: MediaStreamConstraints) {
-    const id = /"exact":"(\w+)"/.exec(JSON.stringify(wish))?.[1] ?? 'desk';
-    if (!this.plugged.has(id)) throw new DOMException('Requested device not found', 'NotFoundError');
-    const stream = this.singer();
-    this.opened.push({ id, stream });
-    return stream;
-  }
-
-  pull(id: string): void {
-    this.plugged.delete(id);
-    for (const one of this.opened) if (one.id === id) stopTracks(one.stream);
-  }
-
-  plug(id: string): void {
-    this.plugged.add(id);
-  }
-}
 
 // A page makes no sound before somebody has touched it.
 beforeAll(() => userEvent.keyboard('x'));

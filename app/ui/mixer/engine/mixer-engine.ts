@@ -180,8 +180,9 @@ export class MixerEngine implements Mixer {
   connectGuestAudio(guests: readonly GuestAudioFeed[]): void {
     const gone = this.#guests.filter(({ id }) => !guests.some((guest) => guest.id === id));
     for (const { id } of gone) this.#graph?.router.remove(`guest:${id}`);
+    const newcomers = guests.filter(({ id }) => !this.#guests.some((guest) => guest.id === id));
     this.#guests = guests;
-    this.#world.amend((state, moment) => seatGuests(state, moment, guests));
+    this.#world.amend((state, moment) => seatGuests(state, moment, guests, newcomers));
     this.#installGuests();
     this.#repatch();
   }

@@ -153,15 +153,17 @@ export class TrackMenus {
     }
   }
 
-  /** In the field that is nearest: the recorder names the desk's tracks too. */
+  /** In the nearest field that is in sight: the recorder names the desk's tracks too, and keeps its views when hidden. */
   #rename(id: string, place: Element): void {
     this.#shell.run(selectAudioChannel, id);
     const selector = `input[data-track-name="${CSS.escape(id)}"]`;
     // The menu gives the focus back first.
     place.ownerDocument.defaultView?.requestAnimationFrame(() => {
+      const fieldIn = (root: ParentNode) =>
+        [...root.querySelectorAll<HTMLInputElement>(selector)].find((field) => field.checkVisibility());
       let within: Element | null = place;
-      while (within && !within.querySelector(selector)) within = within.parentElement;
-      const field = (within ?? document).querySelector<HTMLInputElement>(selector);
+      while (within && !fieldIn(within)) within = within.parentElement;
+      const field = fieldIn(within ?? document);
       field?.focus();
       field?.select();
     });

@@ -47,8 +47,13 @@ export type MixerState = {
   readonly native: boolean;
   /** The sound engine's last word. */
   readonly status: DeviceNews;
-  /** The multitrack recorder: whether it is at work, and the channels on which it plays a take back. */
-  readonly take: { readonly recording: boolean; readonly playbackIds: readonly string[] };
+  /** The multitrack recorder: whether it is at work, what it records, and the channels on which it plays a take back. */
+  readonly take: {
+    readonly recording: boolean;
+    /** Channels, and `master`. */
+    readonly recordedIds: readonly string[];
+    readonly playbackIds: readonly string[];
+  };
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -91,7 +96,7 @@ export const initialMixer: MixerState = {
   running: false,
   native: false,
   status: plain('Audio engine idle'),
-  take: { recording: false, playbackIds: [] },
+  take: { recording: false, recordedIds: [], playbackIds: [] },
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),
@@ -109,6 +114,21 @@ export const initialMixer: MixerState = {
 };
 
 export const isTakeActive = ({ take }: MixerState): boolean => take.recording || take.playbackIds.length > 0;
+
+/** The wanted channels. A take ends with each of its strips: they stay, with their width, whoever recalls or joins. */
+export function keepingRecorded(
+  { channels, take }: Pick<MixerState, 'channels' | 'take'>,
+  wanted: readonly AudioChannel[],
+): readonly AudioChannel[] {
+  const recorded = new Map(channels.filter(({ id }) => take.recordedIds.includes(id)).map((one) => [one.id, one]));
+  if (recorded.size === 0) return wanted;
+  const kept = wanted.map((channel) => {
+    const { mode } = recorded.get(channel.id) ?? channel;
+    recorded.delete(channel.id);
+    return channel.mode === mode ? channel : { ...channel, mode };
+  });
+  return recorded.size === 0 ? kept : [...kept, ...recorded.values()];
+}
 
 export const channelOf = ({ channels }: MixerState, id: string): AudioChannel | undefined =>
   channels.find((channel) => channel.id === id);

@@ -7,40 +7,58 @@ import { addChannel } from './tracks.ts';
 
 type Guest = { readonly id: string; readonly name: string };
 
+const channelOfGuest = (channels: readonly AudioChannel[], { id }: Guest): AudioChannel | undefined =>
+  channels.find(({ inputSource }) => guestOfSource(inputSource) === id);
+
 /**
  * Gives every guest who has none the first free channel, and where none is free, a new one. Its id is the guest's, so that
  * it is the same in every earlier state of the desk. A channel with a name is somebody's, also while it is switched off: a
- * talkback between two songs.
+ * talkback between two songs. `newcomers`: whose channel somebody has deleted gets none because another guest comes.
+ * `before`: the desk as it was, on which they had one; it goes on as it stood.
  */
-export const seatGuests: Operation<[guests: readonly Guest[]]> = (state, moment, guests) => {
-  const { channels, routing } = state.mixer;
+export const seatGuests: Operation<
+  [guests: readonly Guest[], newcomers?: readonly Guest[], before?: readonly AudioChannel[]]
+> = (state, moment, guests, newcomers = guests, before = []) => {
+  const { channels, routing, take } = state.mixer;
   const isFree = (channel: AudioChannel) =>
     !channel.armed &&
     channel.inputSource === 'primary' &&
     isUnnamed(channel) &&
-    channelRole(routing, channel.id) === 'track';
-  const waiting = new Set(guests.filter(({ id }) => !channels.some((one) => guestOfSource(one.inputSource) === id)));
+    channelRole(routing, channel.id) === 'track' &&
+    !take.recordedIds.includes(channel.id);
+  const waiting = new Set(newcomers.filter((guest) => !channelOfGuest(channels, guest)));
   const present = guests.map(({ id }) => id);
   /** Who has loaded their page anew comes as somebody else, and finds the channel as it was. */
   const returned = (channel: AudioChannel): AudioChannel => {
-    const before = guestOfSource(channel.inputSource);
+    const earlier = guestOfSource(channel.inputSource);
     const guest = [...waiting].find(({ name }) => name === channel.name);
-    if (before === undefined || present.includes(before) || !guest) return channel;
+    if (earlier === undefined || present.includes(earlier) || !guest) return channel;
     waiting.delete(guest);
     return { ...channel, inputSource: `guest:${guest.id}` };
   };
-  const seatOf = ({ id, name }: Guest) =>
-    ({ name, inputSource: `guest:${id}`, inputIndex: 0, mode: 'stereo', armed: true, fader: 0.8 }) as const;
+  const seatOf = (guest: Guest): Partial<AudioChannel> =>
+    channelOfGuest(before, guest) ?? {
+      ...{ name: guest.name, inputSource: `guest:${guest.id}`, inputIndex: 0 },
+      ...{ mode: 'stereo', armed: true, fader: 0.8 },
+    };
   const seated = (channel: AudioChannel): AudioChannel => {
-    const [guest] = waiting;
+    const [first] = waiting;
+    const guest = [...waiting].find((one) => channelOfGuest(before, one)?.id === channel.id) ?? first;
     if (!guest || !isFree(channel)) return channel;
     waiting.delete(guest);
-    return { ...channel, ...seatOf(guest) };
+    return { ...channel, ...seatOf(guest), id: channel.id };
   };
   let next = changeMixer(state, moment, { channels: channels.map(returned).map(seated) }).state ?? state;
   // Where it stands already, the operator has given it another input.
   for (const guest of waiting) {
-    next = addChannel(next, moment, { id: `audio-channel-${guest.id}`, ...seatOf(guest) }).state ?? next;
+    next = addChannel(next, moment, { ...seatOf(guest), id: `audio-channel-${guest.id}` }).state ?? next;
   }
   return { state: next };
+};
+
+/** The end of a recall: no guest falls silent by it, and none is heard who had no channel on the desk before. */
+export const keepGuestsSeated: Operation<[before: readonly AudioChannel[]]> = (state, moment, before) => {
+  const { guests } = state.streaming;
+  const seated = guests.filter((guest) => channelOfGuest(before, guest));
+  return seatGuests(state, moment, guests, seated, before);
 };

@@ -1,10 +1,8 @@
 import type { Operation } from '../../shell/operation.ts';
-import type { ConnectedGuest } from '../../streaming/model/guests.ts';
 import { type AudioChannel, keepingUnavailable, withoutSolos, withPresentSolos } from '../model/channel.ts';
-import { guestOfSource } from '../model/devices.ts';
 import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
 import { changeMixer } from './change-mixer.ts';
-import { seatGuests } from './guests.ts';
+import { keepGuestsSeated } from './guests.ts';
 
 export const saveAudioScene: Operation = (state, moment) => {
   const { channels, master, sceneName, scenes } = state.mixer;
@@ -29,7 +27,6 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
   unavailable,
 ) => {
   const present = state.mixer.channels;
-  const hasSeat = ({ id }: ConnectedGuest) => present.some(({ inputSource }) => guestOfSource(inputSource) === id);
   const newer = present.filter(({ id }) => !channels.some((one) => one.id === id));
   const recalled = changeMixer(state, moment, {
     channels: withPresentSolos([...keepingUnavailable(channels, unavailable, present), ...newer], present),
@@ -37,7 +34,7 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
     selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
   });
   return {
-    ...seatGuests(recalled.state ?? state, moment, state.streaming.guests.filter(hasSeat)),
+    ...keepGuestsSeated(recalled.state ?? state, moment, present),
     say:
       unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
   };

@@ -10,11 +10,21 @@ type InputSelectsProps = {
   readonly widthName: string;
   readonly inputName: string;
   readonly disabled?: boolean;
+  /** A take records it: another width would end it. */
+  readonly isRecorded?: boolean;
   readonly onChange: (fields: Partial<ChannelInput>) => void;
 };
 
 /** Whether a channel is mono or stereo, and which of its source's inputs it takes. */
-export function InputSelects({ channel, count, widthName, inputName, disabled, onChange }: InputSelectsProps) {
+export function InputSelects({
+  channel,
+  count,
+  widthName,
+  inputName,
+  disabled,
+  isRecorded,
+  onChange,
+}: InputSelectsProps) {
   const { mode, inputSource, inputIndex } = channel;
   const stereo = mode === 'stereo';
   const changeMode = (wanted: AudioChannel['mode']) =>
@@ -27,6 +37,7 @@ export function InputSelects({ channel, count, widthName, inputName, disabled, o
         of={{ mono: 'Mono', stereo: 'Stereo' }}
         value={mode}
         onValue={changeMode}
+        {...(isRecorded && { disabled: true, title: 'It is being recorded: its width stays until “Stop & save”' })}
       />
       <Choice
         aria-label={inputName}

@@ -24,6 +24,7 @@ export function StripInput({ channel }: Props) {
   const mixer = useEngine(mixerEngine);
   const devices = useSelected(({ mixer }) => mixer.inputDevices);
   const guests = useSelected(({ streaming }) => streaming.guests);
+  const isRecorded = useSelected(({ mixer }) => mixer.take.recordedIds.includes(id));
   const { count, first } = useSockets(channel);
   const change = (fields: Partial<ChannelInput>) => void changeChannelInput(shell, mixer, id, fields);
   return (
@@ -47,6 +48,7 @@ export function StripInput({ channel }: Props) {
         count={count}
         widthName={`${name} source mode`}
         inputName={`${name} input patch`}
+        isRecorded={isRecorded}
         onChange={change}
       />
     </>

@@ -1,5 +1,7 @@
 import '@fontsource-variable/inter/wght.css';
 import '@fontsource-variable/inter/wght-italic.css';
+import '@fontsource-variable/literata/wght.css';
+import '@fontsource-variable/literata/wght-italic.css';
 import type { MeasureFace } from './text-layout.ts';
 
 /** Any size will do: unrounded, letters grow evenly. */

@@ -27,11 +27,29 @@ test('a page of many lines shrinks by tenths until its last row fits', () => {
   expect(rows).toHaveLength(8);
 });
 
-test('no last word stands alone under a full row', () => {
-  expect(wordsOf(layOut('song', 'Born of His Spirit and washed in blood'))).toEqual([
-    'Born of His Spirit',
-    'and washed in blood',
-  ]);
+test.each([
+  ['stays whole for a quarter of its size', ['That saved a wretch like me, and keeps me still.']],
+  ['ends a row where singers breathe', ['Praise God, the Father of us all,', 'from whom all good and blessings flow.']],
+  ['leaves no last word alone', ['Mine eyes have seen the glory', 'of the coming of the Lord above']],
+])('a sung line %s', (_, rows) => {
+  expect(wordsOf(layOut('song', rows.join(' ')))).toEqual(rows);
+});
+
+test('for one line that has to break anyway the page keeps its size', () => {
+  const [long, other] = [
+    'What a friend we have in Jesus, all our griefs to bear!',
+    'A privilege to carry all of it to God in prayer!',
+  ];
+  const [first] = layOut('song', `${long}\n${other}`).lines.flatMap(({ rows }) => rows);
+  expect(first?.size).toBeCloseTo(84.1);
+});
+
+test('an address that is too long for one row gets no blank where it breaks', () => {
+  const address = `grace.example/${'winter-shelter/'.repeat(5)}`;
+  for (const lines of [1, 14]) {
+    const words = wordsOf(layOut('song', Array(lines).fill(address).join('\n')));
+    expect(words.join('')).toBe(address.repeat(lines));
+  }
 });
 
 test('a passage stands in the middle of the picture, with its empty lines', () => {

@@ -1,6 +1,6 @@
 import type { SingerRole } from '../../queue/model/singer-role.ts';
 import { pictureHeight, pictureWidth, type SlideLine, type TextFace, type TextSlide } from '../scene/scene.ts';
-import { broken, evenlyBroken, measuredText, type Row, widest } from './line-breaks.ts';
+import { broken, brokenAtPauses, type MeasuredText, measuredText, type Row, widest } from './line-breaks.ts';
 
 /** A row of text on the picture: where the feet of its letters stand, and how large they are. */
 export type PlacedRow = { readonly text: string; readonly baseline: number; readonly size: number };
@@ -29,35 +29,55 @@ const MOST_LINES = { page: 100, passage: 700 };
 const linePitch = 1.2;
 /** Text becomes smaller than this for the number of its lines, but not for the sake of one long word. */
 const smallestForWord = 44;
+/**
+ * Letters may shrink to this share of their size for lines that stay whole. Where one has to break anyway, the others
+ * are worth a tenth, as the verses of a passage are.
+ */
+const leastForWhole = { all: 0.75, some: 0.9 };
+const column = { left: 0.08 * pictureWidth, width: 0.84 * pictureWidth };
 
 export function layOutText(slide: TextSlide, measure: MeasureFace): TextLayout {
   return slide.form === 'page' ? layOutPage(slide, measure) : layOutPassage(slide, measure);
 }
 
-/** A heading and the lines under it, each from a fixed height. The lines shrink by tenths until the last one fits. */
+/** A heading and the lines under it, each from a fixed height. */
 function layOutPage(slide: TextSlide, measure: MeasureFace): TextLayout {
-  const [left, width, height] = [0.14 * pictureWidth, 0.72 * pictureWidth, 0.49 * pictureHeight];
   const lines = slide.lines.filter(({ text }) => text.trim() !== '').slice(0, MOST_LINES.page);
-  const text = measuredText(textsOf(lines), (part) => measure(part, slide.face), width / smallestForWord);
-  const fits = (size: number): boolean => {
-    const rows = broken(text, width / size);
-    return heightOf(rows, size) <= height && widest(rows.flat()) * size <= width;
+  const text = measuredText(textsOf(lines), (part) => measure(part, slide.face), column.width / smallestForWord);
+  const size = sizeOfPage(text, slide.size);
+  const headingSize = Math.min(0.025 * pictureWidth, column.width / measure(slide.heading, slide.headingFace));
+  return {
+    ...column,
+    heading: slide.heading ? [{ text: slide.heading, baseline: 0.34 * pictureHeight, size: headingSize }] : [],
+    lines: withSingers(lines, placed(brokenAtPauses(text, column.width / size), size, 0.43 * pictureHeight)),
   };
-  let size = slide.size;
+}
+
+/** The letters shrink by tenths until the last row fits, and then as far as lines stay whole for it. */
+function sizeOfPage(text: MeasuredText, wanted: number): number {
+  const fits = (size: number): boolean => {
+    const rows = broken(text, column.width / size);
+    return heightOf(rows, size) <= 0.49 * pictureHeight && widest(rows.flat()) * size <= column.width;
+  };
+  let size = wanted;
   for (let tried = 1; tried < MOST_SIZES && !fits(size); tried += 1) size *= 0.9;
 
-  const headingSize = Math.min(0.025 * pictureWidth, width / measure(slide.heading, slide.headingFace));
-  return {
-    left,
-    width,
-    heading: slide.heading ? [{ text: slide.heading, baseline: 0.34 * pictureHeight, size: headingSize }] : [],
-    lines: withSingers(lines, placed(evenlyBroken(text, width / size), size, 0.43 * pictureHeight)),
-  };
+  const sizes = sizesOfWholeLines(text);
+  const least = size * (Math.min(...sizes) >= size * leastForWhole.all ? leastForWhole.all : leastForWhole.some);
+  // Larger, as a rule, where broken lines had taken the page's height.
+  const whole = Math.min(wanted, ...sizes.filter((one) => one >= least));
+  return fits(whole) ? whole : size;
+}
+
+/** For each line the letters with which it is as wide as the column. */
+function sizesOfWholeLines(text: MeasuredText): readonly number[] {
+  return broken(text, Number.POSITIVE_INFINITY).map((rows) => column.width / (widest(rows) + 0.001));
 }
 
 /** A heading and its text as one block in the middle of the picture, as large as it fits. */
 function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
-  const [left, width, height] = [0.08 * pictureWidth, 0.84 * pictureWidth, 0.76 * pictureHeight];
+  const { width } = column;
+  const height = 0.76 * pictureHeight;
   const longest = width / smallestForWord;
   const heading = measuredText([slide.heading], (part) => measure(part, slide.headingFace), longest);
   const lines = slide.lines.slice(0, MOST_LINES.passage);
@@ -70,17 +90,18 @@ function layOutPassage(slide: TextSlide, measure: MeasureFace): TextLayout {
     const textTop = (slide.heading ? heightOf(headingRows, headingSize) : 0) + 0.22 * size;
     return { headingSize, headingRows, rows, textTop, height: textTop + heightOf(rows, size) };
   };
-  const size = largest(slide.size, (candidate) => {
+  const fitting = largest(slide.size, (candidate) => {
     const { headingSize, headingRows, rows, height: needed } = block(candidate, broken);
     const needs = Math.max(widest(headingRows.flat()) * headingSize, widest(rows.flat()) * candidate);
     return needed <= height && needs <= width;
   });
 
-  const { headingSize, headingRows, rows, textTop, height: used } = block(size, evenlyBroken);
+  const whole = Math.min(fitting, ...sizesOfWholeLines(text));
+  const size = whole >= fitting * leastForWhole.some ? whole : fitting;
+  const { headingSize, headingRows, rows, textTop, height: used } = block(size, brokenAtPauses);
   const top = (pictureHeight - used) / 2;
   return {
-    left,
-    width,
+    ...column,
     heading: placed(headingRows, headingSize, top + firstBaseline(headingSize)).flat(),
     lines: withSingers(lines, placed(rows, size, top + textTop + firstBaseline(size))),
   };

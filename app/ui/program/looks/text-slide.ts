@@ -14,16 +14,11 @@ const ASIDE = 4000;
 export function paintTextSlide(brush: Brush, slide: TextSlide): void {
   const layout = layOutText(slide, measureFace);
   brush.textAlign = slide.align;
-  // Only the shadows: a close one that gives the letters an edge, and a wide one that darkens what is behind them.
+  // Only the shadow: that of a row would lie on the row above it.
   brush.save();
   brush.translate(-ASIDE, 0);
-  for (const [down, radius, strength] of [
-    [4, 24, 0.55],
-    [2, 4, 0.45],
-  ] as const) {
-    throwShadow(brush, `rgb(0 0 0 / ${strength})`, radius, ASIDE, down);
-    paintWords(brush, slide, layout);
-  }
+  throwShadow(brush, 'rgb(0 0 0 / 0.8)', 20, ASIDE, 3);
+  paintWords(brush, slide, layout);
   brush.restore();
   paintWords(brush, slide, layout);
 }

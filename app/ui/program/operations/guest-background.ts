@@ -46,5 +46,5 @@ export const settleGuestBackgrounds: Operation = (before, moment) => {
     if (!content?.programBackground) return channel;
     return { ...channel, content: { ...content, programBackground: settled(content.programBackground) } };
   });
-  return { state: { ...state, outputs: { ...state.outputs, channels } }, say };
+  return { state: { ...state, outputs: { ...state.outputs, channels } }, say, lasting: true };
 };

@@ -19,7 +19,7 @@ const copiesOf =
 
 function everywhere(state: State, change: LayerChange, live: boolean): Outcome {
   const prepared = withPreparedLayers(state, change);
-  return { state: live ? withLayersOnAir(prepared, change) : prepared };
+  return live ? { state: withLayersOnAir(prepared, change), lasting: true } : { state: prepared };
 }
 
 type Update<T> = Operation<[id: string, change: (value: T) => T, live?: boolean]>;
@@ -62,5 +62,5 @@ export const applyTimerActionEverywhere: ClockOperation<[place?: LayerPlace]> = 
 ) => {
   const patch: Patch = (one) => ({ timer: applyTimerAction(layerTimer(one), action, moment.now) });
   const edited = updateLayerIn(state, moment, place, layer.id, patch(layer)).state ?? state;
-  return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)) };
+  return { state: withLayersOnAir(edited, copiesOf(layer.id, 'any', patch)), lasting: true };
 };

@@ -1,13 +1,13 @@
 import type { CueType } from '../../queue/model/cue.ts';
 import type { TextFont, TextFormat } from '../model/text-format.ts';
 
-/** The shipped face stands in wherever a computer lacks the wanted one, so that no choice ends in a face of chance. */
+/** Shipped faces stand in wherever a computer lacks the wanted one, so that no choice ends in a face of chance. */
 const fontStacks: Readonly<Record<TextFont, string>> = {
   Condensed: '"Arial Narrow", "Inter Variable", sans-serif',
   Display: 'Georgia, "Inter Variable", serif',
   Inter: '"Inter Variable", Arial, sans-serif',
   Mono: 'ui-monospace, "DejaVu Sans Mono", Consolas, monospace',
-  Serif: 'Georgia, "Times New Roman", serif',
+  Serif: 'Georgia, "Literata Variable", "Times New Roman", serif',
 };
 
 export function fontStack(font: TextFont): string {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { songPackCatalog } from '../../library/model/song-pack-catalog.ts';
 import { starterLibraryItems } from '../../library/model/starter.ts';
 import { songHeading } from '../../queue/model/song-heading.ts';
+import { starterQueueCues } from '../../queue/model/starter.ts';
 import { defaultProgramState } from '../model/program-state.ts';
 import { sceneOf } from './scene.ts';
 
@@ -16,6 +17,16 @@ test.each([
 ])('above a song with the reference “%s” the audience reads “%s”', (reference, heading) => {
   const cue = { ...defaultProgramState.cue, type: 'song', title: 'Doxology', reference } as const;
   expect(sceneOf({ ...defaultProgramState, cue }).at(-1)).toMatchObject({ heading });
+});
+
+test('over a new church’s first announcements no note for the operator is read out', () => {
+  const headings = starterQueueCues.map((cue) => sceneOf({ ...defaultProgramState, cue }).at(-1));
+  expect(headings).toMatchObject([
+    { heading: 'Verse 2' },
+    { heading: 'Psalm 23:1-3' },
+    { heading: '' },
+    { heading: '' },
+  ]);
 });
 
 test('no note of the library’s own songs stands over their words', () => {

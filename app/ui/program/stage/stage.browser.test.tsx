@@ -39,9 +39,11 @@ function rowsIn(place: HTMLElement): readonly { readonly text: string | null; re
 }
 
 test('a small monitor breaks the lines where the projector does, and has them in the same places', async () => {
-  const projector = rowsIn(await show(song, 1920));
-  const monitor = rowsIn(await show(song, 300));
-  expect(projector.length).toBeGreaterThan(4);
+  const content = 'What a friend we have in Jesus, all our sins and griefs to bear!\nPraise Him!';
+  const longLine = { ...song, cue: { ...song.cue, content } };
+  const projector = rowsIn(await show(longLine, 1920));
+  const monitor = rowsIn(await show(longLine, 300));
+  expect(projector).toHaveLength(4);
   expect(monitor.map(({ text }) => text)).toEqual(projector.map(({ text }) => text));
   for (const [index, { place }] of projector.entries()) {
     for (const [edge, at] of place.entries()) expect(monitor[index]?.place[edge]).toBeCloseTo(at, 2);

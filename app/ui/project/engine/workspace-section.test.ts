@@ -194,6 +194,15 @@ test.each([
   expect(sound.stopMixer).toHaveBeenCalledTimes(stops);
 });
 
+test('a snapshot that lacks a recorded strip, and has another wider, leaves the take whole', async () => {
+  const recorded = [defaultAudioChannel(0), defaultAudioChannel(1)];
+  const take = { recording: true, recordedIds: recorded.map(({ id }) => id), playbackIds: [] };
+  const { shell, section } = open((state) => ({ ...state, mixer: { ...state.mixer, channels: recorded, take } }));
+  const wider = defaultAudioChannel(0, { mode: 'stereo', fader: 0.3 });
+  await section.restore(withAudio({ channels: [wider] })(section.capture()));
+  expect(shell.state.mixer.channels).toEqual([{ ...wider, mode: 'mono' }, recorded[1]]);
+});
+
 test('a recall leaves the operator where he is', async () => {
   const { shell, section } = open();
   const { core, ...rest } = section.capture();

@@ -3,7 +3,7 @@ import type { Mixer } from '../../mixer/engine/mixer.ts';
 import { type AudioChannel, keepingUnavailable, withoutSolos } from '../../mixer/model/channel.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
-import { seatGuests } from '../../mixer/operations/guests.ts';
+import { keepGuestsSeated } from '../../mixer/operations/guests.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentProjectData, currentSettings, dataRenewal, unreadableNames } from '../../shell/project-data.ts';
@@ -119,7 +119,7 @@ async function restoreChannels(
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
   const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
   shell.run(changeMixer, { channels });
-  shell.run(seatGuests, shell.state.streaming.guests);
+  shell.run(keepGuestsSeated, previous);
   mixer.reconcileMixerGraph();
   return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
 }

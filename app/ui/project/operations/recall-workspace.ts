@@ -1,5 +1,5 @@
 import { buildChannelList, withPresentSolos } from '../../mixer/model/channel.ts';
-import { isAudioScene } from '../../mixer/model/mixer-state.ts';
+import { isAudioScene, keepingRecorded } from '../../mixer/model/mixer-state.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
@@ -23,9 +23,9 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
       workspace: { ...applied.workspace, panelLayout },
       mixer: {
         ...applied.mixer,
-        channels: withPresentSolos(
-          buildChannelList(audio.channels.length, audio.channels, moment.newId),
-          state.mixer.channels,
+        channels: keepingRecorded(
+          state.mixer,
+          withPresentSolos(buildChannelList(audio.channels.length, audio.channels, moment.newId), state.mixer.channels),
         ),
         master: audio.master,
         scenes: audio.scenes.filter(isAudioScene),

@@ -23,6 +23,11 @@ const emptyCue: Cue = {
 /** Whether it stands for a playlist without cues. */
 export const isNoCue = ({ id }: Cue): boolean => id === emptyCue.id;
 
+/** What decides which cue is in Preview, for those who undo a change of the playlists. */
+export const placesInPlaylists = {
+  queue: ['activePlaylistId', 'selectedCueId', 'selectedSongLineOffset'],
+} as const;
+
 export function activePlaylist(queue: QueueState): Playlist | undefined {
   return queue.playlists.find((playlist) => playlist.id === queue.activePlaylistId) ?? queue.playlists[0];
 }

@@ -17,7 +17,11 @@ const LIBRARY_NOTE = new RegExp(
   ].join('|')})$`,
 );
 
-/** What stands over a song's words, on Program and in the stream. */
+/** They say where a cue's words belong: the starter's announcements and loops have them, as old productions do. */
+const LAYOUT_NOTES: readonly string[] = ['Lower Third', 'Motion 16:9'];
+
+/** What stands over the words of a song, an announcement or a loop, on Program and in the stream. */
 export function songHeading({ reference, title }: Pick<Cue, 'reference' | 'title'>): string {
+  if (LAYOUT_NOTES.includes(reference)) return '';
   return reference === '' || LIBRARY_NOTE.test(reference) ? title : reference;
 }

@@ -95,7 +95,7 @@ export class RecorderPanel {
       const { name, tap, loopTake, loopStart, loopEnd, tempo } = this.form.get();
       const { armed } = this;
       const { context, tracks, unheard } = await prepareTrackRecording(this.#shell, this.#mixer, armed, tap);
-      // Of a loop take, the ruler counts from its own first bar: the next one records the same bars of the song.
+      // Beats of the form count from the open take's own first one: the next take records the bars that the ruler shows.
       const first = recorder.playback.take?.loopCapture?.start ?? 0;
       const range = loopTake ? { tempo, start: first + loopStart, end: first + loopEnd } : undefined;
       const song = range && this.song.get();

@@ -1,9 +1,11 @@
+import { sameContent } from '../../../shared/keep.ts';
 import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { widthOf } from '../../mixer/model/channel.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import type { Area } from '../../shell/area.ts';
+import { troubles } from '../../shell/engine/troubles.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { TakeRecorder } from './take-recorder.ts';
 
@@ -29,8 +31,9 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
 
   function tellMixer(): void {
     const { take } = shell.state.mixer;
-    const recording = recorder.status.state !== 'idle';
-    if (recording !== take.recording) shell.run(changeMixer, { take: { ...take, recording } });
+    const recordedIds = recorder.tracks.map(({ id }) => id);
+    const now = { ...take, recording: recorder.status.state !== 'idle', recordedIds };
+    if (!sameContent(now, take)) shell.run(changeMixer, { take: now });
   }
 
   const endings = [
@@ -46,17 +49,29 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
   };
 };
 
-/** The operator may be in Live, with the panel closed: what ends by itself is said on the activity line. */
+/**
+ * The operator may be in Live, with the panel closed: the activity line tells of each new state. That a take has ended by
+ * itself stands at the foot until somebody records again.
+ */
 export const tellOfEndings: NonNullable<Area['start']> = (shell, _, engines) => {
   const recorder = engines.get(takeRecorder);
-  const said = { recording: '', playback: '', state: '' };
+  const { tell } = engines.get(troubles);
+  const place = { workspace: 'audio', open: () => void shell.run(changeMixer, { songPanelOpen: true }) } as const;
+  const said = { recording: '', playback: '', state: recorder.status.state };
   void recorder.saveOrphan().then((found) => found && !recorder.failure && shell.say(recorder.status.message));
   return recorder.subscribe(() => {
-    const [recording, playback, { state }] = [recorder.failure, recorder.playback.failure, recorder.status];
-    if (recording && recording !== said.recording) shell.say(`Multitrack recording stopped: ${recording}`);
+    const [recording, playback, { state, message }] = [recorder.failure, recorder.playback.failure, recorder.status];
+    if (recording !== said.recording) {
+      const sentence = `Multitrack recording stopped: ${recording}`;
+      tell('take', recording ? [{ sentence, tone: 'error', place }] : []);
+      if (recording) shell.say(sentence);
+    }
     if (playback && playback !== said.playback) shell.say(playback);
-    if (state === 'paused' && state !== said.state) shell.say('Multitrack recording is paused');
-    if (state === 'recording' && said.state === 'paused') shell.say('Multitrack recording goes on');
+    if (state !== said.state) {
+      if (state === 'paused') shell.say('Multitrack recording is paused');
+      if (state === 'recording') shell.say(`Multitrack recording ${said.state === 'paused' ? 'goes on' : 'has begun'}`);
+      if (state === 'idle' && !recording) shell.say(message);
+    }
     Object.assign(said, { recording, playback, state });
   });
 };

@@ -124,6 +124,8 @@ export class TakeRecorder {
     this.timeline = new TakeWaveform(name, sampleRate, tracks);
     this.tracks = sources;
     this.#stopping = undefined;
+    // The mixer keeps these tracks from now on.
+    this.notify();
     const listen = async (): Promise<Capture> => {
       refuseUnless(isNewest(), CANCELED);
       const capture = this.#listen(context, sources);

@@ -18,9 +18,9 @@ export function timelineScale(reach: number, zoom: number): TimelineScale {
   return { width: seconds * pixelsPerSecond, pixelsPerSecond, step: Math.ceil(seconds / 500 / unit) * unit };
 }
 
-/** The bar, and the time: `31 · 1:00`. */
-export const rulerLabel = (seconds: number, tempo: number): string =>
-  `${Math.floor((seconds * tempo) / 240) + 1} · ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+/** The bar of the song, in which the take began on that beat, and the time of the take: `31 · 1:00`. */
+export const rulerLabel = (seconds: number, tempo: number, firstBeat: number): string =>
+  `${Math.floor((seconds * tempo) / 240 + firstBeat / 4) + 1} · ${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 
 /** One outline for the pixels `seen` of a pass, whose first is at 0. Silence is a hairline. */
 export function waveformPath(

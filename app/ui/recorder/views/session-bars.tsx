@@ -60,9 +60,9 @@ export function SessionBar({ session: { panel, recorder, form, recording, busy }
   );
 }
 
-const barOf = (beat: number): number => Number((beat / 4 + 1).toFixed(2));
-
-export function SessionTools({ session: { panel, playback, form, recording, busy }, channels }: Props) {
+export function SessionTools({ session, channels }: Props) {
+  const { panel, playback, form, recording, busy, selection, loopCapture } = session;
+  const barOf = (beat: number): number => Number((((loopCapture?.start ?? 0) + beat) / 4 + 1).toFixed(2));
   const isRunning = recording || playback.state !== 'stopped';
   const armAll = () => panel.form.change({ selected: channels.slice(0, MOST_TAKE_TRACKS).map(({ id }) => id) });
   return (
@@ -125,7 +125,7 @@ export function SessionTools({ session: { panel, playback, form, recording, busy
           onValue={(tempo) => isTakeTempo(tempo) && panel.form.change({ tempo })}
         />
         <span className={css.word}>
-          Drag ruler to select bars · {barOf(form.loopStart)}–{barOf(form.loopEnd)}
+          Drag ruler to select bars · {barOf(selection.start)}–{barOf(selection.end)}
         </span>
       </Row>
     </>

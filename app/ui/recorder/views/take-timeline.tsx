@@ -154,25 +154,17 @@ type RulerProps = {
   readonly playhead: number;
 };
 
-function loopBeats({ playback, form, recording, loopCapture, tempo }: Session): TimeRange {
-  if (recording && loopCapture) return { start: 0, end: loopCapture.end - loopCapture.start };
-  const { start, end } = playback.range;
-  const beats = (seconds: number) => Number(((seconds * tempo) / 60).toFixed(6));
-  if (!recording && form.loop && beats(end) > beats(start)) return { start: beats(start), end: beats(end) };
-  return { start: form.loopStart, end: form.loopEnd };
-}
-
 function TakeRuler({ session, scale: { width, pixelsPerSecond, step }, seen, playhead }: RulerProps) {
   const { panel, playback, form, recording, busy, loopCapture, takeLength, tempo } = session;
   const pitch = step * pixelsPerSecond;
   const first = Math.floor(seen.start / pitch);
   const count = Math.ceil(Math.min(seen.end, width) / pitch) - first;
-  const { start, end } = loopBeats(session);
+  const { start, end } = session.selection;
   return (
     <div className={css.scale} title="Drag to select loop bars; click to seek">
       {Array.from({ length: Math.max(0, count) }, (_, at) => first + at).map((mark) => (
         <TimeMark key={mark} at={mark * pitch}>
-          {mark % Math.ceil(WIDEST_LABEL / pitch) === 0 && rulerLabel(mark * step, tempo)}
+          {mark % Math.ceil(WIDEST_LABEL / pitch) === 0 && rulerLabel(mark * step, tempo, loopCapture?.start ?? 0)}
         </TimeMark>
       ))}
       <LoopRangeRuler

@@ -1,10 +1,12 @@
-import { keep } from '../../../shared/keep.ts';
+import { keep, sameContent } from '../../../shared/keep.ts';
+import { Refusal } from '../../../shared/refusal.ts';
+import type { State } from '../../state.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
 import type { Shell } from '../shell.ts';
-import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord } from '../undo-record.ts';
+import { restoreUndoRecord, type UndoRecord, type UndoRow, undoRecord, withUndoRecord } from '../undo-record.ts';
 import { sentenceOf } from './sentence-of.ts';
 
 /** A record that a workspace edits, wherever it is held. */
@@ -18,6 +20,17 @@ export type Undoable<T> = {
   locked?(): boolean;
   /** What the change that was just heard of was called, if anybody said it. */
   called?(): string | undefined;
+  /** Where somebody stands in the record, and how to go back there. */
+  readonly place?: { read(): UndoRecord; restore(place: UndoRecord): void };
+};
+
+/** How a state of the history came about. */
+type Change = {
+  readonly called: string | undefined;
+  readonly gesture: number | undefined;
+  /** Where somebody stood before it and after it. */
+  readonly from: UndoRecord | undefined;
+  readonly to: UndoRecord | undefined;
 };
 
 export type TrackedUndo<T> = {
@@ -32,6 +45,7 @@ export type TrackedUndo<T> = {
 /** Undo and redo of every workspace, each for itself. They last as long as the account is signed in. */
 export class WorkspaceUndo implements Engine {
   readonly #shell: Shell;
+  readonly #stopWatching: () => void;
   readonly #ofAreas = new Map<
     WorkspaceId,
     TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'> & { complete(): Promise<void> | undefined }
@@ -50,6 +64,7 @@ export class WorkspaceUndo implements Engine {
       const complete = () => row.complete?.(engines);
       this.#ofAreas.set(row.workspace, { ...this.#trackRow(row, engines), complete });
     }
+    this.#stopWatching = shell.watchLasting((redo) => this.#lasts(redo));
   }
 
   /** The pull that lasts, for histories that are kept elsewhere. */
@@ -67,17 +82,9 @@ export class WorkspaceUndo implements Engine {
     };
   }
 
-  /** Runs what the program has found out by itself, also on the earlier states: it is no step, and none takes it back. */
+  /** Runs what the program has found out by itself: it is no step, and none takes it back. */
   amend(finding: Operation): void {
-    this.#shell.run((state, moment) => {
-      for (const { fields, amend } of this.#ofAreas.values()) {
-        amend((record) => {
-          const then = restoreUndoRecord(state, moment, record).state ?? state;
-          return keep(record, undoRecord(finding(then, moment).state ?? then, fields));
-        });
-      }
-      return finding(state, moment);
-    });
+    this.#shell.run((state, moment) => ({ ...finding(state, moment), lasting: true }));
   }
 
   /** Of the workspace in front. Behind the administrator's panels nothing changes unseen. */
@@ -100,18 +107,24 @@ export class WorkspaceUndo implements Engine {
     const shell = this.#shell;
     let history: UndoHistory<T> | undefined;
     let restoring = false;
-    /** How each state of the history came about. */
-    const changes = new WeakMap<T, string | undefined>();
+    const changes = new WeakMap<T, Change | undefined>();
+    let place = subject.place?.read();
 
     const notice = (): void => {
       const value = subject.read();
-      const change = subject.called?.();
+      const called = subject.called?.();
+      const from = place;
+      place = subject.place?.read();
       if (value === null) history = undefined;
       else if (!history) history = new UndoHistory(value);
       else if (!restoring) {
         const { present } = history;
         history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
-        if (history.present !== present) changes.set(history.present, change);
+        if (history.present === present) return;
+        const gesture = this.#gesture;
+        const earlier = changes.get(present);
+        const goesOn = gesture !== undefined && earlier?.gesture === gesture;
+        changes.set(history.present, { called, gesture, from: goesOn ? earlier.from : from, to: place });
       }
     };
     const undo = async (redo = false): Promise<void> => {
@@ -121,16 +134,19 @@ export class WorkspaceUndo implements Engine {
       const wanted = history?.step(current, redo);
       if (wanted === undefined) return;
       const change = redo ? changes.get(wanted) : undone;
+      const [from, to] = redo ? [change?.from, change?.to] : [change?.to, change?.from];
+      const hasStayed = sameContent(subject.place?.read(), from);
       restoring = true;
       try {
         // Waiting for a restore that is done already would hide the next change of the same tick.
         const pending = subject.restore(wanted);
         if (pending) await pending;
+        if (to && hasStayed) subject.place?.restore(to);
         // What the record's owner made of the value is no change of the operator's: redo stays possible.
         const present = subject.read() ?? wanted;
         changes.set(present, changes.get(wanted));
         history?.rebase(present);
-        if (change) shell.say(`${redo ? 'Redone' : 'Undone'}: ${change}`);
+        if (change?.called) shell.say(`${redo ? 'Redone' : 'Undone'}: ${change.called}`);
       } catch (problem) {
         history?.step(wanted, !redo);
         shell.say(sentenceOf(problem, redo ? 'Redo failed' : 'Undo failed'));
@@ -153,10 +169,26 @@ export class WorkspaceUndo implements Engine {
   }
 
   close(): void {
+    this.#stopWatching();
     for (const { end } of this.#ofAreas.values()) end();
   }
 
-  #trackRow({ workspace, fields, locked, stepped }: UndoRow, engines: Engines) {
+  /** What lasts is done to the earlier states too, as far as they have what it is about. */
+  #lasts(redo: (earlier: State) => State): void {
+    const { state } = this.#shell;
+    for (const { fields, amend } of this.#ofAreas.values()) {
+      amend((record) => {
+        try {
+          return keep(record, undoRecord(redo(withUndoRecord(state, record)), fields));
+        } catch (problem) {
+          if (problem instanceof Refusal) return record;
+          throw problem;
+        }
+      });
+    }
+  }
+
+  #trackRow({ workspace, fields, places, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
@@ -174,6 +206,10 @@ export class WorkspaceUndo implements Engine {
         stepped?.(before, engines);
       },
       locked: () => locked?.(shell.state, engines) ?? false,
+      place: places && {
+        read: () => undoRecord(shell.state, places),
+        restore: (place) => void shell.run(restoreUndoRecord, place),
+      },
     });
     return { ...tracked, fields };
   }

@@ -4,11 +4,11 @@ import type { SongAudioStore } from './song-audio-store.ts';
 /** Seconds at both ends of a clip, so that a cut doesn't click. */
 const FADE = 0.004;
 
-/** Plays the audio clips. It holds only the sounds that are about to be needed: a song may have gigabytes. */
+/** Plays the audio clips, and the metronome. It holds only the sounds that are about to be needed: a song may have gigabytes. */
 export class ClipPlayer {
   readonly #assets: Pick<SongAudioStore, 'buffer'>;
   readonly #held = new Map<string, { readonly loading: Promise<void>; buffer?: AudioBuffer }>();
-  readonly #sounding = new Set<AudioBufferSourceNode>();
+  readonly #sounding = new Set<AudioScheduledSourceNode>();
 
   constructor(assets: Pick<SongAudioStore, 'buffer'>) {
     this.#assets = assets;
@@ -39,16 +39,31 @@ export class ClipPlayer {
       .linearRampToValueAtTime(0, start + duration);
     source.connect(stage).connect(destination);
     source.start(start, offset + late, duration);
-    this.#sounding.add(source);
-    source.addEventListener('ended', () => {
-      stage.disconnect();
-      this.#sounding.delete(source);
-    });
+    this.#follow(source, stage);
+  }
+
+  click(destination: AudioNode, when: number, isDownbeat: boolean): void {
+    const { context } = destination;
+    const tone = new OscillatorNode(context, { frequency: isDownbeat ? 1600 : 1100 });
+    const stage = new GainNode(context, { gain: 0 });
+    stage.gain.setValueAtTime(0.06, when).exponentialRampToValueAtTime(0.0001, when + 0.025);
+    tone.connect(stage).connect(destination);
+    tone.start(when);
+    tone.stop(when + 0.03);
+    this.#follow(tone, stage);
   }
 
   silence(): void {
     for (const source of this.#sounding) source.stop();
     this.#sounding.clear();
+  }
+
+  #follow(source: AudioScheduledSourceNode, stage: GainNode): void {
+    this.#sounding.add(source);
+    source.addEventListener('ended', () => {
+      stage.disconnect();
+      this.#sounding.delete(source);
+    });
   }
 
   #load(id: string) {
@@ -66,15 +81,4 @@ export class ClipPlayer {
     this.#held.set(id, entry);
     return entry;
   }
-}
-
-export function playClick(destination: AudioNode, when: number, isDownbeat: boolean): void {
-  const { context } = destination;
-  const tone = new OscillatorNode(context, { frequency: isDownbeat ? 1600 : 1100 });
-  const stage = new GainNode(context, { gain: 0 });
-  stage.gain.setValueAtTime(0.06, when).exponentialRampToValueAtTime(0.0001, when + 0.025);
-  tone.connect(stage).connect(destination);
-  tone.addEventListener('ended', () => stage.disconnect());
-  tone.start(when);
-  tone.stop(when + 0.03);
 }

@@ -2,16 +2,16 @@ import { refuseUnless } from '../../../shared/refusal.ts';
 import { type StarterSound, starterSoundPath } from '../../../shared/starter-pack.ts';
 import type { Vst3Rack } from '../../effects/engine/vst3-rack.ts';
 import { vst3Rack } from '../../mixer/engine/vst3-inserts.ts';
-import { channelOf, effectsOf } from '../../mixer/model/mixer-state.ts';
+import { channelOf, effectsOf, type MixerState } from '../../mixer/model/mixer-state.ts';
 import { captureStripPreset } from '../../mixer/model/strip-preset.ts';
 import { download } from '../../shell/engine/download.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { LONGEST_NAME, SHORTEST_BEATS } from '../model/arrangement.ts';
+import { LONGEST_NAME, SHORTEST_BEATS, type SongArrangement } from '../model/arrangement.ts';
 import { onChannels, packageFileName, type SongStrip } from '../model/song-package.ts';
-import { seatSong } from '../operations/song-channels.ts';
+import { seatSong, stepStrips } from '../operations/song-channels.ts';
 import { type SongEngine, songEngine } from './song-engine.ts';
 import { type SongTracks, songTracks } from './song-tracks.ts';
 import { type StudioView, studioView } from './studio-view.ts';
@@ -28,12 +28,29 @@ type World = {
   readonly plugins: Vst3Rack;
 };
 
+/** The song whose place a package took, and the desk before and after. */
+type Opening = {
+  readonly replaced: SongArrangement;
+  readonly before: MixerState;
+  readonly after: MixerState;
+  isUndone: boolean;
+};
+
 /** Audio files into the song, and the whole song into a package and back. */
 export class SongFiles implements Engine {
   readonly #world: World;
+  readonly #openings: Opening[] = [];
+  readonly #stopFollowing: () => void;
 
   constructor(world: World) {
     this.#world = world;
+    const { engine } = world;
+    let { song } = engine;
+    this.#stopFollowing = engine.subscribe(() => {
+      if (engine.song === song) return;
+      song = engine.song;
+      this.#followHistory();
+    });
   }
 
   /** Each on a new track, at the cursor. */
@@ -74,13 +91,31 @@ export class SongFiles implements Engine {
     const { song, strips } = await engine.assets.readPackage(file);
     refuseUnless(!engine.recording && !shell.state.mixer.take.recording, 'Stop recording before replacing the song');
     const channelIds = new Map<string, string>();
-    shell.run(seatSong, song, strips, (track, channel) => void channelIds.set(track, channel));
+    const [replaced, before] = [engine.song, shell.state.mixer];
+    const known = [replaced, ...engine.history.others.toReversed()];
+    shell.run(seatSong, song, strips, known, (track, channel) => void channelIds.set(track, channel));
+    const opening = { replaced, before, after: shell.state.mixer, isUndone: false };
     engine.restore(onChannels(song, channelIds));
+    this.#openings.push(opening);
     view.change({ track: Object.keys(engine.song.tracks)[0], clip: undefined });
     engine.tell(`${file.name} opened`);
   }
 
-  close(): void {}
+  close(): void {
+    this.#stopFollowing();
+  }
+
+  /** Undo has brought back the song before a package, or Redo the package's: its strips go and come with it. */
+  #followHistory(): void {
+    const { shell, engine } = this.#world;
+    for (const opening of this.#openings) {
+      const { replaced, before, after, isUndone } = opening;
+      if (!isUndone && engine.song === replaced) shell.run(stepStrips, after, before);
+      else if (isUndone && engine.history.songBefore === replaced) shell.run(stepStrips, before, after);
+      else continue;
+      opening.isUndone = !isUndone;
+    }
+  }
 
   #captureStrips(ids: readonly string[]): readonly SongStrip[] {
     const { mixer } = this.#world.shell.state;

@@ -46,6 +46,11 @@ export class SongHistory {
     return this.#past.length === 0 && this.#future.length === 0;
   }
 
+  /** What Undo would bring now, where it is another song and no step of this one. */
+  get songBefore(): SongArrangement | undefined {
+    return this.#past.length === 0 ? this.#others[this.#earlier - 1] : undefined;
+  }
+
   edit(change: SongEdit): void {
     const before = this.#song;
     this.amend(change);

@@ -53,8 +53,16 @@ test.each<[string, (synth: StudioSynth, into: AudioNode) => void]>([
   [
     'the first of 65 voices',
     (synth, into) => {
-      synth.note('organ', 60, 1, 0.1, 9, into);
-      for (let voice = 0; voice < 64; voice += 1) synth.note('organ', 60, 1, 5, 1, into);
+      synth.note('organ', 60, 1, 0.05, 9, into);
+      const elsewhere = new GainNode(into.context);
+      for (let voice = 0; voice < 64; voice += 1) synth.note('organ', 60, 1, 0.1, 1, elsewhere);
+    },
+  ],
+  [
+    'the first of 65 voices after a stop, though the last was still to begin',
+    (synth, into) => {
+      for (let voice = 0; voice < 65; voice += 1) synth.note('organ', 60, 1, voice / 64, 9, into);
+      synth.panic();
     },
   ],
 ])('%s is silent', async (_, play) => {

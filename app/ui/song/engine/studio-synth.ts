@@ -19,6 +19,8 @@ export class StudioSynth {
   /** By preset and pitch, the oldest first; so are the voices. */
   readonly #strings = new Map<string, AudioBuffer>();
   readonly #voices = new Set<VoiceHandle>();
+  /** Those that end as soon as a newer one begins. */
+  readonly #givingWay = new Set<VoiceHandle>();
 
   constructor(context: BaseAudioContext) {
     this.#context = context;
@@ -47,22 +49,27 @@ export class StudioSynth {
     if (preset.engine === 'drums' && !drum) return silentVoice;
     const sample = preset.engine === 'guitar' ? this.#string(preset, pitch) : drum;
 
+    const start = Math.max(this.#context.currentTime, when);
     const [oldest] = this.#voices;
     if (oldest && this.#voices.size >= MOST_VOICES) {
       this.#voices.delete(oldest);
-      oldest.stop();
+      this.#givingWay.add(oldest);
+      oldest.stop(start);
     }
-    const start = Math.max(this.#context.currentTime, when);
     const end = start + (drum?.duration ?? Math.max(SHORTEST_SECONDS, duration));
     const order = { preset, voice, pitch, level: clamp(velocity, 0, 1), start, end, sample };
-    const made: VoiceHandle = new SynthVoice(destination, order, () => this.#voices.delete(made));
+    const made: VoiceHandle = new SynthVoice(destination, order, () => {
+      this.#voices.delete(made);
+      this.#givingWay.delete(made);
+    });
     this.#voices.add(made);
     // A pad is let go within milliseconds, and its drum rings on. Only a panic cuts it off.
     return drum && when <= this.#context.currentTime ? { stop: () => {} } : made;
   }
 
   panic(): void {
-    for (const voice of this.#voices) voice.stop();
+    for (const voice of [...this.#givingWay, ...this.#voices]) voice.stop();
+    this.#givingWay.clear();
     this.#voices.clear();
   }
 

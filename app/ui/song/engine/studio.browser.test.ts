@@ -21,7 +21,7 @@ import { defaultSongTrack } from '../model/arrangement.ts';
 import { addClip, patchSong, patchSongTrack } from '../model/song-edits.ts';
 import { steadyWav, withDrums } from '../testing/songs.ts';
 import { songSection } from './song-section.ts';
-import { studio as studioOf } from './studio.ts';
+import { type Studio, studio as studioOf } from './studio.ts';
 
 const KEY = 'corvellan-song-v1:ruth%40church.test';
 
@@ -309,29 +309,61 @@ async function savedPackage(): Promise<string> {
     shell.run(updateAudioChannel, id, { name, gain: 1.5 });
     engine.edit(patchSongTrack(id, defaultSongTrack('audio')));
   }
-  const written = vi.spyOn(engine.assets, 'writePackage');
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementationOnce(() => {});
-  await studio.files.saveSongPackage();
-  const text = await new Response(await written.mock.results[0]?.value).text();
+  const text = await packageOf(studio);
   close();
   return text;
 }
 
-test("a song from elsewhere brings its audio and its strips, and touches neither the pastor's strip nor a microphone", async () => {
+async function packageOf({ engine, files }: Studio): Promise<string> {
+  const written = vi.spyOn(engine.assets, 'writePackage');
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementationOnce(() => {});
+  await files.saveSongPackage();
+  return new Response(await written.mock.results[0]?.value).text();
+}
+
+test('a song from elsewhere brings its audio and strips of its own, which it finds again the next time', async () => {
   const text = await savedPackage();
   const { studio, engine, shell } = await open();
-  shell.run(updateAudioChannel, 'audio-channel-1', { name: 'Pastor' });
+  const { channels } = shell.state.mixer;
   await studio.files.openSongPackage(new File([text], 'song'));
   const { mixer } = shell.state;
-  expect(channelOf(mixer, 'audio-channel-1')).toMatchObject({ name: 'Pastor', gain: 1 });
+  expect(mixer.channels.slice(0, channels.length)).toEqual(channels);
   expect(Object.keys(engine.song.tracks).map((id) => channelOf(mixer, id))).toMatchObject([
     { name: 'Pad', inputSource: 'none' },
     { name: 'Guitar', gain: 1.5, inputSource: 'none' },
-    { id: 'audio-channel-9', gain: 1.5, armed: false },
+    { name: 'CH 09', gain: 1.5, inputSource: 'none' },
   ]);
   const [{ asset = '', length = 0 } = {}] = engine.song.clips;
   expect([length, text.includes(asset)]).toEqual([4, false]);
   expect((await engine.assets.buffer(asset)).duration).toBe(2);
+
+  const seats = Object.keys(engine.song.tracks);
+  await studio.files.openSongPackage(new File([text], 'song'));
+  expect(Object.keys(engine.song.tracks)).toEqual(seats);
+  expect(shell.state.mixer.channels).toHaveLength(mixer.channels.length);
+});
+
+test('a song that was recorded here comes back to its microphone, and Undo takes back all that it changed', async () => {
+  const { studio, engine, shell } = await open();
+  const id = 'audio-channel-1';
+  engine.edit(patchSongTrack(id, defaultSongTrack('audio')));
+  engine.edit(addClip({ id: 'verse', track: id, name: 'Verse', start: 0 }));
+  const text = await packageOf(studio);
+  shell.run(updateAudioChannel, id, { fader: 0.3 });
+  engine.restore({ ...engine.song, name: 'Other' });
+  const fader = () => channelOf(shell.state.mixer, id)?.fader;
+  const { channels } = shell.state.mixer;
+
+  const withSecond = JSON.parse(text);
+  withSecond.song.tracks.choir = defaultSongTrack('instrument');
+  await studio.files.openSongPackage(new File([JSON.stringify(withSecond)], 'song'));
+  expect([fader(), shell.state.mixer.channels.length]).toEqual([0.82, channels.length + 1]);
+  shell.run(updateAudioChannel, id, { pan: 0.5 });
+  engine.step('undo');
+  expect(shell.state.mixer.channels).toEqual(channels.map((one) => (one.id === id ? { ...one, pan: 0.5 } : one)));
+  engine.step('redo');
+  expect([fader(), shell.state.mixer.channels.length]).toEqual([0.82, channels.length + 1]);
+  expect(Object.keys(engine.song.tracks).every((track) => channelOf(shell.state.mixer, track))).toBe(true);
 });
 
 test('a damaged package changes nothing', async () => {

@@ -36,7 +36,7 @@ export class SynthVoice implements VoiceHandle {
   readonly #gone: () => void;
   /** Hz: nothing comes nearer to half the rate. */
   readonly #ceiling: number;
-  #isStopped = false;
+  #stopsAt = Number.POSITIVE_INFINITY;
 
   constructor(destination: AudioNode, order: VoiceOrder, gone: () => void) {
     const { context } = destination;
@@ -68,8 +68,8 @@ export class SynthVoice implements VoiceHandle {
   }
 
   stop(time = this.#context.currentTime): void {
-    if (this.#isStopped) return;
-    this.#isStopped = true;
+    if (time >= this.#stopsAt) return;
+    this.#stopsAt = time;
     const { start, end } = this.#order;
     if (time <= start) {
       for (const source of this.#sources) source.stop(0);

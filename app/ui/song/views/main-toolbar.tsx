@@ -3,6 +3,7 @@ import { Button, FileButton, NameField, Row } from '../../kit/index.ts';
 import { LONGEST_NAME } from '../model/arrangement.ts';
 import { patchSong } from '../model/song-edits.ts';
 import { PACKAGE_ENDING } from '../model/song-package.ts';
+import { undoSongStep } from './song-shortcuts.ts';
 import css from './song-studio.module.css';
 import { useLocked, useOfStudio, useSong, useStudio, useView } from './use-studio.ts';
 
@@ -54,7 +55,11 @@ export function MainToolbar({ chooser, onFiles }: MainToolbarProps) {
         </FileButton>
       </Row>
       <Row>
-        <Button disabled={locked || !canUndo} title="Undo  Ctrl+Z" onClick={() => engine.step('undo')}>
+        <Button
+          disabled={locked || !canUndo}
+          title="Undo  Ctrl+Z"
+          onClick={({ currentTarget }) => undoSongStep(studio, currentTarget.ownerDocument)}
+        >
           Undo
         </Button>
         <Button disabled={locked || !canRedo} title="Redo  Ctrl+Y" onClick={() => engine.step('redo')}>

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { clamp } from '../../../shared/clamp.ts';
-import { runAfterDeleteConfirmation } from '../../kit/index.ts';
+import { confirmStep, runAfterDeleteConfirmation } from '../../kit/index.ts';
 import { isTypingTarget } from '../../recorder/engine/typing-target.ts';
 import type { Studio } from '../engine/studio.ts';
 import { ZOOM } from '../engine/studio-view.ts';
@@ -11,6 +11,18 @@ import { type KeyTable, takeKey } from './key-table.ts';
 
 export const askToDeleteClip = (studio: Studio, { id }: SongClip, page: Document, text = 'Delete clip'): void =>
   void runAfterDeleteConfirmation(() => studio.edit(deleteClip(id)), text, page);
+
+/** Whoever takes back a recorded part note by note presses often, and would suddenly have another song. */
+export async function undoSongStep({ engine }: Studio, page: Document): Promise<void> {
+  const { songBefore } = engine.history;
+  const question = {
+    title: 'Bring back the song before this one?',
+    text: `Nothing is left to undo in this song. “${songBefore?.name || 'Song'}” takes its place, and Redo brings it again.`,
+    yes: 'Bring back',
+    tone: 'primary',
+  } as const;
+  if (!songBefore || (await confirmStep(question, page))) engine.step('undo');
+}
 
 export function handleSongShortcut(press: KeyboardEvent<HTMLElement>, studio: Studio, chooseAudio: () => void): void {
   const target = press.target as HTMLElement;
@@ -58,7 +70,7 @@ function editingKeys(studio: Studio, press: KeyboardEvent<HTMLElement>, chooseAu
   const copy = () => view.change({ clipClipboard: clip });
   const remove = clip && unlocked(() => askToDeleteClip(studio, clip, page));
   return {
-    'ctrl+z': unlocked(() => engine.step(press.shiftKey ? 'redo' : 'undo')),
+    'ctrl+z': unlocked(() => (press.shiftKey ? engine.step('redo') : void undoSongStep(studio, page))),
     'ctrl+y': unlocked(() => engine.step('redo')),
     'ctrl+alt+s': unlocked(() => studio.run(() => files.saveSongPackage())),
     'ctrl+i': unlocked(chooseAudio),

@@ -6,8 +6,8 @@ import { draw } from '../../testing/draw.ts';
 import { openTestProduction } from '../../testing/production.ts';
 import { studio as studioOf } from '../engine/studio.ts';
 import { song } from '../index.ts';
-import { patchClip } from '../model/song-edits.ts';
-import { noteOf, withDrums } from '../testing/songs.ts';
+import { patchClip, patchSong } from '../model/song-edits.ts';
+import { noteOf, songOf, withDrums } from '../testing/songs.ts';
 import SongStudio from './song-studio.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -88,6 +88,18 @@ test('one pull of a slider is one step, and scrolling to the end is none', async
   await expect.poll(() => engine.song.length).toBe(224);
   await userEvent.keyboard('{Control>}y{/Control}');
   expect(voices()).toEqual([pulled]);
+});
+
+test('Undo asks before it brings another song', async () => {
+  const { engine } = await openWithInstrument();
+  engine.edit(patchSong({ name: 'Easter' }));
+  engine.restore(songOf({ name: 'Christmas' }));
+  await button('Undo').click();
+  await button('Cancel').click();
+  expect(engine.song.name).toBe('Christmas');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await button('Bring back').click();
+  await expect.poll(() => engine.song.name).toBe('Easter');
 });
 
 test('clips are split, copied and dragged; keys that can do nothing reach nobody else', async () => {

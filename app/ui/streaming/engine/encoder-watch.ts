@@ -8,6 +8,7 @@ import { changeStreaming } from '../operations/change-streaming.ts';
 import { streamPipelineInUse } from '../operations/in-use.ts';
 import { askOutputs } from './encoder/destination-link.ts';
 import type { EncoderClient } from './encoder/encoder-client.ts';
+import { noteInWindow } from './window-note.ts';
 
 const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
@@ -71,34 +72,16 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
  * until the stream is stopped or runs again. A new window learns it from the encoder, which waits half a minute for more.
  */
 export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient, 'transport'>): () => void {
-  const key = `corvellan-stream-of-window:${shell.account.id}`;
-  const notes = notesOfWindow();
   const tell = () => {
     const { live, starting } = shell.state.streaming;
     if (live || starting) return;
     shell.run(changeStreaming, { status: LOST, lastError: LOST });
     shell.say(LOST);
   };
-  if (notes?.getItem(key)) tell();
+  const note = noteInWindow(shell, 'stream', isSendingOrLost);
+  if (note.wasLeft) tell();
   else void askOutputs(transport).then((outputs) => outputs?.some(({ running }) => running) && tell());
-
-  const end = shell.watch(isSendingOrLost, (isNoted) => {
-    if (isNoted) notes?.setItem(key, 'on air');
-    else notes?.removeItem(key);
-  });
-  return () => {
-    end();
-    notes?.removeItem(key);
-  };
-}
-
-/** Nothing where the browser keeps none. */
-function notesOfWindow(): Storage | undefined {
-  try {
-    return sessionStorage;
-  } catch {
-    return undefined;
-  }
+  return note.end;
 }
 
 const isSendingOrLost = ({ streaming: { live, starting, lastError } }: State): boolean =>

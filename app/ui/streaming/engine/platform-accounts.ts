@@ -52,15 +52,15 @@ export class PlatformAccounts implements Engine {
     this.#closed = true;
   }
 
-  /** Whether the service says that the platform is connected. */
-  async check(platform: ConnectablePlatform): Promise<boolean> {
+  /** Whether the service says that the platform is connected. `isUnasked`: nobody waits for a word on it. */
+  async check(platform: ConnectablePlatform, isUnasked = false): Promise<boolean> {
     const reply = await this.ask(platform, 'oauth/status');
     if (!reply) return false;
     if (!reply.ok || !isConnection(reply.body)) {
       this.#shell.run(markUnchecked, platform);
       return false;
     }
-    this.#shell.run(takeConnection, platform, reply.body);
+    this.#shell.run(takeConnection, platform, reply.body, isUnasked);
     if (platform === 'facebook' && reply.body.connected) await this.loadFacebookPages();
     return reply.body.connected;
   }

@@ -34,7 +34,8 @@ function open(own: Partial<Encoder> = {}) {
   const broadcaster = new Broadcaster(shell, encoder, {
     async streamProgramFeed() {
       feed.flows = true;
-      return { stream: {} as MediaStream, pictures: () => 0, stop: () => Object.assign(feed, { flows: false }) };
+      const stop = () => void Object.assign(feed, { flows: false });
+      return { stream: {} as MediaStream, fps: 30, pictures: () => 0, stop };
     },
   });
   const control = new StreamControl(shell, broadcaster, {

@@ -1,5 +1,13 @@
 import type { StreamingSettings } from './streaming-settings.ts';
 
+/** One that this computer keeps until a whole copy stands where the operator wants it. */
+export type KeptRecording = {
+  readonly fileName: string;
+  readonly size: string;
+  /** Why it isn't where it belongs. Empty while nothing went wrong. */
+  readonly trouble: string;
+};
+
 /** kbit/s that a recording has at least. */
 const floors = {
   '4k': { archive: 35_000, standard: 22_000, draft: 12_000 },

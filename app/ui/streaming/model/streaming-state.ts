@@ -9,6 +9,7 @@ import { defaultStreamDestinations } from './default-destinations.ts';
 import type { Deliveries, EncoderSendState } from './delivery.ts';
 import { isDestinationReady, type StreamDestination, streamDestinationProblem } from './destination.ts';
 import type { ConnectedGuest } from './guests.ts';
+import type { KeptRecording } from './recording.ts';
 import { noStereoInserts, type StreamStereoInsertsSnapshot } from './stereo-inserts.ts';
 import { defaultStreamAudioSettings, type StreamAudioSettings } from './stream-audio.ts';
 import type { KeptStreamKey } from './stream-keys.ts';
@@ -32,8 +33,11 @@ export type StreamingState = {
   /** The local recording, not that of tracks. */
   readonly recording: boolean;
   readonly recordingSince: number;
-  /** Names, empty when there is none: of the file that can be downloaded, and of the folder that recordings go to. */
-  readonly lastRecording: string;
+  /** What is wrong with it, or that it has ended by itself. Stands until it is mended; empty while all is well. */
+  readonly recordingTrouble: string;
+  /** Those that can be downloaded, the newest first. */
+  readonly recordings: readonly KeptRecording[];
+  /** Its name; empty when none was chosen. */
   readonly recordingFolder: string;
   /** What was recalled on air and waits until stream and recording have ended. */
   readonly deferred: Partial<Pick<StreamingState, 'settings' | 'destinations'>> | null;
@@ -66,7 +70,8 @@ export const initialStreaming: StreamingState = {
   starting: false,
   recording: false,
   recordingSince: 0,
-  lastRecording: '',
+  recordingTrouble: '',
+  recordings: [],
   recordingFolder: '',
   deferred: null,
   health: 'off',

@@ -22,16 +22,13 @@ const destinationsAfter = ({ destinations }: StreamingState, platform: Connectab
   );
 
 /** What the service says about a platform. */
-export const takeConnection: Operation<[platform: ConnectablePlatform, connection: PlatformConnection]> = (
-  state,
-  moment,
-  platform,
-  connection,
-) => {
+export const takeConnection: Operation<
+  [platform: ConnectablePlatform, connection: PlatformConnection, isUnasked?: boolean]
+> = (state, moment, platform, connection, isUnasked) => {
   const { streaming } = state;
   return changeStreaming(state, moment, {
     connections: { ...streaming.connections, [platform]: connection },
-    status: statusOf(platform, connection) ?? streaming.status,
+    ...(!isUnasked && { status: statusOf(platform, connection) ?? streaming.status }),
     ...(connection.connected && { destinations: destinationsAfter(streaming, platform, true) }),
     ...(platform === 'facebook' && !connection.connected && { facebookPages: noFacebookPages }),
   });

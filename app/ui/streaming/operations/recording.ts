@@ -5,6 +5,7 @@ export const markRecordingStarted: Operation = (state, moment) => ({
   ...changeStreaming(state, moment, {
     recording: true,
     recordingSince: moment.now,
+    recordingTrouble: '',
     recordingStatus: 'Recording the internal Program output locally.',
   }),
   say: 'Local recording started',

@@ -1,6 +1,7 @@
+import { Trash2 } from 'lucide-react';
 import { desktopDownloads } from '../../../shared/desktop-downloads.ts';
 import { downloadVersionTag } from '../../control/model/build.ts';
-import { Badge, Button, Column, Notice, Row, StatusLine } from '../../kit/index.ts';
+import { Badge, Button, Column, Icon, Notice, Row, StatusLine, withDeleteConfirmation } from '../../kit/index.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSelected } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
@@ -103,12 +104,14 @@ function ProgramCard() {
 function RecordingCard() {
   const [recorder, shelf] = [useEngine(localRecorder), useEngine(recordingShelf)];
   const streaming = useSelected((state) => state.streaming);
-  const { recording, recordingSince, recordingStatus, recordingFolder, lastRecording, settings } = streaming;
+  const { recording, recordingSince, recordingStatus, recordingFolder, recordings, settings } = streaming;
   const size = settings.recordingResolution === '4k' ? '4K' : '1080p';
   return (
     <section aria-label="Local recording" className={css.card}>
       <Row>
-        <h3 className={css.title}>{recording ? 'Recording' : lastRecording ? 'Recording Ready' : 'Local Recording'}</h3>
+        <h3 className={css.title}>
+          {recording ? 'Recording' : recordings.length > 0 ? 'Recording Ready' : 'Local Recording'}
+        </h3>
         {recording && (
           <Badge tone="live">
             <Elapsed since={recordingSince} />
@@ -127,12 +130,26 @@ function RecordingCard() {
       <p className={recordingFolder ? css.good : css.hint}>
         {recordingFolder ? `Auto-save folder: ${recordingFolder}` : 'Choose a folder to auto-save recordings'}
       </p>
-      <Row>
-        <p className={css.hint} style={{ flex: 1 }}>
-          {lastRecording || 'No recording saved yet'}
-        </p>
-        {lastRecording && <Button onClick={() => shelf.download()}>Download</Button>}
-      </Row>
+      {recordings.length === 0 && <p className={css.hint}>No recording saved yet</p>}
+      {recordings.map(({ fileName, size, trouble }) => (
+        <Row key={fileName}>
+          <Column grow gap={0} style={{ minWidth: 0 }}>
+            <p className={css.hint}>
+              {fileName} ({size})
+            </p>
+            {trouble && <p className={css.warning}>{trouble}</p>}
+          </Column>
+          <Button onClick={() => shelf.download(fileName)}>Download</Button>
+          <Button
+            icon
+            tone="quiet"
+            aria-label={`Delete ${fileName}`}
+            onClick={withDeleteConfirmation(() => shelf.delete(fileName), `The recording ${fileName} (${size})`)}
+          >
+            <Icon of={Trash2} />
+          </Button>
+        </Row>
+      ))}
     </section>
   );
 }

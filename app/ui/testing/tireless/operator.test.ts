@@ -61,6 +61,18 @@ test('what breaks a rule is cut down, told in lines that play again, and walked 
   // The same services, with all of that known.
   const again = await playServices(level, { seed: 1, steps: 2000, known: finds.map(({ lines }) => lines) });
   expect(again.finds).toEqual([]);
+  const kinds = [
+    ['pull…', 'pull › bell 3'],
+    ['pull › …', 'cut the rope › …'],
+    ['cut the rope › …', 'pull › …'],
+  ];
+  expect((await playServices(level, { seed: 1, steps: 2000, known: kinds })).finds).toEqual([]);
+});
+
+test('a service can begin with given steps, and be played by a few', async () => {
+  const beginnings = [{ lines: ['pull › bell 2'], actors: ['hold', 'cut the rope'] }];
+  const { finds } = await playServices({ ...level, beginnings, isVast: true }, { seed: 1, steps: 200 });
+  expect(finds.map(({ lines }) => lines)).toEqual([['pull › bell 2', 'cut the rope › bell 2']]);
 });
 
 test('a step that nobody can take any more is told', async () => {

@@ -29,11 +29,22 @@ export type Rule<H extends House> = {
   watch(house: H, step: string): () => string | undefined;
 };
 
+/** A service that stays in one place, or has only a few actors, finds more than a free one. */
+export type Beginning = {
+  readonly lines: readonly string[];
+  /** The names of the actions that are chosen afterwards. Without them, any. */
+  readonly actors?: readonly string[];
+};
+
 export type Level<H extends House> = {
   open(): H | Promise<H>;
   readonly rules: readonly Rule<H>[];
   /** How many steps a service has, until the next one begins anew. */
   readonly length: number;
+  /** Each service begins as the next of these. */
+  readonly beginnings?: readonly Beginning[];
+  /** Where there is more to choose from than an evening can play: what was never chosen comes first. */
+  readonly isVast?: boolean;
 };
 
 export type Find = {
@@ -68,6 +79,8 @@ type Broken = { readonly rule: string; readonly complaint: string };
 
 const BETWEEN = ' › ';
 const NO_STEP_FAILS = 'No step ends in an error';
+/** How many of all that can act do so in a service. Where few act, what they do meets more often. */
+const casts = [1, 0.5, 0.25] as const;
 /** How often a find is played again at most, to cut it down. */
 const MOST_REPEATS = 150;
 
@@ -87,11 +100,16 @@ export function randomFrom(seed: number): () => number {
 const nameByPlace = (one: unknown, place: number): string =>
   typeof one === 'object' || typeof one === 'function' ? `${place + 1}` : String(one);
 
-/** Chooses at random, and notes the names. */
-function pickAtRandom(random: () => number, names: string[]): Pick {
+/** Chooses at random, and notes the names. Where something was never chosen, as `done` counts it, that comes first. */
+function pickAtRandom(random: () => number, names: string[], done?: ReadonlyMap<string, number>): Pick {
   return (from, nameOf = nameByPlace) => {
-    const place = Math.floor(random() * from.length);
-    if (place >= from.length) throw new NotThere('nothing to choose from');
+    const fresh = [...from.keys()].filter((place) => {
+      const one = from[place] as (typeof from)[number];
+      return done && !done.has([...names, nameOf(one, place)].join(BETWEEN));
+    });
+    const places = fresh.length > 0 ? fresh : [...from.keys()];
+    const place = places[Math.floor(random() * places.length)];
+    if (place === undefined) throw new NotThere('nothing to choose from');
     const one = from[place] as (typeof from)[number];
     names.push(nameOf(one, place));
     return one;
@@ -109,11 +127,34 @@ function pickByName(names: readonly string[]): Pick {
   };
 }
 
+/** What does the line now; nothing if nobody can. */
+function prepareLine(house: House, line: string): (() => unknown) | undefined {
+  const [name, ...names] = line.split(BETWEEN);
+  try {
+    return house
+      .actions()
+      .find((action) => action.name === name)
+      ?.prepare(pickByName(names));
+  } catch (problem) {
+    if (problem instanceof NotThere) return undefined;
+    throw problem;
+  }
+}
+
+/** In what is known, `…` stands for anything. */
+function isLike(step: string | undefined, known: string | undefined): boolean {
+  if (!known?.includes('…')) return step === known;
+  const [start = '', ...rest] = known.split('…');
+  return (
+    step?.startsWith(start) === true && rest.every((part) => step.includes(part)) && step.endsWith(rest.at(-1) ?? '')
+  );
+}
+
 /** Whether the path has all steps of the other one in their order, and ends with its last. */
 function completes(path: readonly string[], known: readonly string[]): boolean {
-  if (known.length === 0 || path.at(-1) !== known.at(-1)) return false;
+  if (known.length === 0 || !isLike(path.at(-1), known.at(-1))) return false;
   let at = 0;
-  for (const step of path) if (step === known[at]) at += 1;
+  for (const step of path) if (at < known.length && isLike(step, known[at])) at += 1;
   return at === known.length;
 }
 
@@ -152,16 +193,7 @@ export async function playAgain<H extends House>(
   const [taken, missed]: [string[], string[]] = [[], []];
   try {
     for (const line of lines) {
-      const [name, ...names] = line.split(BETWEEN);
-      let act: (() => unknown) | undefined;
-      try {
-        act = house
-          .actions()
-          .find((action) => action.name === name)
-          ?.prepare(pickByName(names));
-      } catch (problem) {
-        if (!(problem instanceof NotThere)) throw problem;
-      }
+      const act = prepareLine(house, line);
       if (!act) {
         missed.push(line);
         continue;
@@ -184,16 +216,13 @@ async function cutDown<H extends House>(level: Level<H>, find: Find, isLate: () 
   };
   let shortest = await again(find.lines);
   let repeats = 0;
-  for (
-    let size = Math.ceil(find.lines.length / 2);
-    shortest && size >= 1;
-    size = size === 1 ? 0 : Math.ceil(size / 2)
-  ) {
-    for (let from = shortest.lines.length - size; from >= 0 && repeats < MOST_REPEATS && !isLate(); from -= size) {
+  // The last step is where it broke.
+  for (let size = find.lines.length - 1; shortest && size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
+    for (let from = shortest.lines.length - 1 - size; from >= 0 && repeats < MOST_REPEATS && !isLate(); from -= size) {
       repeats += 1;
       const shorter: Find | undefined = await again(shortest.lines.toSpliced(from, size));
       if (shorter) shortest = shorter;
-      from = Math.min(from, shortest.lines.length);
+      from = Math.min(from, shortest.lines.length - 1);
     }
   }
   return shortest;
@@ -218,35 +247,70 @@ export async function playServices<H extends House>(
     return times(two[1]) < times(two[0]) ? two[1] : two[0];
   }
 
-  async function playOne(house: H): Promise<Find | undefined> {
+  /** Tells by their names who acts in this service. */
+  function cast({ actors }: Beginning): (action: Action) => boolean {
+    if (actors) return ({ name }) => actors.includes(name);
+    const share = casts[Math.floor(random() * casts.length)] ?? 1;
+    const acting = new Map<string, boolean>();
+    return ({ name }) => {
+      const acts = acting.get(name) ?? random() < share;
+      acting.set(name, acts);
+      return acts;
+    };
+  }
+
+  function chooseStep(
+    house: H,
+    acts: (action: Action) => boolean,
+  ): { readonly line: string; readonly act: () => unknown } | undefined {
+    const action = choose(house.actions().filter(acts));
+    if (!action) return undefined;
+    const names = [action.name];
+    try {
+      const act = action.prepare(pickAtRandom(random, names, level.isVast ? done : undefined));
+      return { line: names.join(BETWEEN), act };
+    } catch (problem) {
+      if (problem instanceof NotThere) return undefined;
+      throw problem;
+    }
+  }
+
+  async function playOne(house: H, beginning: Beginning): Promise<Find | undefined> {
     const lines: string[] = [];
+    const acts = cast(beginning);
+    const goOn = async (line: string, act: () => unknown): Promise<Find | undefined> => {
+      lines.push(line);
+      const broken = await take(level, house, line, act);
+      return broken && { ...broken, lines };
+    };
+    for (const line of beginning.lines) {
+      steps += 1;
+      const act = prepareLine(house, line);
+      if (!act) throw new Error(`No service can begin with “${line}”`);
+      const find = await goOn(line, act);
+      if (find) return find;
+    }
     for (let turn = 0; turn < level.length && steps < most && !isOver(); turn += 1) {
       steps += 1;
-      const action = choose(house.actions());
-      if (!action) continue;
-      const names: string[] = [];
-      let act: () => unknown;
-      try {
-        act = action.prepare(pickAtRandom(random, names));
-      } catch (problem) {
-        if (problem instanceof NotThere) continue;
-        throw problem;
+      const step = chooseStep(house, acts);
+      if (!step || avoided.some((sequence) => completes([...lines, step.line], sequence))) continue;
+      const names = step.line.split(BETWEEN);
+      for (const [place] of names.entries()) {
+        const begun = names.slice(0, place + 1).join(BETWEEN);
+        done.set(begun, (done.get(begun) ?? 0) + 1);
       }
-      const line = [action.name, ...names].join(BETWEEN);
-      if (avoided.some((sequence) => completes([...lines, line], sequence))) continue;
-      lines.push(line);
-      done.set(action.name, (done.get(action.name) ?? 0) + 1);
-      const broken = await take(level, house, line, act);
-      if (broken) return { ...broken, lines };
+      const find = await goOn(step.line, step.act);
+      if (find) return find;
     }
     return undefined;
   }
 
-  while (steps < most && !isOver()) {
+  const { beginnings = [{ lines: [] }] } = level;
+  for (let service = 0; steps < most && !isOver(); service += 1) {
     const house = await level.open();
     let find: Find | undefined;
     try {
-      find = await playOne(house);
+      find = await playOne(house, beginnings[service % beginnings.length] ?? { lines: [] });
     } finally {
       await house.close();
     }

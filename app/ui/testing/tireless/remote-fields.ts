@@ -33,7 +33,8 @@ const ways: readonly (readonly [RegExp, Fill])[] = [
   [/^true or false$/, (_, _view, pick) => among(pick, true, false)],
   [
     /^a (?:whole )?number from (\S+) to (\S+)$/,
-    ([, least, most], _view, pick) => among(pick, Number(least), Math.min(Number(most), Number(least) + 1)),
+    ([, least, most], _view, pick) =>
+      among(pick, Number(least), Number(most) > 1000 ? Number(least) + 1 : Number(most)),
   ],
   [/^words|^a reference|^the text/, (_, _view, pick) => among(pick, 'John 3:16', 'grace')],
   [

@@ -7,8 +7,14 @@ import { midiWorkspaces, workspaceMidiCommands } from '../../control/model/comma
 import { defaultKeyShortcuts } from '../../control/model/default-keys.ts';
 import { applyMidiCommand } from '../../control/operations/apply-command.ts';
 import { initialState } from '../../initial-state.ts';
+import { changeChannelInput, recallAudioScene } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
+import { widthOf } from '../../mixer/model/channel.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
+import { takeSelected } from '../../program/operations/take.ts';
+import { projectFileOf, readProjectDocument } from '../../project/engine/project-document.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import { remoteAreas } from '../../remote/engine/registry.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
@@ -20,6 +26,7 @@ import type { Account } from '../../shell/model/account.ts';
 import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
+import type { Services } from '../../shell/services.ts';
 import type { State } from '../../state.ts';
 import { guestHost } from '../../streaming/engine/guests/guest-host.ts';
 import { streamAudio } from '../../streaming/engine/stream-audio.ts';
@@ -28,8 +35,16 @@ import { deeds } from './operations.ts';
 import type { Action, House, Pick } from './operator.ts';
 import { endPage, standInForPage } from './page-stand-in.ts';
 import { fieldsFor } from './remote-fields.ts';
-import { argumentsFor } from './values.ts';
+import { argumentsFor, said } from './values.ts';
 
+const inputChanges = [
+  { armed: true },
+  { armed: false },
+  { inputSource: 'none' },
+  { inputIndex: 1 },
+  { mode: 'mono' },
+  { mode: 'stereo' },
+] as const;
 const account: Account = { id: 'account-1', email: 'ruth@church.test', name: 'Ruth', createdAt: '' };
 /** A desk on which a random hand meets the same strip again. */
 const STRIPS = 10;
@@ -41,6 +56,8 @@ const handy = deeds.flatMap((deed) => {
 });
 const areasByHand = [...new Set(handy.map(({ area }) => area))];
 const remoteCommands = describeRemoteCommands();
+const subjectOf = (type: string) => type.split('.')[0];
+const remoteSubjects = [...new Set(remoteCommands.map(({ type }) => subjectOf(type)))];
 const padCommands = workspaceMidiCommands(STRIPS);
 const byId = ({ id }: { readonly id: string }) => id;
 const byName = ({ name }: { readonly name: string }) => name;
@@ -54,11 +71,26 @@ export class StateHouse implements House {
   production: Production;
   readonly #storage = createMemoryStore();
   readonly #service = new GuestService();
+  readonly #peers: Partial<Services>;
+  readonly #furnish: (production: Production) => void;
   readonly #snapshots: GlobalSnapshot[] = [];
 
-  constructor() {
+  /** `peers`: who else is there. `furnish`: what a production needs of them, whenever one was opened. */
+  constructor(
+    peers: Partial<Services> = {},
+    furnish: (production: Production) => void = silence,
+    standInForMore = () => {},
+  ) {
+    this.#peers = peers;
+    this.#furnish = furnish;
     standInForPage();
+    standInForMore();
     this.production = this.#open();
+    // A hymn is sung, and the next one waits.
+    for (const title of ['Hymn', 'Psalm']) {
+      this.shell.run(addCueToPlaylist, { title, reference: '', content: [...'ABCDEFGHIJKL'].join('\n'), type: 'song' });
+      if (title === 'Hymn') this.shell.run(takeSelected);
+    }
   }
 
   get shell() {
@@ -106,6 +138,21 @@ export class StateHouse implements House {
     });
   }
 
+  /** The same, as a file of a project holds it. */
+  async #throughFile(): Promise<GlobalSnapshot> {
+    const { snapshot: workspace, parts } = await dividedSnapshot(await this.capture('Sunday'));
+    const { owner, name, savedAt } = workspace;
+    const id = 'project-1';
+    const kept = { format: 'corvellan-project', version: 1, id, owner, name, createdAt: savedAt, savedAt } as const;
+    const file = projectFileOf({ project: { ...kept, workspace, snapshots: [] }, parts });
+    const opened = await readProjectDocument(file, account.email);
+    return wholeSnapshot(opened.project.workspace, async (sha256) => {
+      const bytes = opened.parts.get(sha256);
+      if (!bytes) throw new Error('A project lacks a part of itself');
+      return bytes;
+    });
+  }
+
   async recall(snapshot: GlobalSnapshot): Promise<void> {
     const { engines } = this.production;
     await engines.get(snapshotRegistry).recall(snapshot, account.email);
@@ -120,7 +167,9 @@ export class StateHouse implements House {
     {
       name: 'phone',
       prepare: (pick) => {
-        const { type, ...takes } = pick(remoteCommands, ({ type }) => type);
+        const subject = pick(remoteSubjects);
+        const its = remoteCommands.filter(({ type }) => subjectOf(type) === subject);
+        const { type, ...takes } = pick(its, ({ type }) => type);
         const areasNow = this.production.engines.get(remoteAreas);
         const fields = fieldsFor(takes, areasNow.remoteStateSnapshot()[takes.scope], pick);
         return () => refusable(() => areasNow.executeRemoteCommand({ type, ...fields }));
@@ -162,6 +211,43 @@ export class StateHouse implements House {
     { name: 'Redo', prepare: () => () => this.undo(true) },
     { name: 'a minute passes', prepare: () => () => this.#passes(60_000) },
     {
+      name: 'the mixer starts or stops',
+      prepare: () => () => {
+        const mixer = this.production.engines.get(mixerEngine);
+        return this.state.mixer.running ? mixer.stopMixer() : mixer.startMixer();
+      },
+    },
+    {
+      name: 'a take of all strips begins or ends',
+      prepare: () => () => {
+        const recorder = this.production.engines.get(takeRecorder);
+        const begins = recorder.status.state === 'idle';
+        const node = new EventTarget() as AudioNode;
+        const sources = this.state.mixer.channels.map((channel) => {
+          const { id, name } = channel;
+          return { id, name, channels: widthOf(channel), node, latency: 0 };
+        });
+        recorder.tracks = begins ? sources : [];
+        recorder.status = { ...recorder.status, state: begins ? 'recording' : 'idle' };
+        recorder.notify();
+      },
+    },
+    {
+      name: 'a strip gets another input',
+      prepare: (pick) => {
+        const { id } = pick(this.state.mixer.channels, (_, place) => `strip ${place + 1}`);
+        const input = pick(inputChanges, said);
+        return () => changeChannelInput(this.shell, this.production.engines.get(mixerEngine), id, input);
+      },
+    },
+    {
+      name: 'a mixer scene is recalled',
+      prepare: (pick) => {
+        const scene = pick(this.state.mixer.scenes);
+        return () => recallAudioScene(this.shell, this.production.engines.get(mixerEngine), scene);
+      },
+    },
+    {
       name: 'a snapshot is saved',
       prepare: () => async () => this.#snapshots.push(await this.capture('Moment')),
     },
@@ -175,6 +261,10 @@ export class StateHouse implements House {
     {
       name: 'a snapshot is saved and recalled',
       prepare: () => async () => this.recall(await this.capture('Moment')),
+    },
+    {
+      name: 'the project is saved and opened',
+      prepare: () => async () => this.recall(await this.#throughFile()),
     },
     {
       name: 'the page is loaded anew',
@@ -205,6 +295,10 @@ export class StateHouse implements House {
       },
     },
     {
+      name: 'a guest room ends',
+      prepare: () => () => this.production.engines.get(guestHost).endRoom(),
+    },
+    {
       name: 'a guest goes on or off air',
       prepare: (pick) => {
         const guest = pick(this.#service.members, byName);
@@ -222,20 +316,23 @@ export class StateHouse implements House {
       account,
       initial: smallDesk(initialState(currentMoment())),
       areas,
-      services: { storage: this.#storage, fetch: this.#service.fetch, bridge: undefined },
+      services: { storage: this.#storage, fetch: this.#service.fetch, bridge: undefined, ...this.#peers },
     });
-    const { shell, engines } = production;
-    // There is no sound here. What the state says of it is true all the same.
-    const runs = (running: boolean) => shell.run(changeMixer, { running });
-    Object.assign(engines.get(mixerEngine), {
-      startMixer: async () => Boolean(runs(true)),
-      ensureMixer: async () => Boolean(runs(true)),
-      stopMixer: async () => void runs(false),
-    });
-    const returns = { returnFor: () => new MediaStream(), remove() {}, setReturnInput() {}, close() {} };
-    Object.assign(engines.get(streamAudio), { openGuestReturns: () => returns });
+    this.#furnish(production);
     return production;
   }
+}
+
+/** There is no sound here. What the state says of it is true all the same. */
+function silence({ shell, engines }: Production): void {
+  const runs = (running: boolean) => shell.run(changeMixer, { running });
+  Object.assign(engines.get(mixerEngine), {
+    startMixer: async () => Boolean(runs(true)),
+    ensureMixer: async () => Boolean(runs(true)),
+    stopMixer: async () => void runs(false),
+  });
+  const returns = { returnFor: () => new MediaStream(), remove() {}, setReturnInput() {}, close() {} };
+  Object.assign(engines.get(streamAudio), { openGuestReturns: () => returns });
 }
 
 /** A refusal is an answer, and no error. */

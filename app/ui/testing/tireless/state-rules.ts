@@ -3,11 +3,17 @@ import { describeRemoteCommands } from '../../../shared/remote-command.ts';
 import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
+import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
+import { outputContent, programMessage } from '../../outputs/model/program-message.ts';
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
+import { takeSelected } from '../../program/operations/take.ts';
 import type { Cue } from '../../queue/model/cue.ts';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
 import { undoRecord } from '../../shell/undo-record.ts';
 import type { State } from '../../state.ts';
+import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import type { Rule } from './operator.ts';
 import type { StateHouse } from './state-house.ts';
 
@@ -19,10 +25,18 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|connections$|keptKeys$/;
-/** What is on air stays as it was taken. */
-const onAir = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
+/** What was taken stays on air. */
+const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
+const isTaken = /fireSceneMacro|removeCue/;
 const contents = [...stored, ...project].filter(({ field }) => !passing.test(field));
+
+/** The forms whose words nobody has used yet. */
+const typed = settings.filter(({ field }) =>
+  /^(queue\.newCue|library\.(newItem|newTranslation|songDraft|aiPrompt|search)|compositor\.newLayer|mixer\.sceneName)$/.test(
+    field,
+  ),
+);
 
 /** What differs, by the fields of the state. */
 const differences = (rows: readonly Row[], before: State, after: State): readonly string[] => [
@@ -35,25 +49,78 @@ const nothing = () => undefined;
 
 /** What the audience reads and sees of a cue, without the clocks that began with it. */
 const seen = ({ title, content, composition }: Cue) => [
-  title,
-  content,
+  ...(composition ? [] : [title, content]),
   composition?.layers.map((layer) => [layer.name, layer.kind, layer.enabled, layer.opacity, layer.content]),
 ];
 
-/** How loud each strip is whose voice is there. */
-function voices({ mixer, streaming }: State): ReadonlyMap<string, number> {
+/** What the room sees, and whoever watches an output or the stream. */
+function shown(state: State): ReadonlyMap<string, unknown> {
+  const message = programMessage(state);
+  // One that names a cue shows it as it is by now.
+  const own = state.outputs.channels.filter(({ contentCueId = FOLLOW_MAIN }) => contentCueId === FOLLOW_MAIN);
+  const outputs = own.map(({ id }) => [id, outputContent(message, { channel: id, receiver: null })] as const);
+  return new Map<string, unknown>([...Object.entries(programState(state)), ...outputs]);
+}
+
+const resting = { playing: false, position: 0, startedAt: 0 } as const;
+
+/** What people see differently, and the operator in Preview. The layers run on, or anew. */
+function inSight(before: State, after: State): readonly string[] {
+  const still = (state: State) => ({ ...state, program: { ...state.program, liveLayerTransport: resting } });
+  const now = shown(still(after));
+  const changed = [...shown(still(before))].filter(([name, value]) => !sameContent(value, now.get(name)));
+  const isPreviewed = sameContent(seen(previewCue(before)), seen(previewCue(after)));
+  return [...changed.map(([name]) => name), ...(isPreviewed ? [] : ['Preview'])];
+}
+
+type Voice = { readonly name: string; readonly input: string; readonly level: number };
+
+/** How loud each strip is. A guest is heard on air alone, and is the same on any strip. */
+function voices({ mixer, streaming }: State): ReadonlyMap<string, Voice> {
   const isThere = ({ inputSource }: AudioChannel) => {
     const guest = guestOfSource(inputSource);
-    return guest === undefined || streaming.guests.some(({ id }) => id === guest);
+    return guest === undefined || streaming.guests.some(({ id, live }) => live && id === guest);
   };
-  const level = ({ armed, mute, fader }: AudioChannel) => (armed && !mute ? fader : 0);
-  return new Map(mixer.channels.filter(isThere).map((one) => [`${one.name} on ${one.inputSource}`, level(one)]));
+  const level = (one: AudioChannel) => (isThere(one) && one.armed && !one.mute ? one.fader : 0);
+  return new Map(
+    mixer.channels.map((one) => [
+      guestOfSource(one.inputSource) === undefined ? one.id : one.inputSource,
+      { name: one.name, input: one.inputSource, level: level(one) },
+    ]),
+  );
+}
+
+/** Whom a step of the mixer means: strips by their places, those of a scene, or everybody. */
+function meant({ state }: StateHouse, step: string): (id: string, voice: Voice | undefined) => boolean {
+  const scene = /^a mixer scene is recalled › (\d+)/.exec(step);
+  if (scene) {
+    const { channels = [] } = state.mixer.scenes[Number(scene[1]) - 1] ?? {};
+    return (id) => channels.some((one) => one.id === id || one.inputSource === id);
+  }
+  if (/^(phone › guest|a guest room)/.test(step)) return (id) => guestOfSource(id) !== undefined;
+  const places = [...step.matchAll(/(?:channels|items|strip|channel-) ?(?:› )?(\d+)/g)].map(
+    ([, place]) => Number(place) - 1,
+  );
+  const strips = places.map((place) => state.mixer.channels[place]);
+  if (places.length > 0) return (id) => strips.some((one) => one?.id === id || one?.inputSource === id);
+  return /^(mixer|phone › (audio|guest)|pad › audio)/.test(step)
+    ? () => true
+    : (_, voice) => voice !== undefined && step.includes(voice.name);
 }
 
 const isTake = /^(program › takeSelected|pad › live › take-live|key › Enter)$/;
 
 const hands = [
-  ...['takeSelected', 'takeCue', 'takeToProgram', 'fireSceneMacro', 'showProgramLine', 'goToSection', 'goToFirstLine'],
+  ...[
+    'takeSelected',
+    'takeCue',
+    'takeToProgram',
+    'fireSceneMacro',
+    'showProgramLine',
+    'pageLyrics',
+    'goToSection',
+    'goToFirstLine',
+  ],
   ...[
     'toggleBlackout',
     'toggleGraphicsCleared',
@@ -64,17 +131,20 @@ const hands = [
   ],
   // There is one background, behind everything.
   ...['chooseBackgroundPreset', 'setBackgroundParams', 'chooseCameraBackground', 'setLiveVideoBackground'],
+  ...['chooseGuestBackground', 'a guest'],
   ...['restoreProceduralBackground', 'forgetUserAsset'],
   // In Preview and on Program, the layers run by one clock.
   ...['toggleLayerPlayback', 'restartLayers', 'layer.playback', 'layer.restart'],
-  // What takes its place is said.
-  'removeCueFromPlaylist',
+  // An output's own picture.
+  ...['setStreamingProgramSource', 'setOutputContent', 'updateOutputChannel', 'toggleStageDisplay', 'sendPreviewTo'],
+  // What takes the place of a deleted cue is said. An output that showed it returns to Program.
+  ...['removeCueFromPlaylist', 'deletePlaylist'],
 ];
 const pads = ['take-live', 'blackout', 'clear-graphics', 'stream-clean', 'next-lines', 'previous-lines', 'text-size'];
 const phones = describeRemoteCommands().filter(({ does }) => /Program(?!.*next take)/.test(does));
 const keys = ['Enter', 'B', 'C', 'S', 'PageDown', 'PageUp', 'Shift+'];
 const reachesAudience = [...hands, ...pads, ...phones.map(({ type }) => type), ...keys.map((key) => `key › ${key}`)];
-const setsUp = /^(Undo|Redo|the page|a snapshot)/;
+const setsUp = /^(Undo|Redo|the page|the project|a snapshot)/;
 
 export const stateRules: readonly Rule<StateHouse>[] = [
   {
@@ -96,31 +166,102 @@ export const stateRules: readonly Rule<StateHouse>[] = [
       if (setsUp.test(step) || reachesAudience.some((name) => step.includes(` › ${name}`) || step.startsWith(name))) {
         return nothing;
       }
-      const before = Object.entries(programState(house.state));
+      const before = shown(house.state);
       return () => {
-        const after = new Map<string, unknown>(Object.entries(programState(house.state)));
-        const changed = before.filter(([name, value]) => !sameContent(value, after.get(name)));
+        const after = shown(house.state);
+        const changed = [...before].filter(([name, value]) => after.has(name) && !sameContent(value, after.get(name)));
         return told(
           changed.map(([name]) => name),
-          'The audience sees another',
+          'People see another',
         );
       };
     },
   },
   {
-    sentence: 'Only the mixer changes who is heard',
+    sentence: 'Whoever a step does not mean sounds as before',
     watch(house, step) {
-      if (setsUp.test(step) || /^(mixer|phone › audio|pad › audio)/.test(step)) return nothing;
+      if (setsUp.test(step)) return nothing;
       const before = voices(house.state);
+      const isMeant = meant(house, step);
       return () => {
         const after = voices(house.state);
-        const others = [...before].filter(([name]) => !step.includes(name.split(' on ')[0] ?? ''));
-        const changed = others.filter(([name, level]) => level !== (after.get(name) ?? 0));
+        // The mixer's own steps may bring new strips.
+        const all = step.startsWith('mixer') ? before.keys() : new Set([...before.keys(), ...after.keys()]);
+        const others = [...all].filter((id) => !isMeant(id, after.get(id) ?? before.get(id)));
+        const changed = others.filter((id) => (before.get(id)?.level ?? 0) !== (after.get(id)?.level ?? 0));
         return told(
-          changed.map(([name]) => name),
+          changed.map((id) => (after.get(id) ?? before.get(id))?.name ?? id),
           'Sounds otherwise',
         );
       };
+    },
+  },
+  {
+    sentence: 'A take keeps its strips and their width',
+    watch(house) {
+      const { channels, take } = house.state.mixer;
+      const recorded = channels.filter(({ id }) => take.recordedIds.includes(id));
+      return () => {
+        const { mixer } = house.state;
+        // It has come to its end.
+        if (!mixer.take.recording) return undefined;
+        const lost = recorded.filter(({ id, mode }) => channelOf(mixer, id)?.mode !== mode);
+        return told(
+          lost.map(({ name }) => name),
+          'The take would end with',
+        );
+      };
+    },
+  },
+  {
+    sentence: 'Preview waits as it is while others work',
+    watch(house, step) {
+      // A guest who leaves takes their picture along.
+      const others =
+        /^(mixer|streaming|lighting|screens|outputs|a (guest (comes|goes)|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
+      if (!others.test(step)) return nothing;
+      const before = seen(previewCue(house.state));
+      return () => (sameContent(seen(previewCue(house.state)), before) ? undefined : 'Another cue is in Preview');
+    },
+  },
+  {
+    sentence: 'A second TAKE changes nothing',
+    watch(house, step) {
+      if (!isTake.test(step)) return nothing;
+      return () => {
+        const { state } = house;
+        house.shell.run(takeSelected);
+        const twice = house.state;
+        house.shell.run(() => ({ state }));
+        return sameContent(programState(state), programState(twice)) ? undefined : 'The audience sees it begin again';
+      };
+    },
+  },
+  {
+    sentence: 'A stream, a recording and the sound that goes out end only by their own Stop',
+    watch(house, step) {
+      if (/^(streaming › mark|the mixer|the page)/.test(step)) return nothing;
+      const running = ({ streaming, mixer }: State) => ({
+        stream: streaming.live,
+        recording: streaming.recording,
+        sound: isOnAir(streaming) && mixer.running,
+      });
+      const before = running(house.state);
+      return () => {
+        const after = running(house.state);
+        return told(
+          (['stream', 'recording', 'sound'] as const).filter((name) => before[name] && !after[name]),
+          'It ended',
+        );
+      };
+    },
+  },
+  {
+    sentence: 'What somebody types stays in its field, whatever others do',
+    watch(house, step) {
+      if (!/^(phone|pad|a guest|a minute)/.test(step)) return nothing;
+      const before = house.state;
+      return () => told(differences(typed, before, house.state), 'There stands another');
     },
   },
   {
@@ -129,8 +270,14 @@ export const stateRules: readonly Rule<StateHouse>[] = [
       const before = house.state;
       const row = areas.find(({ undo }) => undo?.workspace === before.workspace.active)?.undo;
       if (!row || setsUp.test(step) || /^a /.test(step)) return nothing;
+      let isStep = true;
+      const stopWatching = house.shell.watchLasting(() => {
+        isStep = false;
+      });
       return () => {
+        stopWatching();
         const after = house.state;
+        if (!isStep) return undefined;
         if (row.workspace !== after.workspace.active || after.workspace.adminOpen) return undefined;
         if (row.locked?.(after, house.production.engines)) return undefined;
         if (sameContent(undoRecord(before, row.fields), undoRecord(after, row.fields))) return undefined;
@@ -139,20 +286,39 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         void house.undo(true);
         const redone = house.state;
         house.shell.run(() => ({ state: after }));
-        const rows = contents.filter(({ field }) => !onAir.test(field));
+        const rows = contents.filter(({ field }) => !(isTaken.test(step) && taken.test(field)));
         return (
           told(differences(rows, before, undone), 'After Undo there is another') ??
-          told(differences(rows, after, redone), 'After Redo there is another')
+          told(differences(rows, after, redone), 'After Redo there is another') ??
+          (sameContent(seen(previewCue(before)), seen(previewCue(undone)))
+            ? undefined
+            : 'After Undo another cue is in Preview')
         );
+      };
+    },
+  },
+  {
+    sentence: 'Undo takes back what hands did, not who came and went',
+    watch(house, step) {
+      if (!/^a (guest|minute)/.test(step)) return nothing;
+      house.production.engines.get(workspaceUndo).forgetAll();
+      return () => {
+        const after = house.state;
+        void house.undo();
+        const undone = house.state;
+        house.shell.run(() => ({ state: after }));
+        return told(differences(contents, after, undone), 'Undo leaves another');
       };
     },
   },
   {
     sentence: 'A recall of what was just saved changes nothing',
     watch(house, step) {
-      if (step !== 'a snapshot is saved and recalled') return nothing;
+      if (!step.endsWith('is saved and recalled') && !step.endsWith('is saved and opened')) return nothing;
       const before = house.state;
-      return () => told(differences([...contents, ...settings], before, house.state), 'There is another');
+      return () =>
+        told(differences([...contents, ...settings], before, house.state), 'There is another') ??
+        told(inSight(before, house.state), 'People see another');
     },
   },
   {
@@ -160,7 +326,12 @@ export const stateRules: readonly Rule<StateHouse>[] = [
     watch(house, step) {
       if (step !== 'the page is loaded anew') return nothing;
       const before = house.state;
-      return () => told(differences(contents, before, house.state), 'There is another');
+      // Who is called again gets a channel, backstage.
+      const isCalled = before.streaming.guests.length > 0;
+      const rows = contents.filter(({ field }) => !(isCalled && field.startsWith('mixer.')));
+      return () =>
+        told(differences(rows, before, house.state), 'There is another') ??
+        told(inSight(before, house.state), 'People see another');
     },
   },
   {

@@ -6,7 +6,49 @@ import { stateRules } from './state-rules.ts';
 // Pictures need a page. Nothing here draws one.
 vi.mock('../../program/stage/stage.tsx', () => ({ Stage: () => null }));
 
+/** Each sequence broke a rule once. */
+const mended = [
+  [
+    'a guest comes › Ann',
+    'a guest goes on or off air › Ann',
+    'mixer › deleteMixerTrack › channels › 9',
+    'a snapshot is saved and recalled',
+  ],
+  [
+    'a guest comes › Ann',
+    'a guest goes on or off air › Ann',
+    'mixer › deleteMixerTrack › channels › 9',
+    'a guest comes › Ben',
+  ],
+  [
+    'a tab is opened › streaming',
+    'outputs › setStreamingProgramSource › direct-camera',
+    'streaming › sendPreviewToStream',
+  ],
+  ['library › libraryItemToCue › item 1'],
+  [
+    'phone › live › live.mode › layer',
+    'phone › scoreboard › scoreboard.add',
+    'phone › layer › layer.take',
+    'phone › scoreboard › scoreboard.score › scoreboards 1 › 10 › home',
+  ],
+  ['a take of all strips begins or ends', 'a strip gets another input › strip 8 › {"mode":"stereo"}'],
+  ['a take of all strips begins or ends', 'a guest comes › Ann'],
+  [
+    'mixer › saveAudioScene',
+    'a strip gets another input › strip 8 › {"mode":"stereo"}',
+    'a take of all strips begins or ends',
+    'a mixer scene is recalled › 1',
+  ],
+  [
+    'a snapshot is saved',
+    'a strip gets another input › strip 8 › {"mode":"stereo"}',
+    'a take of all strips begins or ends',
+    'a snapshot is recalled › 1',
+  ],
+];
+
 playLevel(
   { open: () => new StateHouse(), rules: stateRules, length: 60 },
-  { seeds: [1, 2, 3, 4], steps: 60, mended: [] },
+  { seeds: [1, 2, 3, 4], steps: 2000, mended },
 );

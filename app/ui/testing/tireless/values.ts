@@ -12,6 +12,7 @@ import { placeInSight } from '../../program/operations/edited-layer.ts';
 import { sceneMacros } from '../../queue/model/layer-stack.ts';
 import { activeCues } from '../../queue/model/playlists.ts';
 import { sectionLabels } from '../../queue/model/section-header.ts';
+import { singerRoles } from '../../queue/model/singer-role.ts';
 import type { Account } from '../../shell/model/account.ts';
 import { panelsIn } from '../../shell/model/panels.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
@@ -52,11 +53,12 @@ function listsOf({ queue, compositor, program, workspace, ...others }: State, ar
 }
 
 const listed: Make = ({ state }, pick, { area }) => {
-  const [name, entries] = pick(listsOf(state, area), ([list]) => list);
-  return pick(entries, (_, place) => `${name} ${place + 1}`);
+  const [, entries] = pick(listsOf(state, area), ([list]) => list);
+  return pick(entries);
 };
+const nth = (name: string) => (_: unknown, place: number) => `${name} ${place + 1}`;
 const idOf: Make = (...given) => asRecord(listed(...given)).id;
-const cue: Make = ({ state }, pick) => pick(activeCues(state.queue), (_, place) => `cue ${place + 1}`);
+const cue: Make = ({ state }, pick) => pick(activeCues(state.queue), nth('cue'));
 const strip = oneOf({ mute: true }, { mute: false }, { fader: 0 }, { fader: 0.6 }, { pan: -1 });
 const words = oneOf('Hosanna', '');
 const layerFields = oneOf({ opacity: 40 }, { content: 'Welcome' }, { enabled: false }, { enabled: true }, { x: 10 });
@@ -69,6 +71,19 @@ const makers: Readonly<Record<string, Make>> = {
   Account: ({ account }) => account,
   'id: string': idOf,
   'layerId: string': idOf,
+  'targetId: string': idOf,
+  'channelId: string': idOf,
+  'cueId: string': idOf,
+  'keyframeId: string': ({ state }, pick) =>
+    pick(
+      state.compositor.layers.flatMap(({ keyframes = [] }) => keyframes).map(({ id }) => id),
+      nth('keyframe'),
+    ),
+  'guestId: string': ({ state }, pick) => pick(state.streaming.guests).id,
+  'folder: string': words,
+  'category: string': oneOf('Worship', 'Guests'),
+  'count: number': oneOf(1),
+  'reason: string': oneOf('The platform does not answer'),
   'ids: readonly string[]': (...given) => [...new Set([idOf(...given), idOf(...given)])],
   'message: string': oneOf('Done'),
   'tab: string': oneOf('Workspace'),
@@ -96,7 +111,7 @@ const makers: Readonly<Record<string, Make>> = {
   SceneMacro: someOf(sceneMacros),
   SectionLabel: oneOf(...sectionLabels),
   'Partial<LayerStackEntry>': oneOf({ opacity: 40 }, { enabled: false }),
-  LibraryItem: ({ state }, pick) => pick(state.library.items.slice(0, 3), (_, place) => `item ${place + 1}`),
+  LibraryItem: ({ state }, pick) => pick(state.library.items.slice(0, 3), nth('item')),
   UserAsset: oneOf({
     key: 'film',
     name: 'film.mp4',
@@ -105,6 +120,10 @@ const makers: Readonly<Record<string, Make>> = {
     size: 1000,
     uploadedAt: '2026-01-04T08:00:00.000Z',
   }),
+  NewLibraryItem: oneOf({ name: 'Doxology', type: 'song', detail: '', content: 'Praise\nGod' }),
+  'Partial<SongDraft>': oneOf({ title: 'Te Deum' }, { sectionText: 'We praise thee' }),
+  'Partial<SectionText>': oneOf({ content: 'Amen' }),
+  SingerRole: oneOf(...singerRoles),
   CompositeLayerKind: oneOf(...layerKinds),
   GeneratedElementId: oneOf(...Object.keys(generatedElements)),
   GraphicElementPreset: someOf(graphicElementPresets),
@@ -127,7 +146,7 @@ const makers: Readonly<Record<string, Make>> = {
   TrackRole: oneOf('track', 'bus', 'send', 'group'),
   SelectionModifiers: oneOf({}, { shiftKey: true }, { ctrlKey: true }),
   Side: oneOf('before', 'after'),
-  OutputChannel: ({ state }, pick) => pick(state.outputs.channels, (_, place) => `output ${place + 1}`),
+  OutputChannel: ({ state }, pick) => pick(state.outputs.channels, nth('output')),
   ChannelSettings: oneOf({ feed: 'clean' }, { feed: 'program' }, { label: 'Foyer' }),
   'Partial<StreamingSettings>': oneOf({ fps: 60 }, { autoRecord: true }, { receiveLibraryFeed: false }),
   'Partial<StreamAudioSettings>': oneOf({ delayMs: 200 }, { delayMs: 0 }),

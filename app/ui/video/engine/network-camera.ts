@@ -1,15 +1,19 @@
 import type { FrameBridge } from '../../../shared/bridge.ts';
 import { Refusal, refusalCodeOf } from '../../../shared/refusal.ts';
+import { Signal } from '../../shell/signal.ts';
 import { decodeFrame, keepPulling } from './host-frames.ts';
 
 const [WIDTH, HEIGHT] = [1280, 720];
 const PATIENCE_MS = 4000;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 8000];
 
-const notices = new WeakMap<MediaStream, string>();
+const notices = new WeakMap<MediaStream, Signal<string>>();
+const none = new Signal('');
 
 /** What a network camera has written in place of its picture. Empty while it shows one, and for every other camera. */
-export const cameraNotice = (stream: MediaStream): string => notices.get(stream) ?? '';
+export const cameraNotice = (stream: MediaStream): string => noticeOf(stream).get();
+
+export const noticeOf = (stream: MediaStream): Signal<string> => notices.get(stream) ?? none;
 
 /** `stop` ends what feeds the stream. */
 export type OpenCamera = { readonly stream: MediaStream; stop?(): void };
@@ -21,7 +25,9 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Refusal('Camera surface unavailable.');
   const stream = canvas.captureStream();
-  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, (words) => notices.set(stream, words));
+  const notice = new Signal('');
+  notices.set(stream, notice);
+  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, notice.set.bind(notice));
   return { stream, stop: () => camera.stop() };
 }
 
@@ -104,7 +110,7 @@ class NetworkCamera {
     this.#onNotice('');
   }
 
-  /** Part of the camera's picture, also on air: a frozen preacher would be taken for a live one. */
+  /** Part of the camera's picture, for the operator: a frozen preacher would be taken for a live one. */
   #say(words: string): void {
     this.#fill('#111827');
     Object.assign(this.#context, { fillStyle: '#e5e7eb', font: '28px sans-serif', textAlign: 'center' });

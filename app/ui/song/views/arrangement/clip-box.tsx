@@ -34,7 +34,8 @@ export const ClipBox = memo(function ClipBox({ clip, lane }: { readonly clip: So
     });
     select();
     openMenu(click, [
-      { label: 'Rename / clip settings', run: () => focusClipName(page) },
+      // Its field is disabled then, and the typed letters would be commands.
+      { label: 'Rename / clip settings', disabled: locked, run: () => focusClipName(page) },
       edit(clip.muted ? 'Unmute clip' : 'Mute clip', patchClip(clip.id, { muted: !clip.muted })),
       { label: 'Duplicate clip', disabled: locked, run: () => studio.duplicate(addCopy(clip)) },
       edit('Split at cursor', splitClip(clip.id, position), !canSplitAt(clip, position)),

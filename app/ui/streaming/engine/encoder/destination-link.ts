@@ -16,6 +16,7 @@ import { asJson, type EncoderTransport } from './transport.ts';
 
 const GIVEN_UP = 'disable and re-enable this destination to retry';
 const WAITING = 'it is tried again by itself';
+const LAST_TRY = 'if its stream breaks off once more, disable and re-enable this destination';
 /** For a server that is away: a router that starts anew would otherwise use all retries up before it is back. */
 const AWAY_MS = 120_000;
 /** By how many in a row came to nothing: a server may need 90 s to see that it has lost us, and refuses a second sender. */
@@ -55,10 +56,13 @@ export class DestinationLink {
   #delivery: Delivery = { state: 'connecting', reason: '' };
   /** Its reason, without what it advises. */
   #trouble = '';
+  /** Those after a trouble of its own. What the console or the computer did is tried again without end. */
   #retries = 0;
   #vainRetries = 0;
   #waitsSince: number | undefined;
   #forceSoftware = false;
+  #hasSent = false;
+  #isOurTrouble = false;
   #isRetired = false;
 
   constructor(output: EncoderOutput, world: LinkWorld) {
@@ -98,37 +102,45 @@ export class DestinationLink {
     })();
   }
 
-  /** Looks at the helper's word on it, and starts it again if it must and may. */
-  check(status: EncoderOutputStatus = {}): void {
+  /**
+   * Looks at the helper's word on it, and starts it again if it must and may. `isOurTrouble`: whatever has happened to it
+   * now is no fault of its own.
+   */
+  check(status: EncoderOutputStatus = {}, isOurTrouble = false): void {
     const { state } = this.#delivery;
     if (this.#isRetired || state === 'connecting') return;
     const { running = false, bytesReceived, diagnostic = '', isServerAway = false } = status;
     if (running && state !== 'failed' && this.#sender?.flows(bytesReceived)) {
-      this.#delivery = { state: isBelowRealTime(diagnostic) ? 'slow' : 'sending', reason: '' };
+      const isLastTry = this.#world.request.settings.reconnect && this.#retries >= MOST_RETRIES;
+      const now = isBelowRealTime(diagnostic) ? 'slow' : 'sending';
+      this.#delivery = { state: now, reason: '', ...(isLastTry && { advice: LAST_TRY }) };
       return;
     }
+    this.#isOurTrouble ||= isOurTrouble || (state !== 'failed' && this.#sender?.isStarved === true);
     void this.#sender?.stop();
     // A line of progress alone explains nothing.
     const complaint = isServerAway ? 'Connection refused' : diagnostic.replace(/^frame=.*$/gm, '').trim();
     const silent = running ? 'Program media delivery stalled' : 'native encoder output stopped';
     const known = isServerAway ? '' : this.#trouble;
-    const trouble = known || (complaint ? encoderFailureMessage(complaint) : silent);
+    const trouble = known || (complaint ? encoderFailureMessage(complaint, this.#hasSent) : silent);
     const fallsBack = !running && this.#fallBackFrom(diagnostic);
-    if (!fallsBack && (!this.#world.request.settings.reconnect || this.#retries >= MOST_RETRIES)) {
+    const mayTry = this.#isOurTrouble || this.#retries < MOST_RETRIES;
+    if (!fallsBack && (!this.#world.request.settings.reconnect || !mayTry)) {
       this.#fail(trouble, GIVEN_UP);
       return;
     }
     this.#waitsSince ??= performance.now();
-    const pause = isServerAway ? AWAY_MS : (PAUSES_MS[this.#vainRetries] ?? 0);
+    const pause = isServerAway ? AWAY_MS : (PAUSES_MS[this.#vainRetries] ?? PAUSES_MS.at(-1) ?? 0);
     if (!fallsBack && performance.now() - this.#waitsSince < pause) {
       this.#fail(trouble, WAITING);
       return;
     }
     this.#waitsSince = undefined;
-    this.#retries += 1;
+    if (!this.#isOurTrouble) this.#retries += 1;
     this.#vainRetries += 1;
     this.#delivery = { state: 'connecting', reason: trouble };
-    this.#world.tell(this, `reconnecting (${this.#retries}/${MOST_RETRIES})`, 'reconnecting');
+    const count = this.#isOurTrouble ? '' : ` (${this.#retries}/${MOST_RETRIES})`;
+    this.#world.tell(this, `reconnecting${count}`, 'reconnecting');
     this.start();
   }
 
@@ -155,6 +167,8 @@ export class DestinationLink {
       this.#delivery = { state: 'sending', reason: '' };
       this.#trouble = '';
       this.#vainRetries = 0;
+      this.#hasSent = true;
+      this.#isOurTrouble = false;
     } catch (problem) {
       if (this.#isRetired) return;
       const status = (await askOutputs(this.#world.transport))?.find(({ id }) => id === this.output.id);
@@ -185,7 +199,10 @@ export class DestinationLink {
       transport,
       headers: { [DESTINATION_HEADER]: output.id },
       words,
-      onProblem: (reason) => this.#fail(reason),
+      onProblem: (reason, isOurs) => {
+        this.#isOurTrouble = isOurs;
+        this.#fail(reason);
+      },
     });
     const problem = await this.#sender.started;
     refuseUnless(problem === '', problem);

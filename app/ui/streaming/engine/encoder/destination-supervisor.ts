@@ -9,6 +9,10 @@ import type { EncoderTransport } from './transport.ts';
 
 /** One late answer must not cut a sound stream, nor a helper that is starting again use up the retries. */
 const SILENCE_MS = 12_000;
+/** Between two looks: the computer slept, or the page stood still. */
+const GAP_MS = 10_000;
+/** Within which a line that broke meanwhile shows that it did. */
+const AFTER_GAP_MS = 60_000;
 
 /** A new name needs no new start. */
 const sendsTheSame = (one: EncoderOutput, other: EncoderOutput): boolean =>
@@ -25,6 +29,9 @@ export class DestinationSupervisor implements EncoderSession {
   readonly #leaving = new Map<string, Promise<void>>();
   readonly #next = new Alarm();
   #silentSince: number | undefined;
+  /** By the wall clock, which goes on while the computer sleeps. */
+  #lookedAt = 0;
+  #excusedUntil = 0;
   #isStopped = false;
 
   constructor(request: SessionRequest, transport: EncoderTransport, health: EncoderHealthReply) {
@@ -104,16 +111,23 @@ export class DestinationSupervisor implements EncoderSession {
   }
 
   #watchLater(): void {
+    this.#lookedAt = Date.now();
     if (!this.#isStopped) this.#next.set(WATCH_MS, () => void this.#watch());
   }
 
   async #watch(): Promise<void> {
     // The answer may be older than one that starts meanwhile.
     const watched = this.#all.filter(({ delivery }) => delivery.state !== 'connecting');
+    const now = Date.now();
+    if (now - this.#lookedAt > GAP_MS) this.#excusedUntil = now + AFTER_GAP_MS;
     const outputs = await askOutputs(this.#world.transport);
     this.#silentSince = outputs ? undefined : (this.#silentSince ?? performance.now());
     if (this.#silentSince === undefined || performance.now() - this.#silentSince >= SILENCE_MS) {
-      for (const link of watched) link.check(outputs?.find(({ id }) => id === link.output.id));
+      for (const link of watched) {
+        const status = outputs?.find(({ id }) => id === link.output.id);
+        // An encoder that was started anew knows none of them.
+        link.check(status, now < this.#excusedUntil || (outputs !== undefined && !status));
+      }
     }
     if (this.#links.size > 0) this.#summarise();
     this.#watchLater();

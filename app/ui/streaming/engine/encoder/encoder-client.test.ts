@@ -1,30 +1,12 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { EncoderHealthReply, EncoderOutput, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
+import type { EncoderHealthReply, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
 import { SEAL_HEADER } from '../../../../shared/helper-door.ts';
 import { normalizeStreamDestination } from '../../model/default-destinations.ts';
 import type { Deliveries } from '../../model/delivery.ts';
 import { defaultStreamingSettings, type StreamingSettings } from '../../model/streaming-settings.ts';
+import { EncoderHelper, TimedRecorder } from '../../testing/encoder-helper.ts';
 import { EncoderClient } from './encoder-client.ts';
 import { createEncoderTransport } from './transport.ts';
-
-/** Gives a slice in each of its periods, by the test's clock. */
-class TimedRecorder {
-  static types = /webm/;
-  static isTypeSupported = (type: string) => TimedRecorder.types.test(type);
-  state = 'inactive';
-  ondataavailable?: (event: { data: Blob }) => void;
-  #timer: ReturnType<typeof setInterval> | undefined;
-
-  start(ms: number) {
-    this.state = 'recording';
-    this.#timer = setInterval(() => this.ondataavailable?.({ data: new Blob(['slice']) }), ms);
-  }
-
-  stop() {
-    this.state = 'inactive';
-    clearInterval(this.#timer);
-  }
-}
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -37,52 +19,10 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const destination = (id: string, own = {}) =>
   normalizeStreamDestination({ id, name: id, enabled: true, streamKey: 'key', ...own }, 0);
 
-type Start = { outputs: EncoderOutput[]; hardwareAcceleration: boolean; inputFormat: string };
-
-/** The troubles that a real helper can't be brought into: a graphics card, a line that hangs, an older version. */
-function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs: true }) {
-  const outputs = new Map<string, EncoderOutputStatus>();
-  let asked = 0;
-  const helper = {
-    starts: [] as Start[],
-    outputs,
-    /** How long it takes for a post of slices. */
-    sliceMs: 0,
-    /** The output whose server answers nothing. */
-    silent: '',
-    /** The calls that get no answer. */
-    ignores: /^$/,
-    /** The log with which a new output ends at once. */
-    failure: (_id: string, _start: Start) => '',
-  };
-  const client = new EncoderClient(async (path, post) => {
-    if (helper.ignores.test(path)) throw new Error('no answer');
-    if (path === '/health') return health;
-    if (path === '/encoder/status') return { outputs: [...outputs.values()] };
-    if (path === '/encoder/chunk') {
-      if (helper.sliceMs > 0) await new Promise((resolve) => setTimeout(resolve, helper.sliceMs));
-      const id = post?.headers?.['X-Corvellan-Destination'];
-      if (id === helper.silent) {
-        // The first slice was too short to call anybody.
-        if (asked++ === 0) return { isAdmitted: false };
-        await new Promise((resolve) => setTimeout(resolve, 7000));
-        throw Object.assign(new Error('Local encoder returned HTTP 409: timed out'), { name: 'Refusal' });
-      }
-      const takers = [...outputs].filter(([own, { running }]) => running && (id ?? own) === own);
-      if (takers.length === 0) throw Object.assign(new Error('refused'), { name: 'Refusal' });
-      for (const [own, one] of takers) outputs.set(own, { ...one, bytesReceived: (one.bytesReceived ?? 0) + 5 });
-      return {};
-    }
-    const body = JSON.parse(String(post?.body));
-    if (path === '/encoder/stop') outputs.clear();
-    if (path === '/encoder/output/stop') outputs.delete(body.id);
-    if (path.endsWith('start')) helper.starts.push(body);
-    for (const { id, name } of body.outputs ?? []) {
-      const diagnostic = helper.failure(id, body);
-      outputs.set(id, { id, name, running: !diagnostic, diagnostic });
-    }
-    return {};
-  });
+function open(health?: EncoderHealthReply) {
+  const helper = new EncoderHelper(health);
+  const { outputs } = helper;
+  const client = new EncoderClient(helper.transport);
   onTestFinished(() => client.close());
   const heard = { all: [] as string[], error: '', deliveries: {} as Deliveries };
   /** Gives why it failed, or nothing. */
@@ -143,6 +83,34 @@ describe('a helper that runs destinations apart', () => {
     vi.setSystemTime(Date.now() - 3_600_000);
     await pass(120_000);
     expect(startsOf('a').length).toBe(3);
+  });
+
+  test('counts no try for what the console, its computer or a new encoder did, and tells when the last one is used up', async () => {
+    const { client, start, heard, change, helper, startsOf } = open();
+    await start(['a']);
+    const retries = () => client.diagnostics()[0]?.retries;
+    const recorders = vi.spyOn(TimedRecorder.prototype, 'start');
+    // The computer slept, and the line is gone when it wakes.
+    vi.setSystemTime(Date.now() + 600_000);
+    change('a', { running: false, diagnostic: 'Connection reset by peer' });
+    await pass(5000);
+    helper.outputs.clear();
+    await pass(5000);
+    // A new sound server ends the recorder.
+    (recorders.mock.contexts.at(-1) as TimedRecorder | undefined)?.onstop?.();
+    await pass(5000);
+    expect([heard.deliveries.a, retries(), startsOf('a').length]).toEqual([{ state: 'sending', reason: '' }, 0, 4]);
+    await pass(60_000);
+    for (const count of [1, 2, 3]) {
+      change('a', { running: false, diagnostic: 'Broken pipe' });
+      await pass(5000);
+      expect(retries()).toBe(count);
+    }
+    const advice = 'if its stream breaks off once more, disable and re-enable this destination';
+    expect(heard.deliveries.a).toEqual({ state: 'sending', reason: '', advice });
+    change('a', { running: false, diagnostic: 'Broken pipe' });
+    await pass(5000);
+    expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
   });
 
   test('waits for no silent server: the other is on air at once, and leaves when it is taken off', async () => {
@@ -284,6 +252,20 @@ describe('a helper with one session for all', () => {
       expect(helper.outputs.size).toBe(0);
     },
   );
+});
+
+test('an encoder that holds a slice for long, and answers else, has a server that takes nothing', async () => {
+  vi.useRealTimers();
+  const door = { address: 'http://127.0.0.1:7000', key: 'key', seal: 'seal' };
+  let answers = true;
+  const transport = createEncoderTransport(async (address) => {
+    if (address === '/api/helpers/encoder') return Response.json({ door });
+    if (!answers || String(address).endsWith('/chunk')) throw new DOMException('', 'TimeoutError');
+    return Response.json({}, { headers: { [SEAL_HEADER]: door.seal } });
+  });
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('the server takes nothing any more');
+  answers = false;
+  await expect(transport('/encoder/chunk', { body: '' })).rejects.toThrow('Local encoder unavailable');
 });
 
 test('what the encoder is asked reaches nobody else: a question is repeated, an order never, and no key comes back', async () => {

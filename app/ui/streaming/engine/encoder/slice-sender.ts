@@ -1,6 +1,6 @@
 import type { EncoderSliceReply } from '../../../../shared/encoder-api.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
-import type { EncoderTransport } from './transport.ts';
+import { type EncoderTransport, SLICE_PATH } from './transport.ts';
 
 const SLICE_MS = 500;
 /** Ten seconds: whoever is further behind won't catch up. */
@@ -24,8 +24,8 @@ type SenderOptions = {
   readonly transport: EncoderTransport;
   readonly headers?: Readonly<Record<string, string>>;
   readonly words: SenderWords;
-  /** Hears once why it has stopped by itself, if that was after its start. */
-  readonly onProblem: (reason: string) => void;
+  /** Hears once why it has stopped by itself, if that was after its start. `isOurs`: no server has a part in it. */
+  readonly onProblem: (reason: string, isOurs: boolean) => void;
 };
 
 /** Records the feed and posts it to the helper, slice by slice and in order. Used once: a receiver needs the first slice. */
@@ -50,8 +50,8 @@ export class SliceSender {
     const rates = { videoBitsPerSecond: videoBitrate * 1000, audioBitsPerSecond: audioBitrate * 1000 };
     this.#recorder = new MediaRecorder(stream, { mimeType, ...rates });
     this.#recorder.ondataavailable = ({ data }) => this.#enqueue(data);
-    this.#recorder.onerror = () => this.#fail(words.failed);
-    this.#recorder.onstop = () => this.#fail(words.stopped);
+    this.#recorder.onerror = () => this.#fail(words.failed, true);
+    this.#recorder.onstop = () => this.#fail(words.stopped, true);
     this.#recorder.start(SLICE_MS);
     this.started = new Promise((resolve) => {
       const timer = setTimeout(() => this.#fail(words.late), START_MS);
@@ -72,6 +72,11 @@ export class SliceSender {
   flows(bytesReceived = 0): boolean {
     if (bytesReceived > this.#received.bytes) this.#received = { bytes: bytesReceived, at: performance.now() };
     return performance.now() - Math.min(this.#lastSliceAt, this.#received.at) <= STALL_MS;
+  }
+
+  /** The console has made no slice for long: it stood still, or its sound did. */
+  get isStarved(): boolean {
+    return performance.now() - this.#lastSliceAt > STALL_MS;
   }
 
   /** Done when none of its slices is under way any more. */
@@ -102,7 +107,7 @@ export class SliceSender {
     const { transport, headers, words } = this.#options;
     try {
       const type = slices[0]?.type || 'application/octet-stream';
-      const reply: EncoderSliceReply = await transport('/encoder/chunk', {
+      const reply: EncoderSliceReply = await transport(SLICE_PATH, {
         body: new Blob(slices, { type }),
         headers: { 'Content-Type': type, ...headers },
       });
@@ -113,11 +118,11 @@ export class SliceSender {
     }
   }
 
-  #fail(reason: string): void {
+  #fail(reason: string, isOurs = false): void {
     if (this.#isStopped) return;
     const hadStarted = !this.#settleStart;
     this.#settleStart?.(reason);
     void this.stop();
-    if (hadStarted) this.#options.onProblem(reason);
+    if (hadStarted) this.#options.onProblem(reason, isOurs);
   }
 }

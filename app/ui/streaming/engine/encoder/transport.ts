@@ -13,6 +13,9 @@ export type EncoderTransport = (path: string, post?: Post) => Promise<Loose>;
 
 const [POST_MS, GET_MS] = [10_000, 1500];
 const UNAVAILABLE = 'Local encoder unavailable';
+const STALLED = 'the server takes nothing any more, or the line to it stands still';
+
+export const SLICE_PATH = '/encoder/chunk';
 
 export const asJson = (value: object = {}): Post => ({ body: JSON.stringify(value) });
 
@@ -49,13 +52,22 @@ export function createEncoderTransport(fetch: typeof globalThis.fetch): EncoderT
     }
   }
 
+  const answers = () =>
+    attempt('/health', undefined).then(
+      () => true,
+      () => false,
+    );
+
   return async (path, post) => {
     // The keys of streams go only to an encoder that has just proved itself: its port may be a stranger's since.
     if (path.endsWith('/start')) door = undefined;
     // An order may have been done all the same, and a slice must not arrive twice.
     const patience = { restMs: 0, tries: post ? 1 : 2 };
-    return tryAgain(patience, () => attempt(path, post), hasNotAnswered).catch((problem) => {
-      throw hasNotAnswered(problem) ? new Refusal(UNAVAILABLE) : problem;
+    return tryAgain(patience, () => attempt(path, post), hasNotAnswered).catch(async (problem) => {
+      if (!hasNotAnswered(problem)) throw problem;
+      // A slice is answered once it is on its way: an encoder that answers else has a server that doesn't.
+      const isStalled = path === SLICE_PATH && problem.name === 'TimeoutError' && (await answers());
+      throw new Refusal(isStalled ? STALLED : UNAVAILABLE);
     });
   };
 }

@@ -26,6 +26,8 @@ export const guestStage = (calls: readonly GuestCall[]): readonly GuestStageEntr
 const STRIP = 0.36;
 /** The height of a guest's name, of their tile's. */
 const NAME = 0.05;
+/** Of the picture's height: what is smaller, nobody reads on a phone. */
+const LEAST_NAME = 0.03;
 const FACE = '"Inter Variable", sans-serif';
 
 const isThere = ({ stream }: GuestStageEntry) => stream.getTracks().some(({ readyState }) => readyState === 'live');
@@ -61,7 +63,12 @@ function paintTile(context: Brush, guest: GuestStageEntry, width: number, height
     context.font = `${0.12 * height}px ${FACE}`;
     context.fillText('Camera off', left + NAME * height, height / 2, wide - 2 * NAME * height);
   }
-  writeName(context, name, { left, bottom: top + high, wide }, Math.max(12, NAME * height));
+  writeName(
+    context,
+    name,
+    { left, bottom: top + high, wide },
+    Math.max(LEAST_NAME * context.canvas.height, NAME * height),
+  );
 }
 
 /** Low on the picture, where the guest's shoulder is. */

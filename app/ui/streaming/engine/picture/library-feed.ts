@@ -1,7 +1,7 @@
 import { steady } from '../../../../shared/keep.ts';
 import type { Brush } from '../../../program/looks/brush.ts';
 import { facesLoaded, measureFace } from '../../../program/looks/faces.ts';
-import { evenlyBroken, measuredText } from '../../../program/looks/line-breaks.ts';
+import { brokenAtPauses, measuredText } from '../../../program/looks/line-breaks.ts';
 import { programPage } from '../../../program/model/derived.ts';
 import { cueFont, cueTextColor } from '../../../program/scene/cue-text.ts';
 import { songHeading } from '../../../queue/model/song-heading.ts';
@@ -48,7 +48,7 @@ function layOut({ lines, uppercase, font, bold, italic }: LibraryFeed, width: nu
   for (let [size, tries] = [0.043 * height, 1]; ; size *= 0.92, tries += 1) {
     const limit = (WIDTH * width) / size;
     const measured = measuredText(shown, (text) => measureFace(text, face), limit);
-    const rows = evenlyBroken(measured, limit).flat();
+    const rows = brokenAtPauses(measured, limit).flat();
     if (rows.length * size * LINE_SPACING <= HEIGHT * height || tries === MOST_TRIES) return { rows, size, face };
   }
 }

@@ -2,6 +2,8 @@ import type { StreamPixelSurface } from './stream-pixel-surface.ts';
 
 export type ProgramCapture = {
   readonly stream: MediaStream;
+  /** What it should have in a second. On air that may differ from the settings, which wait. */
+  readonly fps: number;
   /** How many pictures it has had so far. */
   pictures(): number;
   stop(): void;
@@ -32,6 +34,7 @@ export function captureProgramStream(
   });
   return {
     stream,
+    fps: surface.fps,
     pictures: () => pictures,
     stop() {
       stopWatching();

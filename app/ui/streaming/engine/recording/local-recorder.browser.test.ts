@@ -60,7 +60,7 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
   expect(streamProgramFeed).toHaveBeenCalledOnce();
   recorder.close();
   await expect.poll(() => streaming().recordingStatus).toMatch(/^Recording saved to Sundays \(\d+ MB\)$/);
-  const file = await (await folder.getFileHandle(streaming().lastRecording)).getFile();
+  const file = await (await folder.getFileHandle(streaming().recordings[0]?.fileName ?? '')).getFile();
   expect(await widthOf(URL.createObjectURL(file))).toBe(1920);
   expect(await stored()).toEqual([]);
 
@@ -71,28 +71,37 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
 
 test('what a page recorded until it crashed is offered by the next one', async () => {
   await open().record();
+  const whileItRuns = open();
+  await whileItRuns.shelf.opened;
+  expect(whileItRuns.streaming().recordings).toEqual([]);
+  // A page that has ended holds nothing.
+  const { held = [] } = await navigator.locks.query();
+  for (const { name = '' } of held) void navigator.locks.request(name, { steal: true }, () => {});
   const { shelf, streaming } = open();
   await shelf.opened;
-  expect(streaming().lastRecording).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
+  expect(streaming().recordings[0]?.fileName).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
   const downloads = catchDownloads();
   await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
 });
 
-test('a recording that nobody took goes to the downloads when the next one replaces it', async () => {
-  const { recorder, record, stored, streaming } = open();
+test('a new recording, a quit and a download that nobody saw end take no recording away', async () => {
+  const { shelf, recorder, record, stored, streaming } = open();
   const downloads = catchDownloads();
   await record();
   recorder.stopLocalRecording();
   recorder.stopLocalRecording();
   expect(streaming().recordingStatus).toBe('Finalizing local recording');
-  await recorder.finish();
-  const first = streaming().lastRecording;
+  await expect.poll(() => streaming().recordings.length).toBe(1);
+  await shelf.download();
   await record();
   await recorder.finish();
-  expect(downloads.map(({ name }) => name)).toEqual([first]);
-  expect(await widthOf(downloads[0]?.address)).toBe(1920);
-  expect((await stored()).map(({ fileName }) => fileName)).toEqual([streaming().lastRecording]);
+  const names = streaming().recordings.map(({ fileName }) => fileName);
+  expect(names).toHaveLength(2);
+  expect(downloads.map(({ name }) => name)).toEqual([names[1]]);
+  expect((await stored()).map(({ fileName }) => fileName)).toEqual(names.toReversed());
+  await shelf.delete(names[1] ?? '');
+  expect((await stored()).map(({ fileName }) => fileName)).toEqual([names[0]]);
 });
 
 test('what a full disk refused is stored once there is room again', async () => {

@@ -88,15 +88,33 @@ const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
 /** How the page reaches the host. */
 export type HostWays = { readonly fetch: typeof globalThis.fetch; readonly bridge?: DesktopBridge | undefined };
 
+const writeByHost = async (
+  { bridge, fetch }: HostWays & { readonly bridge: DesktopBridge },
+  name: string,
+  recording: Blob,
+  isDownload = false,
+): Promise<void> => {
+  const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
+  const response = await fetch(address, { method: 'PUT', body: recording });
+  refuseUnless(response.ok, 'The recording could not be written into its folder');
+};
+
 const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({
   name,
-  isOpen: async () => (await bridge.recordingFolder({ op: 'current' }))?.name === name,
-  async save(fileName, recording) {
-    const { address } = await bridge.recordingFolder({ op: 'expect', name: fileName, size: recording.size });
-    const response = await fetch(address, { method: 'PUT', body: recording });
-    refuseUnless(response.ok, 'The recording could not be written into its folder');
+  async isOpen() {
+    const current = await bridge.recordingFolder({ op: 'current' });
+    return current?.name === name && !current.isAway;
   },
+  save: (fileName, recording) => writeByHost({ bridge, fetch }, fileName, recording),
 });
+
+/** The person's downloads. Nothing in a plain browser, which tells nobody whether a file has come there whole. */
+export const hostDownloads = ({ bridge, fetch }: HostWays): RecordingFolder | undefined =>
+  bridge && {
+    name: 'your Downloads folder',
+    isOpen: async () => true,
+    save: (fileName, recording) => writeByHost({ bridge, fetch }, fileName, recording, true),
+  };
 
 /** What the last start, or one before, has chosen. */
 export async function knownRecordingFolder({ bridge, fetch }: HostWays): Promise<RecordingFolder | undefined> {

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { openTestShell } from '../../../testing/shell.ts';
 import { RecordingShelf } from './recording-shelf.ts';
@@ -9,7 +9,9 @@ function openHost() {
   const host = { files: {} as Record<string, string>, isPlugged: true, mostAtOnce: 0 };
   let atOnce = 0;
   const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
-    op === 'expect' ? { address: `/recordings/${name}` } : host.isPlugged ? { name: 'Sundays' } : undefined;
+    op === 'expect'
+      ? { address: `/recordings/${name}` }
+      : { name: 'Sundays', ...(!host.isPlugged && { isAway: true }) };
   async function fetch(address: unknown, { body }: RequestInit = {}): Promise<Response> {
     host.mostAtOnce = Math.max(host.mostAtOnce, ++atOnce);
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -17,7 +19,10 @@ function openHost() {
     atOnce -= 1;
     return new Response();
   }
-  return { host, ways: { fetch, bridge: { recordingFolder } as Partial<DesktopBridge> as DesktopBridge } };
+  return {
+    host,
+    ways: { fetch, bridge: { recordingFolder, makeRoom: async () => {} } as Partial<DesktopBridge> as DesktopBridge },
+  };
 }
 
 async function recorded(text: string): Promise<StoredRecording> {
@@ -32,7 +37,7 @@ test('a recording that ends while the one before it is still being saved waits f
   const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
   await shelf.opened;
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
-  await Promise.all([shelf.put(sermon, true), shelf.put(song, true)]);
+  await Promise.all([shelf.put(sermon, false), shelf.put(song, false)]);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon', '/recordings/song.mp4': 'song' });
   expect(host.mostAtOnce).toBe(1);
 });
@@ -44,7 +49,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
   const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = true;
-  await shelf.put(await recorded('sermon'), true);
+  await shelf.put(await recorded('sermon'), false);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
 });
@@ -55,10 +60,30 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
   const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = false;
-  await shelf.put(await recorded('sermon'), true);
+  await shelf.put(await recorded('sermon'), false);
   expect(shell.state.streaming.recordingStatus).toMatch('Choose Folder again to save automatically');
   host.isPlugged = true;
   await shelf.chooseRecordingFolder();
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
+});
+
+test('on a full disk a recording waits, and all of it is kept once there is room', async () => {
+  const { host, ways } = openHost();
+  const { shell } = openTestShell();
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  await shelf.opened;
+  const sermon = await recorded('ser');
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  onTestFinished(() => open.mockRestore());
+  expect(await sermon.add(new Blob(['mon']))).toBe(false);
+  const put = shelf.put(sermon, false);
+  await expect.poll(() => shell.state.streaming.recordingTrouble).toMatch('waits for room');
+  expect(host.files).toEqual({});
+  open.mockRestore();
+  await put;
+  expect(host.files).toEqual({ '/recordings/ser.mp4': 'sermon' });
+  expect(shell.state.streaming.recordingTrouble).toBe('');
 });

@@ -1,5 +1,7 @@
 import { inTurn } from '../../../../shared/in-turn.ts';
 import { remembered } from '../../../../shared/keep.ts';
+import { Refusal } from '../../../../shared/refusal.ts';
+import { Alarm, tryAgain, until } from '../../../../shared/waiting.ts';
 import { download } from '../../../shell/engine/download.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
@@ -10,31 +12,48 @@ import { type FinishRecording, finishRecording } from './finish-recording.ts';
 import {
   chooseRecordingFolder,
   type HostWays,
+  hostDownloads,
   knownRecordingFolder,
   type RecordingFolder,
 } from './recording-folder.ts';
 import { StoredRecording } from './stored-recording.ts';
 
-type Last = {
+type Kept = {
   readonly stored: StoredRecording;
   readonly size: string;
   /** The finished file, or the recording as it is when it can't be finished. Its work is done once. */
   take(): Promise<Blob>;
+  trouble: string;
+  /** A whole copy stands where the operator wanted it. */
+  isCopied: boolean;
 };
 
-const readyOf = ({ size }: Last): string => `Recording ready (${size})`;
+/** A disk may be plugged in again, or have room once more. */
+const RETRY_MS = 10_000;
+/** How long a page that leaves waits for a full disk: what is in memory goes with it. */
+const LAST_TRIES_MS = 6000;
+
+const readyOf = ({ size }: Kept): string => `Recording ready (${size})`;
 
 const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
+const NO_READING =
+  'The disk of this computer is full: the recording waits for room. Make some before you close the console.';
 
-/** Where a finished recording goes: into the chosen folder, or on offer as a download. */
+/**
+ * Where a recording stays until it is whole in the chosen folder or in the person's downloads, or until the operator
+ * deletes it. No other recording, crash or quit takes it away.
+ */
 export class RecordingShelf implements Engine {
   /** The folder is known, and what an earlier start left behind is on offer. */
   readonly opened: Promise<void>;
   readonly #shell: Shell;
   readonly #finish: FinishRecording;
   readonly #host: HostWays;
+  readonly #retry = new Alarm();
   #folder: RecordingFolder | undefined;
-  #last: Last | undefined;
+  /** The newest first. */
+  #kept: readonly Kept[] = [];
+  #isClosed = false;
   /** A short recording may end while the long one before it is still on its way into the folder. */
   readonly #after = inTurn();
 
@@ -51,92 +70,142 @@ export class RecordingShelf implements Engine {
       if (!folder) return this.#tell('Folder saving is not available in this browser. Recordings will use Download.');
       this.#folder = folder;
       this.#tell(`Recordings will save to ${folder.name}`, { recordingFolder: folder.name });
-      await this.#after(async () => {
-        const last = this.#last;
-        if (last && !last.stored.isTakenOut) await this.#save(last, folder, true);
-      });
+      await this.#saveAll(true);
     } catch (problem) {
       const isCancelled = !(problem instanceof Error) || problem.name === 'AbortError';
       this.#tell(isCancelled ? 'Folder selection was cancelled' : problem.message);
     }
   }
 
-  /** `mayAsk`: somebody is there to answer the browser's question about the folder. */
-  put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
-    return this.#after(() => this.#put(stored, mayAsk));
-  }
-
-  async #put(stored: StoredRecording, mayAsk: boolean): Promise<void> {
-    const last = await this.#offer(stored);
-    if (!last) return this.#tell('Nothing was recorded');
-    this.#tell(readyOf(last));
-    const folder = this.#folder ?? (await this.#findFolder());
-    if (!folder) {
+  /** Done when it is in its folder, or can't get there. `isLeaving`: nobody is there to answer the browser's questions. */
+  async put(stored: StoredRecording, isLeaving: boolean): Promise<void> {
+    const kept = await this.#keep(stored, await this.#read(stored, isLeaving));
+    if (!kept) return this.#tell('Nothing was recorded');
+    this.#tell(readyOf(kept));
+    await this.#after(async () => {
+      const folder = this.#folder ?? (await this.#findFolder());
+      if (folder) await this.#save(kept, folder, !isLeaving);
       // Nobody waits for it then, when they press Download.
-      if (mayAsk) void last.take();
-      return;
-    }
-    await this.#save(last, folder, mayAsk);
+      else if (!isLeaving) void kept.take();
+    });
   }
 
-  async #save(last: Last, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
-    const { stored, size } = last;
-    if (!(await folder.isOpen(mayAsk).catch(() => false)))
-      return this.#tell(`${readyOf(last)}. Choose Folder again to save automatically.`);
-    try {
-      this.#tell(`Saving the recording to ${folder.name} (${size})`);
-      await folder.save(stored.fileName, await last.take());
-      await stored.forget();
-      this.#tell(`Recording saved to ${folder.name} (${size})`);
-    } catch (problem) {
-      console.error(problem);
-      this.#tell(`${readyOf(last)}. Folder save failed.`);
-    }
+  async download(fileName = this.#kept[0]?.stored.fileName): Promise<void> {
+    const kept = this.#kept.find(({ stored }) => stored.fileName === fileName);
+    if (!kept) return;
+    const downloads = hostDownloads(this.#host);
+    if (downloads) return this.#save(kept, downloads, true);
+    this.#tell(`Preparing ${fileName} (${kept.size})`);
+    // It stays on the shelf: nobody hears whether a browser's download came to its end.
+    download(await kept.take(), kept.stored.fileName);
+    this.#tell(`${fileName} goes to your Downloads folder`);
   }
 
-  /** It stays on the shelf: nobody hears whether a download came to its end. */
-  async download(): Promise<void> {
-    const last = this.#last;
-    if (!last) return;
-    this.#tell(`Preparing ${last.stored.fileName} (${last.size})`);
-    this.#tell(await this.#handOver(last));
-    if (!last.stored.isTakenOut) await last.stored.markTakenOut();
+  /** By the operator's own hand. */
+  async delete(fileName: string): Promise<void> {
+    const kept = this.#kept.find(({ stored }) => stored.fileName === fileName);
+    this.#show(this.#kept.filter((one) => one !== kept));
+    await kept?.stored.forget();
   }
 
-  close(): void {}
+  close(): void {
+    this.#isClosed = true;
+    this.#retry.stop();
+  }
 
   async #open(): Promise<void> {
     await this.#findFolder();
-    for (const stored of await StoredRecording.allOf(this.#shell.account.id)) {
-      const last = await this.#offer(stored);
-      if (last) this.#tell(readyOf(last));
+    if (!('indexedDB' in globalThis)) return;
+    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.leftBy(this.#shell.account.id));
+    for (const stored of left) {
+      const kept = await this.#keep(stored, await stored.file());
+      if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
+    // Nobody waits for it, least of all a recording that begins meanwhile.
+    void this.#saveAll(false);
   }
 
-  /** A disk may be plugged in after the start. */
+  /** What was chosen, though its disk may not be plugged in. */
   async #findFolder(): Promise<RecordingFolder | undefined> {
     this.#folder = await knownRecordingFolder(this.#host);
     if (this.#folder) this.#shell.run(changeStreaming, { recordingFolder: this.#folder.name });
     return this.#folder;
   }
 
-  /** The one before it gives way, and goes to the downloads if it would be lost. Nothing for an empty recording. */
-  async #offer(stored: StoredRecording): Promise<Last | undefined> {
-    const file = await stored.file();
-    if (file.size === 0) return void (await stored.forget());
-    const before = this.#last;
-    const last = { stored, size: recordingSize(file.size), take: remembered(() => this.#finished(file)) };
-    this.#last = last;
-    this.#shell.run(changeStreaming, { lastRecording: stored.fileName });
-    if (before && !before.stored.isTakenOut) this.#shell.say(await this.#handOver(before));
-    await before?.stored.forget();
-    return last;
+  /** On a full disk the browser opens no store, not even to read it: the host's spare file gives it some room. */
+  async #read(stored: StoredRecording, isLeaving: boolean): Promise<Blob> {
+    try {
+      return await stored.file();
+    } catch (problem) {
+      console.error(problem);
+    }
+    await this.#host.bridge?.makeRoom().catch(console.error);
+    const file = () => stored.file();
+    return file().catch(async () => {
+      this.#tell(NO_READING, { recordingTrouble: NO_READING });
+      const found = await tryAgain({ restMs: 1000, ...(isLeaving && { forMs: LAST_TRIES_MS }) }, file);
+      if (this.#shell.state.streaming.recordingTrouble === NO_READING)
+        this.#shell.run(changeStreaming, { recordingTrouble: '' });
+      return found;
+    });
   }
 
-  /** Tells where it goes. */
-  async #handOver({ stored, take }: Last): Promise<string> {
-    download(await take(), stored.fileName);
-    return `${stored.fileName} goes to your Downloads folder`;
+  /** Nothing for an empty recording. */
+  async #keep(stored: StoredRecording, file: Blob): Promise<Kept | undefined> {
+    if (file.size === 0) return void (await stored.forget());
+    const take = remembered(() => this.#finished(file));
+    const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
+    // Copied ones were on offer once more until now.
+    this.#show([kept, ...this.#kept.filter(({ isCopied }) => !isCopied)]);
+    void until({ restMs: RETRY_MS }, () => this.#isClosed || kept.isCopied || stored.store());
+    return kept;
+  }
+
+  async #saveAll(mayAsk: boolean): Promise<void> {
+    for (const kept of this.#kept.toReversed()) {
+      await this.#after(async () => {
+        const folder = this.#folder;
+        if (folder && !kept.isCopied && this.#kept.includes(kept)) await this.#save(kept, folder, mayAsk);
+      });
+    }
+  }
+
+  async #save(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+    const { stored, size } = kept;
+    const isDownload = folder !== this.#folder;
+    const fail = (advice: string, trouble: string) => {
+      this.#tell(`${readyOf(kept)}. ${advice}`);
+      kept.trouble = trouble;
+      // The host looks for room first. A browser would write all of it again.
+      if (!isDownload && !this.#isClosed && this.#host.bridge)
+        this.#retry.set(RETRY_MS, () => void this.#saveAll(false));
+      this.#show(this.#kept);
+    };
+    if (!(await folder.isOpen(mayAsk).catch(() => false))) {
+      const trouble = `Recording not saved: ${folder.name} can’t be reached. Plug its disk in, or press Choose Folder.`;
+      return fail('Choose Folder again to save automatically.', trouble);
+    }
+    try {
+      if (!kept.trouble) this.#tell(`Saving the recording to ${folder.name} (${size})`);
+      await folder.save(stored.fileName, await kept.take());
+    } catch (problem) {
+      console.error(problem);
+      const reason = problem instanceof Refusal ? problem.message.replace(/\.$/, '') : 'It could not be written';
+      const advice = 'Make room on its disk, or press Choose Folder and take another disk.';
+      const trouble = `Recording not saved to ${folder.name}: ${reason}. ${advice}`;
+      return fail(isDownload ? `${reason}. ${advice}` : 'Folder save failed.', trouble);
+    }
+    kept.trouble = '';
+    kept.isCopied = true;
+    await stored.forget();
+    this.#show(this.#kept);
+    this.#tell(`Recording saved to ${folder.name} (${size})`);
+  }
+
+  #show(kept: readonly Kept[]): void {
+    this.#kept = kept;
+    const recordings = kept.map(({ stored: { fileName }, size, trouble }) => ({ fileName, size, trouble }));
+    this.#shell.run(changeStreaming, { recordings });
   }
 
   async #finished(recorded: Blob): Promise<Blob> {

@@ -1,12 +1,11 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { inTurn } from '../../../../shared/in-turn.ts';
 
 type Heading = {
   /** The account. */
   readonly owner: string;
   readonly fileName: string;
   readonly type: string;
-  /** A copy has left the browser. */
-  readonly isTakenOut?: boolean;
 };
 
 interface Schema extends DBSchema {
@@ -26,70 +25,90 @@ async function withDatabase<T>(work: (database: IDBPDatabase<Schema>) => Promise
   return work(database).finally(() => database.close());
 }
 
+const lockOf = (fileName: string): string => `corvellan-recording:${fileName}`;
+
 /** A recording whose parts go to the disk as they come, so that a crash costs only its last seconds. */
 export class StoredRecording {
-  #heading: Heading;
+  readonly #heading: Heading;
   /** By position: those that the disk refused. */
   readonly #unstored = new Map<number, Blob>();
   #count = 0;
-  #writes = Promise.resolve();
+  /** A part on its way from memory to the disk would be missing in a file that is put together meanwhile. */
+  readonly #afterWrites = inTurn();
 
   constructor(heading: Heading) {
     this.#heading = heading;
   }
 
-  /** Oldest first. */
+  /** The oldest first. Fails on a disk that is too full to open them. */
   static async allOf(owner: string): Promise<readonly StoredRecording[]> {
-    const headings = await withDatabase((database) => database.getAll('recordings')).catch(() => []);
+    const headings = await withDatabase((database) => database.getAll('recordings'));
     return headings.filter((heading) => heading.owner === owner).map((heading) => new StoredRecording(heading));
+  }
+
+  /** Those that no page holds. */
+  static async leftBy(owner: string): Promise<readonly StoredRecording[]> {
+    const all = await StoredRecording.allOf(owner);
+    const { held = [] } = (await navigator.locks?.query()) ?? {};
+    return all.filter(({ fileName }) => !held.some(({ name }) => name === lockOf(fileName)));
+  }
+
+  /**
+   * Until the returned function is called or the page ends. Another window would save what is there of it, and delete it
+   * under the recorder.
+   */
+  hold(): () => void {
+    let release = () => {};
+    const isOver = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    navigator.locks?.request(lockOf(this.fileName), () => isOver).catch(console.error);
+    return release;
   }
 
   get fileName(): string {
     return this.#heading.fileName;
   }
 
-  get isTakenOut(): boolean {
-    return this.#heading.isTakenOut === true;
-  }
-
-  async markTakenOut(): Promise<void> {
-    this.#heading = { ...this.#heading, isTakenOut: true };
-    await withDatabase((database) => database.put('recordings', this.#heading)).catch(console.error);
-  }
-
   /** Whether the disk took it. If not, it waits in memory. */
-  async add(part: Blob): Promise<boolean> {
-    const position = this.#count++;
+  add(part: Blob): Promise<boolean> {
+    this.#unstored.set(this.#count++, part);
+    return this.store();
+  }
+
+  /** Gives the disk what waits in memory, and tells whether it took all of it. */
+  async store(): Promise<boolean> {
     const write = async (database: IDBPDatabase<Schema>) => {
       await database.put('recordings', this.#heading);
-      // Once there is room again.
-      for (const [earlier, kept] of this.#unstored) {
-        await database.put('parts', kept, [this.fileName, earlier]);
-        this.#unstored.delete(earlier);
+      for (const [position, part] of this.#unstored) {
+        await database.put('parts', part, [this.fileName, position]);
+        this.#unstored.delete(position);
       }
-      await database.put('parts', part, [this.fileName, position]);
     };
-    this.#writes = this.#writes.then(() => withDatabase(write)).catch(() => void this.#unstored.set(position, part));
-    await this.#writes;
-    return !this.#unstored.has(position);
+    await this.#afterWrites(async () => {
+      if (this.#unstored.size > 0) await withDatabase(write);
+    }).catch(() => {});
+    return this.#unstored.size === 0;
   }
 
-  /** The parts stay on the disk: hours of it fit into no memory. */
-  async file(): Promise<Blob> {
-    await this.#writes;
-    const isAllInMemory = this.#count > 0 && this.#unstored.size === this.#count;
-    const parts = isAllInMemory ? [] : await withDatabase((database) => database.getAll('parts', this.#range));
-    for (const [position, part] of this.#unstored) parts.splice(position, 0, part);
-    return new Blob(parts, { type: this.#heading.type });
+  /** The parts stay on the disk: hours of it fit into no memory. Fails while the disk is too full to open them. */
+  file(): Promise<Blob> {
+    return this.#afterWrites(async () => {
+      const isAllInMemory = this.#count > 0 && this.#unstored.size === this.#count;
+      const parts = isAllInMemory ? [] : await withDatabase((database) => database.getAll('parts', this.#range));
+      for (const [position, part] of this.#unstored) parts.splice(position, 0, part);
+      return new Blob(parts, { type: this.#heading.type });
+    });
   }
 
   /** A file that was made of it stays readable while somebody holds it. */
   async forget(): Promise<void> {
-    this.#heading = { ...this.#heading, isTakenOut: true };
-    await withDatabase(async (database) => {
+    this.#unstored.clear();
+    const remove = async (database: IDBPDatabase<Schema>) => {
       await database.delete('parts', this.#range);
       await database.delete('recordings', this.fileName);
-    }).catch(console.error);
+    };
+    await this.#afterWrites(() => withDatabase(remove)).catch(console.error);
   }
 
   get #range(): IDBKeyRange {

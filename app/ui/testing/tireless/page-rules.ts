@@ -1,0 +1,77 @@
+import { sameContent } from '../../../shared/keep.ts';
+import type { AudioChannel } from '../../mixer/model/channel.ts';
+import { guestOfSource } from '../../mixer/model/devices.ts';
+import { QUIETEST_DB } from '../../mixer/model/master.ts';
+import { programState } from '../../program/model/derived.ts';
+import { reachesAudience } from '../hand.ts';
+import type { Rule } from './operator.ts';
+import type { Page } from './page.ts';
+
+/** Of a steady tone: more than any meter trembles. */
+const HEARD_DB = 3;
+const AUDIBLE_DB = -50;
+
+/** Who else acted while somebody wrote counts as well. */
+const whoActs = (step: string): string => step.replace(/^write › [^›]+ › /, '');
+
+/** Whether the step speaks of that strip, or of the whole desk. */
+function isNamed({ shell, underHand }: Page, step: string, { name, id, inputSource }: AudioChannel): boolean {
+  const deed = whoActs(step);
+  if (deed.startsWith('cable')) return true;
+  // A guest who is here is in no snapshot.
+  if (deed.startsWith('snapshot')) return guestOfSource(inputSource) === undefined;
+  if (/^(pad|phone)/.test(deed)) return /audio|guest/i.test(deed);
+  if (deed.startsWith('key')) return deed.includes('Ctrl');
+  if (deed.startsWith('a guest')) return deed.endsWith(name);
+  if (underHand?.strip) return underHand.strip === id || /solo/i.test(step);
+  return shell.state.workspace.active === 'audio';
+}
+
+export const pageRules: readonly Rule<Page>[] = [
+  {
+    sentence: 'The page shows no error',
+    watch({ errors }) {
+      const before = errors.length;
+      return () => errors[before];
+    },
+  },
+  {
+    sentence: 'What somebody types stays in its field, and commands nothing',
+    watch({ writing }) {
+      const before = writing.strays.length;
+      return () => writing.strays[before];
+    },
+  },
+  {
+    sentence: 'Program changes only by what goes on air',
+    watch(page, step) {
+      const before = programState(page.shell.state);
+      return () => {
+        const now = programState(page.shell.state);
+        const changed = Object.entries(now).filter(([key, value]) => !sameContent(value, Reflect.get(before, key)));
+        if (changed.length === 0) return undefined;
+        if (/^(phone|pad|key|snapshot)/.test(whoActs(step))) return undefined;
+        const hand = page.underHand;
+        if (hand && (reachesAudience(hand.name) || /Program|on air|LIVE|TAKE/i.test(hand.words))) return undefined;
+        return `Program has another ${changed.map(([key]) => key).join(', ')} ${JSON.stringify(hand)}`;
+      };
+    },
+  },
+  {
+    sentence: 'Who wasn’t named by a step sounds as before',
+    watch(page, step) {
+      const before = page.levels();
+      return () => {
+        const now = page.levels();
+        const changed = page.shell.state.mixer.channels.flatMap((channel) => {
+          const [was, is] = [before.get(channel.id) ?? QUIETEST_DB, now.get(channel.id) ?? QUIETEST_DB];
+          const isSame = Math.max(was, is) < AUDIBLE_DB || Math.abs(is - was) < HEARD_DB;
+          return isSame || isNamed(page, step, channel)
+            ? []
+            : `${channel.name}: ${Math.round(was)} dB, then ${Math.round(is)}`;
+        });
+        return changed[0];
+      };
+    },
+  },
+];
