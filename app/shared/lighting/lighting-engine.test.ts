@@ -97,6 +97,30 @@ describe('the bytes', () => {
     expect(slots(1)).toEqual([128]);
   });
 
+  test('a wash that rests in white fades in and out in its colour, unless an effect lights it', () => {
+    const colors = ['red', 'green', 'blue'] as const;
+    const channels = colors.map((attribute, at) => ({ attribute, coarse: at + 1, home: 1 }));
+    const wash = { id: 'wash', name: 'Wash', footprint: 3, virtualIntensity: true, channels };
+    const blue = scene('blue', { w: { intensity: 1, red: 0, green: 0, blue: 1 } }, { fadeMs: 1000 });
+    const { send, pass, slots } = play(
+      showWith({
+        profiles: [wash],
+        fixtures: [light('w', 'wash', 1)],
+        scenes: [blue, scene('out', {}, { fadeMs: 1000 })],
+        effects: [effect('pulse', ['w'], { low: 1 })],
+      }),
+    );
+    send({ type: 'scene', id: 'blue' });
+    pass(500);
+    expect(slots(1, 3)).toEqual([0, 0, 128]);
+    pass(500);
+    send({ type: 'scene', id: 'out' });
+    pass(500);
+    expect(slots(1, 3)).toEqual([0, 0, 128]);
+    send({ type: 'effect', id: 'pulse', active: true });
+    expect(slots(1, 3)).toEqual([134, 134, 255]);
+  });
+
   test('a named choice waits for the end of the fade, and has its own byte in blackout', () => {
     const turn = scene('turn', { w: { 'discrete-1': 128 / 255 } }, { fadeMs: 1000 });
     const { send, pass } = play(showWith({ profiles: [wheel], fixtures: [light('w', 'wheel', 1)], scenes: [turn] }));

@@ -7,7 +7,7 @@ import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
 import { placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
-import type { Levels, Rig } from './rig.ts';
+import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
 import { fittedLook } from './validate-show.ts';
 
@@ -34,6 +34,7 @@ export class Playback {
   /** Loops done since the last command. */
   completedCycles = 0;
   private rig: Rig;
+  private readonly above: Above;
   private from: Levels;
   /** The same, also of lights that an edit has taken away: an Undo brings them back. */
   private standing: LightingLook = {};
@@ -50,7 +51,8 @@ export class Playback {
   private list: LightingCueList | undefined;
   private trails: Trails = new Map();
 
-  constructor(show: LightingShow, rig: Rig) {
+  constructor(show: LightingShow, rig: Rig, above: Above) {
+    this.above = above;
     this.show = show;
     this.rig = rig;
     this.from = this.to = rig.levelsOf({});
@@ -70,7 +72,7 @@ export class Playback {
 
   currentFadeLook(time: number): Levels {
     const progress = fadeProgress((this.pausedAt ?? time) - this.fadeStart, this.fadeMs);
-    return this.rig.crossfade(this.from, this.to, easeFade(this.fadeCurve, progress));
+    return this.rig.crossfade(this.from, this.to, easeFade(this.fadeCurve, progress), this.above);
   }
 
   /** `standing`, here and below: the levels from which the fade begins. */

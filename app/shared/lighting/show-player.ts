@@ -122,6 +122,11 @@ export class ShowPlayer {
     return levels;
   }
 
+  private above(): (cell: number) => boolean {
+    const painted = this.loaded && this.effects.cellsOf(this.loaded.rig);
+    return (cell) => Boolean(this.loaded?.held.has(cell) || painted?.has(cell));
+  }
+
   /** `begin` gets the levels that lie beneath the effects. When it refuses, the hand keeps what it has set. */
   private fadeFromStage(loaded: Loaded, { takesHeld }: Loose, now: number, begin: (standing: Levels) => void): void {
     const { rig, playback, held, leaving } = loaded;
@@ -280,7 +285,7 @@ export class ShowPlayer {
 
   private load(show: LightingShow): Loaded {
     const rig = new Rig(show);
-    const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig)];
+    const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig, () => this.above())];
     this.loaded = { rig, dmx, playback, programmer: {}, held: new Map(), leaving: nobodyLeaves, groupMasters: {} };
     this.effects.stopAll();
     return this.loaded;
