@@ -74,7 +74,7 @@ describe('the bytes', () => {
     send({ type: 'group-master', group: 'constructor', value: 0.4 }, { type: 'master', value: 0.5 });
     expect(slots(7, 8)).toEqual([255, 51]);
     send({ type: 'blackout', value: true });
-    expect(slots(7, 8)).toEqual([0, 0]);
+    expect(slots(7, 8)).toEqual([255, 0]);
   });
 
   test.each([
@@ -87,6 +87,24 @@ describe('the bytes', () => {
     const { send, slots } = play(showWith({ profiles: [spot], fixtures: [light('s', 'spot', 1)] }));
     send(program({ s: { intensity: 1, channel1: 200 / 255 } }), { type: 'master', value: 0.5 });
     expect(slots(1, 2)).toEqual([128, 200]);
+  });
+
+  test.each<[string, (level: number) => LightingEngineCommand]>([
+    ['a light', (level) => program({ dim: { intensity: level } })],
+    ['a master', (value) => ({ type: 'master', value })],
+    ['a group', (value) => ({ type: 'group-master', group: 'Stage', value })],
+  ])('%s that is set from afar glides, and goes on from there with the next step', (_, set) => {
+    const { send, pass, slots } = play(showWith());
+    const steps: unknown[] = [];
+    send(program({ dim: { intensity: 1 } }), set(1));
+    send({ ...set(0.5), glideMs: 600 });
+    for (const ms of [300, 0, 300]) {
+      pass(ms);
+      steps.push(slots(1)?.[0]);
+      if (ms === 0) send({ ...set(0), glideMs: 600 });
+    }
+    send(set(0.2));
+    expect([...steps, slots(1)?.[0]]).toEqual([191, 191, 93, 51]);
   });
 
   test('out of a blackout the lights rise for half a second', () => {
