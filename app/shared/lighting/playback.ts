@@ -24,7 +24,12 @@ const cycleMs = (list: LightingCueList): number | undefined =>
 const untilNextMs = ({ delayMs, fadeMs, followMs }: LightingCue): number => delayMs + fadeMs + (followMs ?? NEVER);
 
 /** A scene that lights the stage, as it was when the show last had it, and the cue that brought it. */
-type PlayedScene = { readonly sceneId: string; readonly cueId?: string; readonly look: LightingLook };
+type PlayedScene = {
+  readonly sceneId: string;
+  /** Two lists may have cues of the same id. */
+  readonly cue?: { readonly listId: string; readonly id: string };
+  readonly look: LightingLook;
+};
 
 type FadeTiming = { readonly delayMs?: number; readonly fadeMs: number; readonly fadeCurve?: FadeCurve };
 
@@ -167,7 +172,7 @@ export class Playback {
       if (this.followDue !== NEVER)
         this.followDue = Math.max(this.pausedAt ?? now, this.followDue + untilNextMs(editedCue) - untilNextMs(cue));
     } else this.followDue = NEVER;
-    const alone = played.find(({ cueId }) => cueId === undefined);
+    const alone = played.find(({ cue }) => cue === undefined);
     if (alone) this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
   }
 
@@ -205,7 +210,7 @@ export class Playback {
       activeScene: this.activeScene,
       listId: this.listId,
       cueIndex: this.cueIndex,
-      sceneId: this.played.find(({ cueId }) => cueId === undefined)?.sceneId ?? '',
+      sceneId: this.played.at(-1)?.sceneId ?? '',
       places: this.places,
     };
   }
@@ -237,20 +242,20 @@ export class Playback {
     return this.followDue === NEVER ? null : Math.max(0, this.followDue - (this.pausedAt ?? now));
   }
 
-  private sceneAsPlayed(sceneId: string, cueId?: string): PlayedScene {
-    return { sceneId, cueId, look: sceneLook(this.show, sceneId) };
+  private sceneAsPlayed(sceneId: string, cue?: PlayedScene['cue']): PlayedScene {
+    return { sceneId, cue, look: sceneLook(this.show, sceneId) };
   }
 
   private cuesAsPlayed(list: LightingCueList, index: number): PlayedScene[] {
-    return trackedCues(list, index).map(({ id, sceneId }) => this.sceneAsPlayed(sceneId, id));
+    return trackedCues(list, index).map(({ id, sceneId }) => this.sceneAsPlayed(sceneId, { listId: list.id, id }));
   }
 
   /** With the cue's scene of now, and that scene's look. */
   private playedNow(one: PlayedScene): PlayedScene {
     const { cueLists, scenes } = this.show;
-    const cue = one.cueId && cueLists.flatMap(({ cues }) => cues).find(({ id }) => id === one.cueId);
-    const sceneId = cue ? cue.sceneId : one.sceneId;
-    return scenes.some(({ id }) => id === sceneId) ? this.sceneAsPlayed(sceneId, one.cueId) : one;
+    const list = cueLists.find(({ id }) => id === one.cue?.listId);
+    const sceneId = list?.cues.find(({ id }) => id === one.cue?.id)?.sceneId ?? one.sceneId;
+    return scenes.some(({ id }) => id === sceneId) ? this.sceneAsPlayed(sceneId, one.cue) : one;
   }
 
   private startCueAt(list: LightingCueList, index: number, time: number, standing: Levels): void {
