@@ -1,7 +1,7 @@
 import { lazyView } from '../kit/lazy-view.ts';
 import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
-import { placesInPlaylists } from '../queue/model/playlists.ts';
 import { tellOfLostCaptures } from '../program/engine/tell-of-lost-captures.ts';
+import { placesInPlaylists } from '../queue/model/playlists.ts';
 import type { Area } from '../shell/area.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
 import { LiveControls } from './views/live-controls.tsx';

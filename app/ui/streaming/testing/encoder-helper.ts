@@ -8,6 +8,7 @@ export class TimedRecorder extends EventTarget {
   static isTypeSupported = (type: string) => TimedRecorder.types.test(type);
   state = 'inactive';
   ondataavailable?: (event: { data: Blob }) => void;
+  onstop?: () => void;
   #timer: ReturnType<typeof setInterval> | undefined;
 
   start(ms: number) {

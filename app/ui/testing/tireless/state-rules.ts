@@ -216,8 +216,9 @@ export const stateRules: readonly Rule<StateHouse>[] = [
   {
     sentence: 'Preview waits as it is while others work',
     watch(house, step) {
+      // A guest who leaves takes their picture along.
       const others =
-        /^(mixer|streaming|lighting|screens|outputs|a (guest|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
+        /^(mixer|streaming|lighting|screens|outputs|a (guest (comes|goes)|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
       if (!others.test(step)) return nothing;
       const before = seen(previewCue(house.state));
       return () => (sameContent(seen(previewCue(house.state)), before) ? undefined : 'Another cue is in Preview');
