@@ -158,8 +158,8 @@ export class CompanionLink {
     return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver);
   }
 
-  forgetUsbPatch(path?: string): Promise<void> {
-    return removeUsbPatch(this.#services.storage, this.#account, path);
+  forgetUsbPatch(universe?: number): Promise<void> {
+    return removeUsbPatch(this.#services.storage, this.#account, universe);
   }
 
   /** Arms when all is ready. */
