@@ -194,7 +194,7 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'group-master', group, value, glideMs });
   }
 
-  /** What was asked last may not be told of yet: reports are up to half a second old. */
+  /** Something else may be on stage than the last report says: it is up to half a second old. */
   get isAheadOfReport(): boolean {
     return performance.now() < this.#askedAt + REPORT_LAG_MS;
   }
@@ -205,12 +205,12 @@ export class LightingConsole implements Engine {
       this.status.fail('Enable lighting simulation first');
       return;
     }
-    this.#askedAt = performance.now();
     switch (command.type) {
       case 'scene':
       case 'release':
       case 'cue':
       case 'seek':
+        this.#askedAt = performance.now();
         this.engine.send({ ...command, takesHeld: true });
         // The engine takes nothing for what it refuses. Its next report has the last word.
         if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))
