@@ -179,7 +179,8 @@ test('a scene keeps the end of a fade, and the one on stage its new look', () =>
 });
 
 test('a scene takes what lies beneath a running effect', () => {
-  const { desk } = play(secondCue);
+  const { desk, pass } = play(secondCue);
+  pass(700);
   expect(desk.stageLook.SpotB?.intensity).toBeGreaterThan(0.1);
   saveNewScene(desk);
   expect(desk.show.scenes.at(-1)?.look.SpotB).toEqual({ intensity: 0 });
