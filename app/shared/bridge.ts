@@ -145,6 +145,8 @@ export interface DesktopBridge {
     readonly bounds: Bounds;
     readonly fullscreen: boolean;
   }): Promise<boolean>;
+  /** Brings an output before the console, with the keyboard. */
+  outputs(request: { readonly op: 'show'; readonly key: string }): Promise<void>;
   updates(request: { readonly op: 'status' | 'check' | 'download' | 'install' }): Promise<UpdateState>;
   backgrounds(
     request: { readonly op: 'status' | 'check' } | { readonly op: 'download'; readonly packId: string },

@@ -18,6 +18,7 @@ export function outputRequests(outputWindows: OutputWindows): Handler {
     if (op === 'capture') return outputWindows.capture();
     if (op === 'restore') return outputWindows.restore(windows);
     if (op === 'place') return place(window, String(key), bounds as Bounds, fullscreen === true);
+    if (op === 'show') return outputWindows.show(String(key));
     throw new Refusal('Invalid output action');
   };
 }

@@ -80,13 +80,22 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
-    const [current, target] = await Promise.all([
-      window.bounds().then((now) => this.#displays.matching(now)),
-      this.#displays.matching(bounds),
-    ]);
-    const standsThere = fullscreen && current.id === target.id && (await this.#placement(window)).fullscreen;
-    if (!standsThere) await this.#move(window, layout);
+    if (!fullscreen || !(await this.#fills(window, bounds))) await this.#move(window, layout);
     return true;
+  }
+
+  /** Whether it fills the display there. The desktop may have moved it along, and left it the size of another. */
+  async #fills(window: PlatformWindow, bounds: Bounds): Promise<boolean> {
+    const now = await window.bounds();
+    // On a busy computer the displays take a while to tell, and meanwhile the projector is dark.
+    const isAway = now.x + now.width <= bounds.x || now.x >= bounds.x + bounds.width;
+    if (isAway || !isNear(now, (await this.#displays.matching(bounds)).bounds)) return false;
+    return (await this.#placement(window)).fullscreen;
+  }
+
+  /** Before all others, with the keyboard. */
+  async show(key: string): Promise<void> {
+    await this.#windows.get(key)?.focus();
   }
 
   /** Whether an output stands on another display than that window. */
@@ -135,15 +144,10 @@ export function validateLayouts(value: unknown): readonly OutputWindowLayout[] {
   return layouts;
 }
 
-/** Desktops place windows a pixel or two off. */
 function isSame(one: Placement, other: Placement): boolean {
-  const near = (side: keyof Bounds) => Math.abs(one.bounds[side] - other.bounds[side]) <= 2;
-  return (
-    one.fullscreen === other.fullscreen &&
-    one.maximized === other.maximized &&
-    near('x') &&
-    near('y') &&
-    near('width') &&
-    near('height')
-  );
+  return one.fullscreen === other.fullscreen && one.maximized === other.maximized && isNear(one.bounds, other.bounds);
 }
+
+/** Desktops place windows a pixel or two off. */
+const isNear = (one: Bounds, other: Bounds): boolean =>
+  (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) <= 2);

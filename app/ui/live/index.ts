@@ -1,5 +1,6 @@
 import { lazyView } from '../kit/lazy-view.ts';
 import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
+import { tellOfLostCaptures } from '../program/engine/tell-of-lost-captures.ts';
 import { placesInPlaylists } from '../queue/model/playlists.ts';
 import type { Area } from '../shell/area.ts';
 import { screenCaptures } from '../video/engine/screen-captures.ts';
@@ -34,6 +35,11 @@ export const live: Area = {
     'library-output': lazyView(() => import('./views/library-output.tsx')),
     'compositor-panels': TimelineQuickEdit,
   },
-  start: (shell) => endUnusedCaptures(shell, screenCaptures),
+  start(shell, _, engines) {
+    const endings = [tellOfLostCaptures(screenCaptures, engines), endUnusedCaptures(shell, screenCaptures)];
+    return () => {
+      for (const end of endings) end();
+    };
+  },
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

@@ -74,6 +74,7 @@ function EditingStage() {
       layers={useSelected((state) => state.compositor.layers)}
       currentTime={useSelected(({ compositor }) => playheadAt(compositor, compositor.origin ?? 0))}
       playing={origin !== null}
+      loop={useSelected((state) => state.compositor.looping)}
       startedAt={origin ?? 0}
       selectedLayerId={useSelected((state) => selectedLayer(state.compositor).id)}
       activeDeviceId={useSelected((state) => state.compositor.activeDeviceId)}

@@ -5,6 +5,7 @@ import {
   type OutputAddress,
   PROGRAM_CHANNEL_NAME,
   PROGRAM_STATE_KEY,
+  PROGRAM_WISH_NAME,
   type ProgramMessage,
 } from '../model/program-message.ts';
 import { readProgramMessage } from '../model/read-message.ts';
@@ -13,6 +14,9 @@ import { TableFollower } from './follow-tables.ts';
 import { fetchRelayTable } from './relay-tables.ts';
 
 const POLL_MS = 1000;
+
+/** For as long an output that opens waits for its console. Without one, it shows what was stored last. */
+const CONSOLE_MS = 1000;
 
 /** A poll without an answer must not be the last one. */
 const PATIENCE_MS = 10_000;
@@ -33,11 +37,6 @@ export function readOutputPageAddress(search: string): OutputPageAddress {
 /** Whether Program comes from another computer. */
 export function isRemote({ relay, code }: OutputPageAddress, { storage }: Pick<Services, 'storage'>): boolean {
   return relay !== null && code !== null && !isOwnRelay(storage.get(RELAY_IDS_KEY), relay);
-}
-
-/** What this computer's console showed last. */
-export function storedProgram({ storage }: Pick<Services, 'storage'>): ProgramMessage | undefined {
-  return readProgramMessage(storage.get(PROGRAM_STATE_KEY));
 }
 
 /**
@@ -64,17 +63,23 @@ function followConsole(
     (name) => tableStore.read(name),
     (message) => take(readProgramMessage(message)),
   );
+  const { storage } = services;
   // A Program that was posted while this page opened still comes through the store. After the first message the store
   // could only bring back an older one.
-  const stopStore = services.storage.onChange((key, value) => {
+  const stopStore = storage.onChange((key, value) => {
     if (key === PROGRAM_STATE_KEY) tables.hear(value);
   });
+  const alone = setTimeout(() => tables.hear(storage.get(PROGRAM_STATE_KEY)), CONSOLE_MS);
   console.onmessage = ({ data }) => {
+    clearTimeout(alone);
     stopStore();
     tables.hear(data);
   };
-  tables.hear(services.storage.get(PROGRAM_STATE_KEY));
+  const wishes = new BroadcastChannel(PROGRAM_WISH_NAME);
+  wishes.postMessage(null);
+  wishes.close();
   return () => {
+    clearTimeout(alone);
     stopStore();
     tables.close();
     console.close();

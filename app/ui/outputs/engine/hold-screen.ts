@@ -1,3 +1,6 @@
+import { displayAt } from '../model/displays.ts';
+import { screensOf } from './screens.ts';
+
 /** Keeps the screen from going dark in the middle of a sermon. */
 export function keepScreenAwake({ document, navigator }: Window): () => void {
   let lock: WakeLockSentinel | undefined;
@@ -19,16 +22,31 @@ export function keepScreenAwake({ document, navigator }: Window): () => void {
   };
 }
 
-/** Fills the screen on the first click or key press: most browsers allow it only then. */
-export function fillScreenOnPress(page: Window): () => void {
+/**
+ * Fills the screen on the first click or key press: most browsers allow it only then. A window of the console's own
+ * computer never covers the desk, where Escape closes it.
+ */
+export function fillScreenOnPress(page: Window, isOfConsole: boolean): () => void {
   const ending = new AbortController();
-  const fill = (): void => {
+  const press = async (event: Event): Promise<void> => {
+    if (isOfConsole && (await isOnDesk(page))) {
+      if (event instanceof KeyboardEvent && event.key === 'Escape') page.close();
+      return;
+    }
     ending.abort();
-    void enterFullscreen(page.document.documentElement);
+    await enterFullscreen(page.document.documentElement);
   };
-  page.addEventListener('pointerup', fill, { signal: ending.signal });
-  page.addEventListener('keydown', fill, { signal: ending.signal });
+  page.addEventListener('pointerup', press, { signal: ending.signal });
+  page.addEventListener('keydown', press, { signal: ending.signal });
   return () => ending.abort();
+}
+
+async function isOnDesk(page: Window): Promise<boolean> {
+  const displays = await screensOf(page)
+    ?.detect()
+    .catch(() => undefined);
+  const { screenX, screenY, outerWidth, outerHeight } = page;
+  return displayAt(displays ?? [], { x: screenX + outerWidth / 2, y: screenY + outerHeight / 2 })?.isPrimary === true;
 }
 
 /** Always completes: a browser that refuses leaves the window as it is. */

@@ -2,9 +2,9 @@ import type { OutputWindowLayout } from '../../../shared/bridge.ts';
 import { wait } from '../../../shared/waiting.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
-import { isSamePlace } from '../model/displays.ts';
+import { idsOf, isSamePlace, newIdsOf } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
-import { homeOf, idsOf, type OutputPlace, placeAt } from '../model/output-place.ts';
+import { homeOf, type OutputPlace, placeAt } from '../model/output-place.ts';
 import type { FoundDisplay } from '../model/program-display.ts';
 import { refreshDisplays } from '../operations/windows.ts';
 import { OutputPlaces } from './output-places.ts';
@@ -29,6 +29,8 @@ export class OutputPlacement {
   readonly #shell: Shell;
   readonly #windows: Windows;
   readonly #places: OutputPlaces;
+  /** The displays that the outputs were put on last. */
+  #settledOn: readonly DetectedDisplay[] = [];
   /** A plug that is loose makes one change after the other: they are followed in turn. */
   #following = Promise.resolve();
 
@@ -53,10 +55,13 @@ export class OutputPlacement {
   /** `false`: it didn't get there. */
   async put(key: string, display: FoundDisplay, fullscreen: boolean): Promise<boolean> {
     const place: OutputPlace = { displayId: display.id, fullscreen };
-    const move = () => this.#windows.move(key, { bounds: display.area, fullscreen });
+    // Filled with Program, the desk would have no console.
+    const isBeside = display.isDesk && key === 'program';
+    const bounds = isBeside ? { ...ASIDE, x: display.area.x + ASIDE.x, y: display.area.y + ASIDE.y } : display.area;
+    const move = () => this.#windows.move(key, { bounds, fullscreen: fullscreen && !isBeside });
     this.#keep(key, place);
     const arrived = await move();
-    if (fullscreen) void this.#putAgain(key, place, move).catch(console.error);
+    if (fullscreen && !isBeside) void this.#putAgain(key, place, move).catch(console.error);
     return arrived;
   }
 
@@ -82,15 +87,21 @@ export class OutputPlacement {
   }
 
   async #settle(): Promise<void> {
-    for (const [key, place] of this.#places.all) {
-      const standing = await this.#standing(key);
-      if (!standing) continue;
-      const home = homeOf(place, this.#displays, this.#chosenFor(key));
-      if (!home) await this.#setAside(key, place, standing);
-      else if (!this.isOn(key, home)) {
-        const arrived = await this.put(key, home, place.fullscreen);
-        if (arrived) this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
+    const displays = this.#displays;
+    const known = this.#places.all.flatMap(([, { displayId, without = [] }]) => [displayId, ...without]);
+    const newIds = newIdsOf(known, this.#settledOn, displays);
+    this.#settledOn = displays;
+    const renamed = (id: string) => newIds.get(id) ?? id;
+    for (const [key, before] of this.#places.all) {
+      const place = before.without ? { ...before, without: before.without.map(renamed) } : before;
+      this.#places.set(key, place);
+      const home = homeOf({ ...place, displayId: renamed(place.displayId) }, displays, this.#chosenFor(key));
+      // Asking first where it stands would cost a busy computer a tenth of a second, with nothing on the projector.
+      if (home && !this.isOn(key, home) && (await this.put(key, home, place.fullscreen))) {
+        this.#shell.say(`${this.#nameOf(key)} sent to ${home.label}`);
       }
+      const standing = home ? undefined : await this.#standing(key);
+      if (standing) await this.#setAside(key, place, standing);
     }
   }
 

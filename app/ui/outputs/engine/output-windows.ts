@@ -204,6 +204,11 @@ export class OutputWindows {
   private async project(isNew: boolean): Promise<void> {
     const display = programDisplay(this.shell.state.outputs);
     const isProjected = display && (await this.placement.put('program', display, true));
+    if (isProjected && display.isDesk) {
+      // The press has brought the console before it.
+      await this.services.bridge?.outputs({ op: 'show', key: 'program' });
+      return this.shell.say(`Program opened in a window on ${display.label}. Escape closes it there`);
+    }
     if (isProjected) return this.shell.say(`Program sent to ${display.label}`);
     if (!display) this.placement.letWait('program');
     this.shell.say(isNew ? 'Program opened as a movable output window' : 'Program sent to the existing output');
@@ -262,8 +267,8 @@ export class OutputWindows {
     const feed = outputFeeds.find((candidate) => key === `receiver:${candidate}`);
     const news = `${channel?.label ?? (feed ? `${receiverLabel(feed)} receiver` : 'Program output')} closed`;
     this.shell.run(reportOutput, news, news);
-    // Without a display for it, the window stood on the console's own, and somebody has put it away.
-    if (key === 'program') this.isProgramClosed.set(programDisplay(this.shell.state.outputs) !== undefined);
+    // On the console's own display, somebody has put it away.
+    if (key === 'program') this.isProgramClosed.set(programDisplay(this.shell.state.outputs)?.isDesk === false);
   }
 
   /** The host moves windows without asking their pages. `false`: it didn't get there. */

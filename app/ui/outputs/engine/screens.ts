@@ -1,3 +1,4 @@
+import { withOwnNames } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
 
 /** What a browser tells of all screens, after the person allowed it. */
@@ -9,6 +10,8 @@ const recordOf = (screen: DetectedDisplay): DetectedDisplay => {
   const { label, left, top, width, height, availLeft, availTop, availWidth, availHeight, isPrimary } = screen;
   return { label, left, top, width, height, availLeft, availTop, availWidth, availHeight, isPrimary };
 };
+
+const recordsOf = ({ screens }: ScreenDetails): readonly DetectedDisplay[] => withOwnNames(screens.map(recordOf));
 
 /** The screens of this computer. `undefined` where the browser can't tell. */
 export function screensOf(page: Window): Screens | undefined {
@@ -25,7 +28,7 @@ export class Screens {
 
   /** Fails when the person, or the host, refuses. */
   async detect(): Promise<readonly DetectedDisplay[]> {
-    return (await this.details()).screens.map(recordOf);
+    return recordsOf(await this.details());
   }
 
   /** The screens now. Until the signal ends it, `changed` hears when one comes, goes, moves or takes another size. */
@@ -33,17 +36,23 @@ export class Screens {
     const details = await this.details();
     details.addEventListener('screenschange', changed, { signal });
     for (const screen of details.screens) screen.addEventListener('change', changed, { signal });
-    return details.screens.map(recordOf);
+    return recordsOf(details);
   }
 
-  /** Tells the screens now and whenever one comes, goes or moves. Quiet where that is refused. */
+  /** Tells the screens now and whenever one comes, goes, moves or takes another size. Quiet where that is refused. */
   watch(tell: (screens: readonly DetectedDisplay[]) => void): () => void {
     const end = new AbortController();
+    const { signal } = end;
     this.details().then(
       (details) => {
-        if (end.signal.aborted) return;
-        tell(details.screens.map(recordOf));
-        details.addEventListener('screenschange', () => tell(details.screens.map(recordOf)), { signal: end.signal });
+        const look = (): void => {
+          if (signal.aborted) return;
+          // Those that have come. A listener counts once, however often it is added.
+          for (const screen of details.screens) screen.addEventListener('change', look, { signal });
+          tell(recordsOf(details));
+        };
+        details.addEventListener('screenschange', look, { signal });
+        look();
       },
       () => {},
     );

@@ -17,6 +17,8 @@ export type OutputChannel = {
 /** A detected screen, in the coordinates of the whole desktop. */
 export type DetectedDisplay = {
   readonly label: string;
+  /** What no other screen is called. */
+  readonly name?: string;
   readonly left: number;
   readonly top: number;
   readonly width: number;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { defaultMainDisplay, displayIdFor } from './displays.ts';
+import { defaultMainDisplay, displayIdFor, idsOf } from './displays.ts';
 import type { DetectedDisplay } from './output-channel.ts';
-import { homeOf, idsOf, type OutputPlace } from './output-place.ts';
+import { homeOf, type OutputPlace } from './output-place.ts';
 
 const desk = defaultMainDisplay;
 const at = (left: number, width = 1920): DetectedDisplay => ({ ...desk, left, width, isPrimary: false });

@@ -1,5 +1,5 @@
 import { isFlag, isListOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
-import { displayIdFor, isSamePlace } from './displays.ts';
+import { displayAt, displayIdFor, idsOf, isSameDisplay } from './displays.ts';
 import type { DetectedDisplay } from './output-channel.ts';
 import { displayWithId, type FoundDisplay } from './program-display.ts';
 
@@ -18,8 +18,6 @@ export const isOutputPlace = isRecordOf<OutputPlace>({
   without: isOptional(isListOf(isText)),
 });
 
-export const idsOf = (displays: readonly DetectedDisplay[]): readonly string[] => displays.map(displayIdFor);
-
 /**
  * The display that an open output belongs on: the one that was chosen for it, else the one that it stands on. Who waits
  * also takes a display that has come since: a projector may return with another size. Nothing: it has to wait.
@@ -30,7 +28,7 @@ export function homeOf(
   chosenId: string | undefined,
 ): FoundDisplay | undefined {
   const newcomer = displays.findIndex(
-    (display, index) => !display.isPrimary && !without?.some((id) => isSamePlace(id, displayIdFor(display, index))),
+    (display, index) => !display.isPrimary && !without?.some((id) => isSameDisplay(id, displayIdFor(display, index))),
   );
   return (
     displayWithId(displays, chosenId) ??
@@ -44,10 +42,7 @@ export function placeAt(
   { bounds, fullscreen }: { readonly bounds: { readonly x: number; readonly y: number }; readonly fullscreen: boolean },
   displays: readonly DetectedDisplay[],
 ): OutputPlace {
-  const on = displays.findIndex(
-    ({ left, top, width, height }) =>
-      bounds.x >= left && bounds.x < left + width && bounds.y >= top && bounds.y < top + height,
-  );
-  const displayId = idsOf(displays)[on];
+  const display = displayAt(displays, bounds);
+  const displayId = display && displayIdFor(display, displays.indexOf(display));
   return displayId ? { displayId, fullscreen } : { displayId: '', fullscreen, without: idsOf(displays) };
 }

@@ -1,4 +1,4 @@
-import { displayIdFor, displayLabel, isSamePlace, projector } from './displays.ts';
+import { displayIdFor, displayLabel, isSameDisplay, projector, wasChosen } from './displays.ts';
 import type { DetectedDisplay, OutputState } from './output-channel.ts';
 
 type Area = { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
@@ -8,11 +8,18 @@ export type FoundDisplay = {
   readonly index: number;
   readonly label: string;
   readonly area: Area;
+  /** The operator's own. */
+  readonly isDesk: boolean;
 };
 
 /** The chosen display by its id; nothing when it is not there any more. */
-export function displayWithId(displays: readonly DetectedDisplay[], id = ''): FoundDisplay | undefined {
-  const index = displays.findIndex((display, position) => isSamePlace(displayIdFor(display, position), id));
+export const displayWithId = (displays: readonly DetectedDisplay[], id = ''): FoundDisplay | undefined =>
+  found(
+    displays,
+    displays.findIndex((display, position) => isSameDisplay(displayIdFor(display, position), id)),
+  );
+
+function found(displays: readonly DetectedDisplay[], index: number): FoundDisplay | undefined {
   const display = displays[index];
   return (
     display && {
@@ -20,13 +27,24 @@ export function displayWithId(displays: readonly DetectedDisplay[], id = ''): Fo
       index,
       label: displayLabel(display, index),
       area: freeArea(display),
+      isDesk: display.isPrimary,
     }
   );
 }
 
-/** Where Program goes: to the display that was chosen, else to the first that is not the operator's own. */
-export function programDisplay({ displays, programDisplayId }: OutputState) {
-  return displayWithId(displays, programDisplayId) ?? displayWithId(displays, projector(displays)?.id);
+/**
+ * Where Program goes: to the display that was chosen, or, before one was, to the first that isn't the operator's own.
+ * While the chosen one is gone, only to one that no other output has: a stage monitor keeps its words.
+ */
+export function programDisplay({ displays, programDisplayId, channels }: OutputState): FoundDisplay | undefined {
+  const chosen = displayWithId(displays, programDisplayId);
+  if (chosen) return chosen;
+  if (!wasChosen(programDisplayId)) return found(displays, projector(displays));
+  const used = channels.map(({ displayId }) => displayWithId(displays, displayId)?.index);
+  return found(
+    displays,
+    displays.findIndex((display, index) => !display.isPrimary && !used.includes(index)),
+  );
 }
 
 /** The display without the bars of the desktop. */

@@ -9,6 +9,9 @@ import type { OutputChannel, OutputFeed, OutputState } from './output-channel.ts
 /** Where every Program message is posted for the open windows of this computer. */
 export const PROGRAM_CHANNEL_NAME = 'corvellan-halvane-program';
 
+/** Where a window that opens asks for it. */
+export const PROGRAM_WISH_NAME = 'corvellan-program-wish';
+
 /** Where the newest message lies for windows that open later. */
 export const PROGRAM_STATE_KEY = 'corvellan-halvane-program-state';
 

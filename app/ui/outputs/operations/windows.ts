@@ -1,11 +1,25 @@
 import type { Operation } from '../../shell/operation.ts';
-import { displayIdFor, displayLabel } from '../model/displays.ts';
+import { displayIdFor, displayLabel, newIdsOf } from '../model/displays.ts';
 import type { DetectedDisplay } from '../model/output-channel.ts';
 import { programDisplay } from '../model/program-display.ts';
 
-/** The screens as they are now; Program stays assigned to the one that the operator chose. */
-export const refreshDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, _, displays) =>
-  displays.length > 0 ? { state: { ...state, outputs: { ...state.outputs, displays } } } : {};
+/** The screens as they are now; Program and the outputs stay assigned to those that the operator chose. */
+export const refreshDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, _, displays) => {
+  if (displays.length === 0) return {};
+  const { channels, programDisplayId, displays: before } = state.outputs;
+  const chosen = [programDisplayId, ...channels.flatMap(({ displayId }) => displayId || [])];
+  const newIds = newIdsOf(chosen, before, displays);
+  const outputs = {
+    ...state.outputs,
+    displays,
+    programDisplayId: newIds.get(programDisplayId) ?? programDisplayId,
+    channels: channels.map((channel) => {
+      const displayId = newIds.get(channel.displayId ?? '');
+      return displayId ? { ...channel, displayId } : channel;
+    }),
+  };
+  return { state: { ...state, outputs } };
+};
 
 /** The same at the operator's request, with an answer. */
 export const detectDisplays: Operation<[detected: readonly DetectedDisplay[]]> = (state, moment, detected) => {

@@ -8,7 +8,12 @@ import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { ServicesContext } from '../../shell/views/use-services.ts';
 import { draw } from '../../testing/draw.ts';
 import type { OutputChannel } from '../model/output-channel.ts';
-import { PROGRAM_CHANNEL_NAME, PROGRAM_STATE_KEY, type ProgramMessage } from '../model/program-message.ts';
+import {
+  PROGRAM_CHANNEL_NAME,
+  PROGRAM_STATE_KEY,
+  PROGRAM_WISH_NAME,
+  type ProgramMessage,
+} from '../model/program-message.ts';
 import { ProgramOutputPage } from './program-output-page.tsx';
 
 const saying = (content: string): Cue => ({ ...defaultProgramState.cue, id: content, content });
@@ -21,29 +26,40 @@ const program = (content: string, ...outputChannels: OutputChannel[]): ProgramMe
   stageDisplay: true,
 });
 
-/** Opens an output window after the console has shown something. Returns the console's voice. */
+/** Opens an output window while the console shows something. Returns the console's voice. */
 function openOutput(shown: unknown, query = ''): (message: unknown) => void {
   const before = window.location.href;
   window.history.replaceState(null, '', `?output=program${query}`);
   const console = new BroadcastChannel(PROGRAM_CHANNEL_NAME);
+  const wishes = new BroadcastChannel(PROGRAM_WISH_NAME);
+  const isAsked = new Promise<void>((resolve) => {
+    wishes.onmessage = () => resolve(console.postMessage(shown));
+  });
   onTestFinished(() => {
+    wishes.close();
     console.close();
     window.history.replaceState(null, '', before);
   });
-  const services = { storage: createMemoryStore({ [PROGRAM_STATE_KEY]: shown }), bridge: undefined, fetch };
+  const services = {
+    storage: createMemoryStore({ [PROGRAM_STATE_KEY]: program('Of an older day') }),
+    bridge: undefined,
+    fetch,
+  };
   draw(
     <ServicesContext value={services}>
       <ProgramOutputPage />
     </ServicesContext>,
   );
-  return (message) => console.postMessage(message);
+  return (message) => void isAsked.then(() => console.postMessage(message));
 }
 
 const picture = page.getByLabelText('Program output');
 
-test('a window that opens late shows the current Program at once, and nothing over it', async () => {
+test('a window that opens late is black until it is sent Program, whatever is stored, and has nothing over it', async () => {
   openOutput(program('Come, ye thankful people'));
-  expect(picture.element().textContent).toBe('Psalm 23:1-3Come, ye thankful people');
+  const seen = new Set<string | null>();
+  await expect.poll(() => seen.add(picture.element().textContent).size).toBe(2);
+  expect([...seen]).toEqual(['', 'Psalm 23:1-3Come, ye thankful people']);
   expect(getComputedStyle(picture.element()).cursor).toBe('none');
   await expect.poll(async () => (await navigator.locks.query()).held?.map(({ name }) => name)).toContain(location.href);
 });
@@ -59,21 +75,23 @@ test('a message that can’t be read keeps the picture, and the next one shows',
       return seen.at(-1);
     })
     .toContain('gathered in');
-  expect(seen.every((text) => /Raise the song|gathered in/.test(text ?? ''))).toBe(true);
+  expect(seen.every((text) => /^$|Raise the song|gathered in/.test(text ?? ''))).toBe(true);
 });
 
 test('a channel shows content of its own until it follows Program again', async () => {
   const channel: OutputChannel = { id: 'output-aux', label: 'Aux', feed: 'program' };
   const frozen = { ...channel, content: { ...defaultProgramState, cue: saying('Welcome') } };
   const say = openOutput(program('First verse', frozen), '&channel=output-aux');
-  expect(picture.element().textContent).toContain('Welcome');
+  await expect.element(picture).toHaveTextContent('Welcome');
   say(program('Second verse', channel));
   await expect.element(picture).toHaveTextContent('Second verse');
 });
 
 test('black is black: no ground, no words', async () => {
-  openOutput({ ...program('Hidden'), blackout: true });
-  expect(picture.element().textContent).toBe('');
+  const say = openOutput(program('Hidden'));
+  await expect.element(picture).toHaveTextContent('Hidden');
+  say({ ...program('Hidden'), blackout: true });
+  await expect.poll(() => picture.element().textContent).toBe('');
   expect(picture.element().querySelector('canvas')).toBeNull();
 });
 

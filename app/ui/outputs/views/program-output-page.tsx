@@ -4,14 +4,16 @@ import { OutputStage } from '../../program/stage/stage.tsx';
 import { useServices } from '../../shell/views/use-services.ts';
 import { attendConsole } from '../engine/attend-console.ts';
 import { loadComingImages } from '../engine/coming-images.ts';
-import { followProgram, isRemote, readOutputPageAddress, storedProgram } from '../engine/follow-program.ts';
+import { followProgram, isRemote, readOutputPageAddress } from '../engine/follow-program.ts';
 import { enterFullscreen, fillScreenOnPress, keepScreenAwake } from '../engine/hold-screen.ts';
 import { outputFeedLabel } from '../model/feed.ts';
 import { outputContent, type ProgramMessage } from '../model/program-message.ts';
 import css from './program-output-page.module.css';
 
+/** Black. What is stored may be old, and a new operator's first words are no sign that all is well. */
 const beforeAnyMessage: ProgramMessage = {
   ...defaultProgramState,
+  blackout: true,
   outputChannels: [],
   channelCues: {},
   stageDisplay: true,
@@ -21,7 +23,7 @@ const beforeAnyMessage: ProgramMessage = {
 export function ProgramOutputPage() {
   const services = useServices();
   const [address] = useState(() => readOutputPageAddress(window.location.search));
-  const [message, setMessage] = useState(() => storedProgram(services) ?? beforeAnyMessage);
+  const [message, setMessage] = useState(beforeAnyMessage);
   const { feed, state } = outputContent(message, address);
 
   useEffect(() => followProgram(address, services, setMessage), [address, services]);
@@ -30,8 +32,9 @@ export function ProgramOutputPage() {
   useEffect(() => keepScreenAwake(window), []);
   useEffect(() => {
     // A window of this computer goes where its console sends it; filling the screen before that could cover the console.
-    if (isRemote(address, services)) void enterFullscreen(document.documentElement);
-    return fillScreenOnPress(window);
+    const isElsewhere = isRemote(address, services);
+    if (isElsewhere) void enterFullscreen(document.documentElement);
+    return fillScreenOnPress(window, !isElsewhere);
   }, [address, services]);
   useEffect(() => {
     document.title = outputFeedLabel(feed);

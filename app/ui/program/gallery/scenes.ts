@@ -139,7 +139,7 @@ export const groups: readonly Group[] = [
     title: 'Backgrounds',
     scenes: Object.entries(backgroundStyleLabels).map(([backgroundStyle, name]) => ({
       name,
-      program: composed([ground({ backgroundStyle })]),
+      program: composed([ground({ backgroundStyle }), title({})]),
     })),
   },
   {

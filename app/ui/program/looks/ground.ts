@@ -67,9 +67,9 @@ const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
   mesh: (brush, color, size) => {
     const { width, height } = size;
     diagonal(brush, size, shade(color, 0.82), '#0b1120', night);
-    paintGlow(brush, color, 0.62, 0.22 * width, 0.2 * height, 0.62 * width, 0.9 * height);
-    paintGlow(brush, green, 0.4, 0.84 * width, 0.86 * height, 0.5 * width, 0.74 * height);
-    paintGlow(brush, shade(color, 0.3), 0.34, 0.6 * width, 0.42 * height, 0.36 * width);
+    paintGlow(brush, color, 0.7, 0.12 * width, -0.04 * height, 0.66 * width, 0.72 * height);
+    paintGlow(brush, shade(color, 0.3), 0.34, 0.66 * width, -0.1 * height, 0.4 * width, 0.5 * height);
+    paintGlow(brush, green, 0.46, 0.9 * width, 1.04 * height, 0.56 * width, 0.66 * height);
   },
   stripes: (brush, color, size) => {
     const { width, height } = size;
@@ -77,16 +77,15 @@ const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
     brush.save();
     brush.translate(width / 2, height / 2);
     brush.rotate(-0.42);
-    paintGlow(brush, tint(color, 0.2), 0.55, -0.1 * width, -0.24 * height, 0.8 * width, 0.16 * height);
-    paintGlow(brush, color, 0.42, 0.12 * width, 0.26 * height, 0.8 * width, 0.11 * height);
+    paintGlow(brush, tint(color, 0.2), 0.55, -0.1 * width, -0.47 * height, 0.8 * width, 0.16 * height);
+    paintGlow(brush, color, 0.42, 0.12 * width, 0.46 * height, 0.8 * width, 0.11 * height);
     brush.restore();
   },
   aurora: (brush, color, size) => {
     const { width, height } = size;
     diagonal(brush, size, '#081020', '#0a1626', night);
-    paintGlow(brush, green, 0.46, 0.2 * width, 0.84 * height, 0.5 * width, 0.62 * height);
-    paintGlow(brush, color, 0.6, 0.78 * width, 0.18 * height, 0.56 * width, 0.66 * height);
-    paintGlow(brush, shade(color, 0.2), 0.3, 0.46 * width, 0.5 * height, 0.5 * width, 0.24 * height);
+    paintGlow(brush, green, 0.5, 0.16 * width, 1.02 * height, 0.56 * width, 0.6 * height);
+    paintGlow(brush, color, 0.64, 0.82 * width, -0.02 * height, 0.62 * width, 0.62 * height);
   },
   'light-beams': (brush, color, size) => {
     const { width, height } = size;
@@ -97,13 +96,14 @@ const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
     brush.fillStyle = ground;
     brush.fillRect(0, 0, width, height);
     for (const [angle, strength] of [
-      [-0.92, 0.42],
-      [-0.58, 0.6],
-      [-0.27, 0.5],
-      [0.02, 0.72],
-      [0.31, 0.5],
-      [0.6, 0.62],
-      [0.95, 0.4],
+      [-1.16, 0.5],
+      [-0.9, 0.62],
+      [-0.58, 0.34],
+      [-0.2, 0.2],
+      [0.22, 0.2],
+      [0.6, 0.34],
+      [0.93, 0.62],
+      [1.18, 0.5],
     ] as const) {
       beam(brush, color, strength, size, angle);
     }
@@ -113,14 +113,14 @@ const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
   prism: (brush, color, size) => {
     const { width, height } = size;
     diagonal(brush, size, '#0a0e18', shade(color, 0.8), shade(color, 0.6));
-    paintGlow(brush, blue, 0.5, 0.16 * width, 0.24 * height, 0.44 * width, 0.6 * height);
-    paintGlow(brush, rose, 0.46, 0.54 * width, 0.78 * height, 0.42 * width, 0.54 * height);
-    paintGlow(brush, gold, 0.42, 0.88 * width, 0.22 * height, 0.4 * width, 0.56 * height);
+    paintGlow(brush, blue, 0.54, 0.1 * width, -0.02 * height, 0.5 * width, 0.64 * height);
+    paintGlow(brush, rose, 0.5, 0.52 * width, 1.06 * height, 0.48 * width, 0.52 * height);
+    paintGlow(brush, gold, 0.46, 0.92 * width, -0.02 * height, 0.46 * width, 0.6 * height);
   },
   particles: (brush, color, size) => {
     const { width, height } = size;
     diagonal(brush, size, '#090d18', '#070b14', night);
-    paintGlow(brush, color, 0.42, 0.5 * width, 0.36 * height, 0.56 * width, 0.62 * height);
+    paintGlow(brush, color, 0.5, 0.5 * width, -0.08 * height, 0.7 * width, 0.66 * height);
     points(brush, size, 90, 2.6, 0.5);
     points(brush, size, 130, 4, 0.7);
     points(brush, size, 110, 3, 0.55);
@@ -128,9 +128,9 @@ const styles: Readonly<Record<BackgroundStyle, PaintStyle>> = {
   'stained-glass': (brush, color, size) => {
     const { width, height } = size;
     diagonal(brush, size, '#0d1020', '#0a0c16', night);
-    paintGlow(brush, gold, 0.44, 0.24 * width, 0.26 * height, 0.36 * width, 0.56 * height);
-    paintGlow(brush, color, 0.56, 0.72 * width, 0.44 * height, 0.44 * width, 0.7 * height);
-    paintGlow(brush, '#ffffff', 0.2, 0.48 * width, 0.08 * height, 0.3 * width, 0.34 * height);
+    paintGlow(brush, gold, 0.5, 0.14 * width, 0.02 * height, 0.44 * width, 0.6 * height);
+    paintGlow(brush, color, 0.62, 0.9 * width, 0.9 * height, 0.5 * width, 0.74 * height);
+    paintGlow(brush, '#ffffff', 0.2, 0.62 * width, -0.04 * height, 0.34 * width, 0.36 * height);
   },
   imported: (brush, color, { width, height }) => {
     brush.fillStyle = '#0b0e14';

@@ -1,4 +1,6 @@
+import { readableOn } from '../../../shared/contrast.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
+import { sameContent } from '../../../shared/keep.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { TitleShape } from '../model/title-looks.ts';
 import { fontStack } from '../scene/cue-text.ts';
@@ -198,8 +200,24 @@ function paintShape(brush: Brush, { shape, accent }: TitleLook, set: SetTitle): 
   brush.restore();
 }
 
-function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
+/** Of the dark, and of the plate behind a name. */
+const NIGHT = 0.01;
+
+/** What a title is written in, on a ground of such a luminance. */
+const inkOn = (ground: number, { color, accent }: TitleLook) => ({
+  color: readableOn(ground, color),
+  secondary: readableOn(ground, tint(accent, 0.45)),
+});
+
+/** The look knows its ground only where that changes its colours: it is painted anew for each. */
+export function titleOn(ground: number, look: TitleLook): TitleLook {
+  return sameContent(inkOn(ground, look), inkOn(NIGHT, look)) ? look : { ...look, ground };
+}
+
+function paintText(brush: Brush, stored: TitleLook, set: SetTitle): void {
   const { title, secondary, area } = set;
+  const ink = inkOn(stored.ground ?? NIGHT, stored);
+  const look = { ...stored, color: ink.color };
   const card = look.form === 'card';
   const [x, align] = card ? ([area.left + area.width / 2, 'center'] as const) : ([area.left, 'left'] as const);
   const put = (aside = 0, down = 0): void => paintBlock(brush, title, x + aside, set.titleTop + down, align);
@@ -232,7 +250,7 @@ function paintText(brush: Brush, look: TitleLook, set: SetTitle): void {
   put();
   if (secondary) {
     throwShadow(brush, withOpacity('#05070b', 0.6), 8, 0, 2);
-    brush.fillStyle = tint(look.accent, 0.45);
+    brush.fillStyle = ink.secondary;
     paintBlock(brush, secondary, x, set.secondaryTop, align);
   }
   brush.restore();

@@ -21,3 +21,20 @@ test('the desk’s monitor keeps its picture while a camera opens, and names one
   // A workspace that opens shows what there is at once.
   expect(namesMissing(shownBy(new Changeover('program', true))(camera))).toBe(true);
 });
+
+test('new words come at once over the last ground, which stays until their film has a frame', () => {
+  const ground = sample('background', { importedSource: '/sea.mp4', importedMediaType: 'video' });
+  const { cue } = defaultProgramState;
+  const next = {
+    ...defaultProgramState,
+    cue: { ...cue, id: 'next', content: 'It is well' },
+    programBackground: ground,
+  };
+  const changeover = new Changeover('projector');
+  const [backdrop] = changeover.at(defaultProgramState, Date.now()).picture;
+  for (const _ of Array(3)) {
+    const { picture, coming, isWaiting } = changeover.at(next, Date.now());
+    expect(picture).toMatchObject([backdrop, { kind: 'text', lines: [{ text: 'It is well' }] }]);
+    expect([coming.length, isWaiting]).toEqual([1, true]);
+  }
+});

@@ -6,11 +6,15 @@ import { lastGood } from '../paint/last-good.ts';
 import { forAudience } from '../scene/for-audience.ts';
 import { imagesOf } from '../scene/look.ts';
 import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
+import { picture as whole } from '../scene/placement.ts';
 import type { LayerPart, Live, SceneLayer } from '../scene/scene-layer.ts';
 import { livePictures } from './live-pictures.ts';
 
 /** Whatever isn't there by then comes into the open picture. */
 const LONGEST_WAIT_MS = 1000;
+
+/** A film that is there can still take a busy browser a second to show. What it covers stays beneath it as long. */
+const COVERED_MS = 2000;
 
 /** What a layer plays, and the name under which it does. */
 type Playing = { readonly name: string; readonly what: readonly unknown[] };
@@ -26,6 +30,9 @@ type Drawn = {
 /** Something that is there only after a while. */
 type Need = { readonly name: string; readonly isThere: boolean };
 
+/** What the audience would miss: its ground alone, or more. */
+type Missing = 'nothing' | 'ground' | 'picture';
+
 export type Changing = {
   /** What the audience sees now. */
   readonly program: ProgramState;
@@ -38,7 +45,8 @@ export type Changing = {
 
 /**
  * Leads an audience from one picture to the next. The last one stays, and goes on moving, until the cameras, films,
- * patterns and images that the next one brings are there. A picture that brings none shows at once.
+ * patterns and images that the next one brings are there. A picture that brings none shows at once. Words never wait for
+ * their ground: they come over the last one, which stays until the new one has a frame.
  */
 export class Changeover {
   readonly #surface: string;
@@ -48,6 +56,10 @@ export class Changeover {
   #showing: Showing | undefined;
   #shown: Drawn | undefined;
   #next: Drawn | undefined;
+  /** Lends its ground to the shown one. */
+  #under: Drawn | undefined;
+  /** Lies beneath the new ground, until that is sure to cover it. */
+  #covered: { readonly drawn: Drawn; readonly until: number } | undefined;
   /** Since when it is waited for what. */
   #lacking: ReadonlyMap<string, number> = new Map();
   #renamed = 0;
@@ -67,16 +79,40 @@ export class Changeover {
       this.#showing = showing(this.#showing, program.cue, now);
       const drawn = this.#draw(program, this.#showing, now);
       const isOpening = this.#namesMissing && !this.#shown;
-      if (isOpening || this.#isWhole(drawn.picture)) {
+      const missing = isOpening ? 'nothing' : this.#missingIn(drawn.picture);
+      if (missing === 'nothing') {
+        const last = this.#under ?? this.#shown;
+        if (this.#next && last) this.#covered = { drawn: last, until: performance.now() + COVERED_MS };
         this.#shown = drawn;
         this.#next = undefined;
-        return drawn.picture;
+        this.#under = undefined;
+        return this.#overCovered(drawn.picture, now);
+      }
+      if (missing === 'ground') {
+        this.#under ??= this.#shown;
+        this.#shown = drawn;
       }
       this.#next = drawn;
-      return this.#shown ? this.#draw(this.#shown.program, this.#shown.showing, now).picture : [];
+      const shown = this.#drawAgain(this.#shown, now);
+      return this.#under ? [...groundOf(this.#drawAgain(this.#under, now)), ...aboveGround(shown)] : shown;
     });
     const coming = this.#keptComing(() => comingInto(picture, this.#next?.picture ?? []));
-    return { program: this.#shown?.program ?? program, picture, coming, isWaiting: this.#next !== undefined };
+    const isWaiting = this.#next !== undefined || this.#covered !== undefined;
+    return { program: this.#shown?.program ?? program, picture, coming, isWaiting };
+  }
+
+  #overCovered(picture: Picture, now: number): Picture {
+    const covered = this.#covered;
+    if (!covered) return picture;
+    if (performance.now() < covered.until && coversAll(groundOf(picture).at(-1))) {
+      return [...groundOf(this.#drawAgain(covered.drawn, now)), ...picture.filter(({ kind }) => kind !== 'dark')];
+    }
+    this.#covered = undefined;
+    return picture;
+  }
+
+  #drawAgain(drawn: Drawn | undefined, now: number): Picture {
+    return drawn ? this.#draw(drawn.program, drawn.showing, now).picture : [];
   }
 
   #draw(program: ProgramState, began: Showing, now: number): Drawn {
@@ -94,7 +130,7 @@ export class Changeover {
 
   /** What goes on playing keeps its name. A camera in the place of another gets a new one, or it would push that aside. */
   #playing(id: string, what: Playing['what']): Playing {
-    const drawn = [this.#shown, this.#next];
+    const drawn = [this.#shown, this.#next, this.#under, this.#covered?.drawn];
     const same = drawn.map((one) => one?.playing.get(id)).find((one) => one && sameContent(one.what, what));
     if (same) return same;
     const isTaken = drawn.some((one) => one?.picture.some((part) => part.kind === 'layer' && part.id === id));
@@ -102,20 +138,25 @@ export class Changeover {
     return { name: isTaken ? `${id} / ${this.#renamed}` : id, what };
   }
 
-  /** All that is new in it is there, or has been waited for long enough. */
-  #isWhole(picture: Picture): boolean {
-    const lacking = this.#needsOf(picture).filter(({ isThere }) => !isThere);
-    if (lacking.length === 0) {
-      this.#lacking = new Map();
-      return true;
-    }
+  /** Of what is new in it, and hasn't been waited for long enough. */
+  #missingIn(picture: Picture): Missing {
     const now = performance.now();
-    const seen = new Set(this.#needsOf(this.#shown?.picture ?? []).map(({ name }) => name));
-    const waited = lacking.map(
-      ({ name }) => [name, seen.has(name) ? -Infinity : (this.#lacking.get(name) ?? now)] as const,
-    );
-    this.#lacking = new Map(waited);
-    return waited.every(([, since]) => now - since >= LONGEST_WAIT_MS);
+    const shown = this.#shown?.picture ?? [];
+    const seen = new Set(this.#needsOf(this.#under ? aboveGround(shown) : shown).map(({ name }) => name));
+    const since = (name: string): number => (seen.has(name) ? -Infinity : (this.#lacking.get(name) ?? now));
+    const lacking = this.#needsOf(picture).filter(({ isThere }) => !isThere);
+    this.#lacking = new Map(lacking.map(({ name }) => [name, since(name)]));
+    const mayWait = (needs: readonly Need[]): boolean =>
+      needs.some(({ name, isThere }) => !isThere && now - since(name) < LONGEST_WAIT_MS);
+
+    if (mayWait(this.#needsOf(aboveGround(picture)))) return 'picture';
+    const ground = this.#needsOf(groundOf(picture));
+    // One that was there and is gone, as a camera that was pulled, is no longer waited for.
+    const isNew = ground.some(({ name, isThere }) => !isThere && !seen.has(name));
+    const hasOther = groundOf((this.#under ?? this.#shown)?.picture ?? []).length > 0;
+    if (isNew && hasOther && picture.some(({ kind }) => kind === 'text')) return 'ground';
+    if (mayWait(ground)) return 'picture';
+    return isNew && hasOther && !this.#namesMissing ? 'ground' : 'nothing';
   }
 
   #needsOf(picture: Picture): readonly Need[] {
@@ -131,6 +172,25 @@ export class Changeover {
         return [{ name, isThere: standsIn === true || (live !== undefined && hasPicture(live)) }];
       });
   }
+}
+
+/** How many parts lie behind everything else: a backdrop, or the dark and the lowest layer. */
+const groundDepth = (picture: Picture): number => {
+  const [lowest, next] = picture;
+  return lowest?.kind === 'dark' && next?.kind === 'layer' ? 2 : lowest && lowest.kind !== 'text' ? 1 : 0;
+};
+const groundOf = (picture: Picture): Picture => picture.slice(0, groundDepth(picture));
+const aboveGround = (picture: Picture): Picture => picture.slice(groundDepth(picture));
+
+/** A live picture from edge to edge, through which nothing is seen. */
+function coversAll(part: Picture[number] | undefined): boolean {
+  if (part?.kind !== 'layer' || part.blend !== 'normal' || part.parts[0]?.opacity !== 1) return false;
+  const live = liveIn(part);
+  if (live?.fit !== 'cover' || live.lean || live.treatment) return false;
+  const [a, b, c, d, e, f] = part.matrix;
+  const { width, height } = part.box;
+  const isUpright = b === 0 && c === 0;
+  return isUpright && e <= 0 && f <= 0 && a * width + e >= whole.width && d * height + f >= whole.height;
 }
 
 const imageNeed = (address: string): Need => ({ name: address, isThere: imageCache.find(address) !== undefined });

@@ -42,19 +42,33 @@ test.each<[string, Partial<VideoSource>, readonly number[], readonly number[]]>(
   const sought = vi.spyOn(HTMLMediaElement.prototype, 'currentTime', 'set');
   const player = new VideoPlayer(document.createElement('video'));
   for (const position of positions) {
-    player.update({ type: 'video', address: 'data:,', playing: true, from: 0, to: 60, position, ...change });
+    player.update({
+      type: 'video',
+      address: 'data:,',
+      playing: true,
+      poster: null,
+      repeats: true,
+      from: 0,
+      to: 60,
+      position,
+      ...change,
+    });
   }
   player.close();
   expect(sought.mock.calls.flat()).toEqual(wanted);
 });
 
-test('other styles and parameters link no other program', () => {
+test('each pattern has one program, whatever its parameters are', () => {
   const linked = vi.spyOn(WebGL2RenderingContext.prototype, 'linkProgram');
   const renderer = ShaderRenderer.open();
-  for (let style = 0; style < 13; style += 1) {
-    renderer?.draw([{ style, params: { ...params, scale: style }, time: style, width: 8, height: 8 }]);
-  }
-  expect(linked).toHaveBeenCalledOnce();
+  const drawAll = (scale: number): void => {
+    for (let style = -1; style < 14; style += 1) {
+      renderer?.draw([{ style, params: { ...params, scale }, time: style, width: 8, height: 8 }]);
+    }
+  };
+  drawAll(1);
+  drawAll(2);
+  expect(linked).toHaveBeenCalledTimes(13);
 });
 
 test('moving backgrounds come back after the worker that draws them has failed', async () => {

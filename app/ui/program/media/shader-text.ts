@@ -39,11 +39,19 @@ const patterns: Readonly<Record<PatternStyle, string>> = {
   12: 'mix(color1, color2, 0.5 + 0.5 * sin(8.0 * p.x + 4.0 * n + time)) + 0.9 * color3 * stars(uv)',
 };
 
-/** All moving backgrounds in one program, so that changing from one to another links nothing. */
-export const proceduralFragmentShader = (): string => `#version 300 es
+/** Any other number draws the last one. */
+export const patternOf = (style: number): PatternStyle =>
+  Object.hasOwn(patterns, style) ? (style as PatternStyle) : 12;
+
+export const everyPattern = Object.keys(patterns).map((style) => patternOf(Number(style)));
+
+/**
+ * A program for each pattern. In one for all, a computer without a graphics processor works out all thirteen for each
+ * pixel; from this the compiler leaves out whatever the pattern doesn't use.
+ */
+export const proceduralFragmentShader = (style: PatternStyle): string => `#version 300 es
 precision highp float;
 uniform vec2 corner, size;
-uniform int style;
 uniform float time, direction, rotation;
 uniform float ${plainInputs.join(', ')};
 uniform vec3 color1, color2, color3;
@@ -91,13 +99,7 @@ void main() {
   float ring = abs(sin((18.0 * radial - 1.6 * time) * (1.0 + density)));
   float lineGrid = smoothstep(0.96, 1.0, sin((p.x + p.y + 0.12 * time) * 34.0));
   vec3 base = mix(color1, color2, smoothstep(0.05, 0.95, n));
-  vec3 color;
-  switch (style) {
-    ${Object.entries(patterns)
-      .map(([style, color]) => `case ${style}: color = ${color}; break;`)
-      .join('\n    ')}
-    default: color = ${patterns[12]};
-  }
+  vec3 color = ${patterns[style]};
   color += m * noise * 0.12;
   color = (color - 0.5) * contrast + 0.5;
   color = mix(vec3(dot(color, vec3(0.299, 0.587, 0.114))), color, saturation);

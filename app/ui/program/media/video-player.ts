@@ -28,6 +28,7 @@ export class VideoPlayer {
     const asBefore =
       before?.address === next.address &&
       before.playing === next.playing &&
+      before.repeats === next.repeats &&
       before.from === next.from &&
       before.to === next.to &&
       (before.position === null) === (next.position === null);
@@ -55,18 +56,24 @@ export class VideoPlayer {
       if (now !== before) this.#seek(now);
     } else if (before - now > BACK || Math.abs(now - before) > ANY) {
       this.#seek(now);
+      // It may have rested at its end.
+      this.#play();
     }
   }
 
-  /** Runs round between the ends of what is shown of the file. */
+  /** Runs round between the ends of what is shown of the file, or stays at the last one. */
   #keepInside(): void {
     if (!this.#source?.playing) return;
-    const { from, to } = this.#source;
+    const { from, to, repeats } = this.#source;
     const { duration, currentTime, ended } = this.#video;
     const end = duration > 0 ? Math.min(to, duration) : to;
     if (!ended && currentTime < end - AT_END) return;
-    this.#seek(from);
-    this.#play();
+    if (repeats) {
+      this.#seek(from);
+      this.#play();
+    } else {
+      this.#video.pause();
+    }
   }
 
   #seek(seconds: number): void {

@@ -25,6 +25,10 @@ export function fadeOpacities({ from, to, share }: Fade): readonly [from: number
   return [from.opacity === 1 ? 1 : from.opacity * (1 - share), to.opacity * share];
 }
 
+/** Letters are never blurred without a sharp edge in them: they are read at any moment. */
+export const fadeOfWords = (fade: Fade): Fade =>
+  fade.from.opacity < 1 ? { ...fade, share: between(0.4, 1, fade.share) } : fade;
+
 /** The eye tells no finer ones, and each is a blending. */
 const FADE_STEPS = 32;
 

@@ -33,7 +33,7 @@ export type ProceduralParams = {
 /** Patterns come as bright as the words that stand over them, whether those of a song, a title or a countdown. */
 export const behindWords = (params: ProceduralParams): ProceduralParams => ({
   ...params,
-  brightness: 0.46 * params.brightness,
+  brightness: 0.45 * params.brightness,
   glow: 0.46 * params.glow,
   saturation: 1.2 * params.saturation,
 });

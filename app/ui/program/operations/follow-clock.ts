@@ -52,5 +52,6 @@ export const followClockBack: Operation<[by: number]> = (state, { now }, by) => 
         ),
       },
     },
+    lasting: true,
   };
 };

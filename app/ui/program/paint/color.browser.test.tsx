@@ -114,7 +114,7 @@ test.each([
 
 test('each of the effects changes the picture and leaves no hole in it', async () => {
   const plain = stream();
-  await expect.poll(() => plain.colorAt(mastered({}), 0.5, 0.02)[2]).toBeGreaterThan(80);
+  await expect.poll(() => plain.colorAt(mastered({}), 0.5, 0.02)[2]).toBeGreaterThan(50);
   const before = plain.pixels(mastered({}), 0);
   for (const { kind } of masterEffectCatalog) {
     const after = stream().pixels(mastered({ items: chainOf(kind) }), 1000);

@@ -1,5 +1,5 @@
 import { sameContent } from '../../../shared/keep.ts';
-import { type LivePicture, sizeOf } from '../../video/engine/live-frames.ts';
+import { hasPicture, type LivePicture, sizeOf } from '../../video/engine/live-frames.ts';
 import { paintBackdrop } from '../looks/backdrop.ts';
 import type { Brush } from '../looks/brush.ts';
 import { facesLoaded } from '../looks/faces.ts';
@@ -119,10 +119,13 @@ export class PicturePainter {
     }
   }
 
-  #liveStroke({ layerId, placeholder, fit, filters, lean }: Live, spot: Spot): Stroke | undefined {
+  #liveStroke({ layerId, placeholder, fit, filters, lean, source }: Live, spot: Spot): Stroke | undefined {
     const { laid, size: box, resolution } = spot;
     const found = this.#findPicture(layerId);
     if (!found) return placeholder ? paintedStroke(placeholder, spot) : undefined;
+    if (source.type === 'video' && source.poster && !hasPicture(found)) {
+      return paintedStroke(posterOf(source.poster, lean), spot);
+    }
     const place = fitRect(sizeOf(found), box, fit);
     // A video that is still loading shows nothing, as on the stage.
     if (!place) return undefined;
@@ -138,6 +141,13 @@ export class PicturePainter {
     };
   }
 }
+
+const posterOf = (address: string, lean: Live['lean']): Painted => ({
+  kind: 'painted',
+  look: { kind: 'image', source: address, fit: 'cover', mask: 'none', cutOut: false },
+  filters: [],
+  lean,
+});
 
 function paintedStroke(painted: Painted, { laid, size, resolution }: Spot): Stroke {
   const { look, finish } = painted;

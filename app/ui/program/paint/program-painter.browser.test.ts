@@ -51,6 +51,27 @@ test('a video plays, and stops when it leaves the picture', async () => {
   expect(livePictures.find('stream', 'film')).toBeUndefined();
 });
 
+test('a film without Loop rests on its last frame', async () => {
+  const colorOf = stream();
+  const { cue, ...others } = composed([
+    sample('video', { importedSource: await film(), importedMediaType: 'video', duration: 60 }),
+  ]);
+  const output = {
+    ...others,
+    cue: { ...cue, ...(cue.composition && { composition: { ...cue.composition, loop: false } }) },
+  };
+  const isOver = () => {
+    colorOf(output);
+    const playing = livePictures.find('stream', cue.composition?.layers[0]?.id ?? '');
+    return playing instanceof HTMLVideoElement && playing.ended;
+  };
+  await expect.poll(isOver).toBe(true);
+  for (let look = 0; look < 20; look += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(isOver()).toBe(true);
+  }
+});
+
 test('a camera runs on under a paused composition, and is let go afterwards', async () => {
   const colorOf = stream();
   const camera = changingColors();
@@ -92,16 +113,16 @@ test('from a pattern to a film and back, no frame shows what lies over one witho
   }
 });
 
-test('the last picture stays while a camera opens, for a second at most, and no card takes its place', async () => {
+test('the last picture stays while a camera opens, and its ground after a second, and no card takes its place', async () => {
   const colorOf = stream();
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
   const before = colorOf(defaultProgramState);
   const output = composed([sample('video-feed', { deviceId: 'pulpit' })]);
-  const seen: string[] = [];
   const began = performance.now();
-  await expect.poll(() => seen.push(colorOf(output)) && seen.at(-1), { interval: 16 }).not.toBe(before);
-  expect(performance.now() - began).toBeGreaterThan(900);
-  expect(seen.at(-1)).toBe('5,7,11,255');
+  while (performance.now() - began < 1500) {
+    expect(colorOf(output)).toBe(before);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
   // The words of the next song need no camera, and wait for none.
   expect(colorOf(defaultProgramState)).toBe(before);
 });

@@ -7,6 +7,7 @@ import { quickToDraw } from '../media/quick-frames.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { picture as whole } from '../scene/placement.ts';
+import { GroundLight } from './ground-light.ts';
 import { MasterPainter } from './master-painter.ts';
 import { type FindPicture, type Overlay, PicturePainter } from './picture-painter.ts';
 
@@ -24,6 +25,7 @@ export class ProgramPainter {
   readonly #held: HeldPictures;
   readonly #painter: PicturePainter;
   readonly #changeover: Changeover;
+  readonly #ground: GroundLight;
   readonly #findPicture: FindPicture;
   #master: Master | undefined;
   /** The last frame was a picture without master effects. */
@@ -34,14 +36,16 @@ export class ProgramPainter {
     this.#changeover = new Changeover(surface);
     this.#findPicture = (layerId) => quickToDraw(livePictures.find(surface, layerId));
     this.#painter = new PicturePainter(this.#findPicture);
+    this.#ground = new GroundLight(this.#findPicture);
     void loadFaces();
   }
 
   /** Never waits: until the next picture is whole, the last one stays. `over`: what lies over the one that is shown. */
   drawProgramOutput(context: CanvasRenderingContext2D, output: ProgramState, now: number, over?: FindOverlay): void {
-    const { program, picture, coming } = this.#changeover.at(output, now);
+    const { program, picture: plain, coming } = this.#changeover.at(output, now);
     const overlay = over?.(program);
-    this.#held.hold([...picture, ...coming], context.canvas.width / whole.width);
+    this.#held.hold([...plain, ...coming], context.canvas.width / whole.width);
+    const picture = this.#ground.under(plain);
     const { width, height } = context.canvas;
     if (needsMasterPass(program.masterEffects)) this.#master ??= this.#openMaster();
     else this.#closeMaster();

@@ -9,11 +9,12 @@ import { isLayerBlend, type LayerBlend } from '../model/layer-choices.ts';
 import { layerTraits } from '../model/layer-kinds.ts';
 import type { Size } from '../model/layer-media.ts';
 import { applyKeyframes, changingAt } from '../model/layer-parameters.ts';
-import { type Fade, fadeFilters, motionOf, steppedFade } from '../model/motion.ts';
+import { type Fade, fadeFilters, fadeOfWords, motionOf, steppedFade } from '../model/motion.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { effectFilters, effectLight, effectParticles } from './effects.ts';
 import { glassRadius, hasDetail } from './glass.ts';
 import { type LayerMoment, layerColor, layerContent, layerTreatment, placeholderLook } from './layer-content.ts';
+import { wordsOf } from './look-words.ts';
 import type { Lean } from './matrix.ts';
 import { liesFlat, type Placed, placeLayer } from './placement.ts';
 import type { LayerPart, Live, LiveSource, Painted, SceneLayer } from './scene-layer.ts';
@@ -55,6 +56,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
     now,
     time,
     playing: transport.playing,
+    repeats: composition.loop,
     since: transport.startedAt - transport.position * 1000,
     camera: composition.activeDeviceId ?? '',
     isEdited: editing !== undefined,
@@ -203,7 +205,7 @@ function pictureParts(
   const painted = {
     kind: 'painted',
     look: content,
-    ...(fade && { fade: steppedFade(fade) }),
+    ...(fade && { fade: steppedFade(content.kind !== 'symbol' && wordsOf(content) ? fadeOfWords(fade) : fade) }),
     ...(isColorGradeActive(colorGrade) && { grade: colorGrade }),
   } as const;
   if (blur.length > 0 && changing.includes('layerBlur')) {

@@ -4,7 +4,7 @@ import { imagesOf } from './look.ts';
 import { pictureHeight, pictureWidth } from './scene.ts';
 
 const picture = { width: pictureWidth, height: pictureHeight };
-const atRest = { now: 0, time: 0, playing: false, since: 0, camera: '', isEdited: false };
+const atRest = { now: 0, time: 0, playing: false, repeats: false, since: 0, camera: '', isEdited: false };
 
 /** The addresses of all images that a cue is painted with, whenever in it they come. */
 export const imagesOfCue = ({ composition }: Cue): readonly string[] =>

@@ -5,8 +5,11 @@ const isCard = ({ content }: LayerPart): boolean => content.kind === 'painted' &
 
 function withoutOwnCard(part: LayerPart): LayerPart {
   const { content } = part;
-  if (content.kind !== 'live' || content.placeholder?.look.kind !== 'placeholder') return part;
-  return { ...part, content: { ...content, placeholder: null } };
+  if (content.kind !== 'live') return part;
+  const { source } = content;
+  const placeholder = content.placeholder?.look.kind === 'placeholder' ? null : content.placeholder;
+  const wordless = source.type === 'camera' ? { ...source, isWordless: true } : source;
+  return { ...part, content: { ...content, placeholder, source: wordless } };
 }
 
 /** Without the cards that name what is missing: they are written for the operator. */

@@ -1,3 +1,4 @@
+import { BACKGROUNDS_PATH } from '../../../shared/background-pack.ts';
 import { isGifSource } from '../../video/model/gif.ts';
 import { type Treatment, treatmentOf } from '../../video/model/treatment.ts';
 import { backgroundStyleOf } from '../model/background-styles.ts';
@@ -22,6 +23,8 @@ export type LayerMoment = {
   /** Seconds of the composition. */
   readonly time: number;
   readonly playing: boolean;
+  /** The composition begins again at its end, and so do its films. */
+  readonly repeats: boolean;
   /** When the composition would have begun if it had run ever since, milliseconds. */
   readonly since: number;
   /** The camera of layers that name none. */
@@ -121,11 +124,13 @@ function timerLook(layer: CompositeLayer, box: Size, now: number): TimerLook | n
   const timer = layerTimer(layer);
   const { text, visible, warning: warns, progress, expired } = timerDisplay(timer, now);
   if (!visible) return null;
+  const message = expired && timer.finish === 'message';
   return {
     kind: 'timer',
-    label: layer.content,
+    // "Starting soon" is no longer true when "Starting now" stands there.
+    label: message ? '' : layer.content,
     text,
-    message: expired && timer.finish === 'message',
+    message,
     progress: timer.progress && progress !== null ? barStep(progress) : null,
     plate: timer.background === true && timer.appearance !== 'clean' ? timer.appearance : null,
     color: warns ? warning : layerColor(layer),
@@ -166,12 +171,14 @@ function image(look: ImageLook, box: Size): LayerContent {
   return isGifSource(look.source) ? { kind: 'live', source: { type: 'gif', url: look.source, look, box } } : look;
 }
 
-function video(layer: CompositeLayer, { time, playing }: LayerMoment): LayerContent {
+function video(layer: CompositeLayer, { time, playing, repeats }: LayerMoment): LayerContent {
   const from = Math.max(0, layer.videoTrimStart ?? 0);
   const to = Math.max(from + 0.1, layer.videoTrimEnd ?? from + layer.duration);
   const run = Math.min(Math.max(0, time - layer.start), layer.duration);
   const position = Math.min(from + run, to);
-  return { kind: 'live', source: { type: 'video', address: layer.importedSource ?? '', playing, from, to, position } };
+  const address = layer.importedSource ?? '';
+  const poster = address.startsWith(BACKGROUNDS_PATH) ? address.replace(/\.mp4(\?.*)?$/, '.jpg') : null;
+  return { kind: 'live', source: { type: 'video', address, poster, playing, repeats, from, to, position } };
 }
 
 function camera(layer: CompositeLayer, moment: LayerMoment): LayerContent {

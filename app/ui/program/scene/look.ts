@@ -41,6 +41,8 @@ export type TitleLook = {
   readonly neon: boolean;
   /** While it is being typed: the share of the text that stands already. */
   readonly typed: number | null;
+  /** The luminance of what lies behind it, where that is known. Its colours are lighter as far as they must be. */
+  readonly ground?: number;
 };
 
 export type TimerLook = {

@@ -82,7 +82,11 @@ export type VideoSource = {
   readonly type: 'video';
   readonly address: string;
   readonly playing: boolean;
-  /** Seconds of the file, between which it plays again and again. */
+  /** Stands in for a film that has no frame yet; `null` where none ships with it. */
+  readonly poster: string | null;
+  /** It begins again at its end. Else it rests on its last frame. */
+  readonly repeats: boolean;
+  /** Seconds of the file, between which it plays. */
   readonly from: number;
   readonly to: number;
   /** Where it should stand now; `null`: it runs by itself. */
@@ -94,6 +98,8 @@ export type CameraSource = {
   readonly deviceId: string;
   /** The id under which windows share a screen capture. */
   readonly captureId: string;
+  /** Until a network camera has sent its first picture, it shows words for the operator: no audience reads them. */
+  readonly isWordless?: boolean;
 };
 
 export type ShaderSource = {

@@ -11,6 +11,7 @@ import { CrowdCanvas } from './crowd-canvas.tsx';
 import { LayerHandles } from './layer-handles.tsx';
 import { LayerView } from './layer-view.tsx';
 import { PictureContext } from './picture-context.ts';
+import { useGroundLight } from './use-ground-light.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom } from './use-moment.ts';
 
@@ -23,6 +24,8 @@ type CompositeCanvasProps = {
   /** Seconds of the composition. */
   readonly currentTime: number;
   readonly playing: boolean;
+  /** Its films begin again at their ends. */
+  readonly loop?: boolean;
   /** While it plays: when it stood at `currentTime`, by the wall clock. The stage runs on from there by itself. */
   readonly startedAt?: number;
   readonly selectedLayerId?: string;
@@ -40,6 +43,7 @@ export function CompositeCanvas({
   layers,
   currentTime,
   playing,
+  loop = true,
   startedAt = 0,
   selectedLayerId,
   activeDeviceId,
@@ -60,7 +64,7 @@ export function CompositeCanvas({
     name: '',
     layers,
     duration: Number.MAX_SAFE_INTEGER,
-    loop: false,
+    loop,
     transport: { playing, position: currentTime, startedAt },
     ...(activeDeviceId !== undefined && { activeDeviceId }),
   };
@@ -68,7 +72,8 @@ export function CompositeCanvas({
   const moment = { now, shownSince: startedAt, clean: false, editing };
   const parts = useKept((): Picture => [{ kind: 'dark' }, ...compositionScene(composition, moment)]);
   const scene = useMemo(() => parts.filter((part) => part.kind === 'layer'), [parts]);
-  const { placed, painted } = useMemo(() => shareOut(parts, layers), [parts, layers]);
+  const lit = useGroundLight(parts, surface, isSeen);
+  const { placed, painted } = useMemo(() => shareOut(lit, layers), [lit, layers]);
   const context = useMemo(
     () => ({ surface, pixels, isSeen, onMediaMetadata }),
     [surface, pixels, isSeen, onMediaMetadata],

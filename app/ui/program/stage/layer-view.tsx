@@ -9,8 +9,18 @@ import { Tile } from './tile.tsx';
 
 type LayerProps = {
   readonly layer: SceneLayer;
-  /** It plays beneath the picture. Were it hidden, the browser would have no frame of a film ready when it is shown. */
+  /** It plays where nobody sees it. */
   readonly isComing?: boolean;
+};
+
+/**
+ * A corner too small and too faint to be seen, over the whole picture. A film that is hidden, or lies beneath it, has no
+ * frame ready when it is shown: on a busy computer it stays black for a second.
+ */
+const unseen: CSSProperties = {
+  zIndex: 1,
+  opacity: 0.004,
+  clipPath: 'inset(0 calc(100% - 4px) calc(100% - 4px) 0)',
 };
 
 /** Places a layer and what is in its box. */
@@ -20,7 +30,7 @@ export const LayerView = memo(function LayerView({ layer, isComing = false }: La
   const style: CSSProperties = {
     ...layer.box,
     transform: `matrix(${layer.matrix.join()})`,
-    ...(isComing && { zIndex: -1 }),
+    ...(isComing && unseen),
   };
   return (
     <>

@@ -88,6 +88,7 @@ function VideoView({ layerId, source, style }: VideoProps) {
       ref={video}
       className={css.live}
       style={style}
+      poster={source.poster ?? undefined}
       muted
       aria-hidden
       onLoadedMetadata={({ currentTarget }) => onMediaMetadata?.(layerId, currentTarget.duration)}
@@ -101,12 +102,12 @@ type CameraProps = Omit<LiveProps, 'live'> & {
   readonly style: LiveStyle;
 };
 
-function CameraView({ live, source: { deviceId, captureId }, style, size, resolution }: CameraProps) {
+function CameraView({ live, source: { deviceId, captureId, isWordless }, style, size, resolution }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isReady, setReady] = useState(false);
   useEffect(() => {
-    if (video.current) return playCamera(video.current, { deviceId, captureId }, setReady);
-  }, [deviceId, captureId]);
+    if (video.current) return playCamera(video.current, { deviceId, captureId, isWordless }, setReady);
+  }, [deviceId, captureId, isWordless]);
   useRegistered(live.layerId, () => video.current, isReady);
   const { placeholder } = live;
   return (

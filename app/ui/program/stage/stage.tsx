@@ -15,6 +15,7 @@ import { MasterSurface } from './master-surface.tsx';
 import { PictureContext } from './picture-context.ts';
 import css from './stage.module.css';
 import { TextSlideView } from './text-slide.tsx';
+import { useGroundLight } from './use-ground-light.ts';
 import { useKept } from './use-kept.ts';
 import { useMoment, useRoom, useShownSince } from './use-moment.ts';
 
@@ -82,7 +83,8 @@ type ScreenProps = {
   readonly children?: ReactNode;
 };
 
-function Screen({ place, surface, pixels, isSeen, program, picture, coming = [], children }: ScreenProps) {
+function Screen({ place, surface, pixels, isSeen, program, picture: plain, coming = [], children }: ScreenProps) {
+  const picture = useGroundLight(plain, surface, isSeen);
   const context = useMemo(() => ({ surface, pixels, isSeen }), [surface, pixels, isSeen]);
   useEffect(() => void loadFaces(), []);
   const layers = program.cue.composition?.layers;

@@ -1,6 +1,7 @@
 import { arrivals } from '../../program/looks/arrivals.ts';
 import { shaderPicturesOf } from '../../program/media/shader-pictures.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
+import { GroundLight } from '../../program/paint/ground-light.ts';
 import { MasterPainter } from '../../program/paint/master-painter.ts';
 import { pictureOf } from '../../program/scene/picture.ts';
 import { reportFailedPass } from '../../video/engine/color-trouble.ts';
@@ -21,8 +22,9 @@ export function paintFeedStill(state: ProgramState, show: (address: string) => v
   const picture = pictureOf(state, { now, shownSince: now, isStill: true });
   const patterns = new Map<string, HTMLCanvasElement>();
   const showStill = (): void => show(still.toDataURL('image/jpeg', 0.92));
-  const painter = new MasterPainter(still, (layerId) => patterns.get(layerId), showStill);
-  const paint = (): void => painter.paint(picture, state.masterEffects, size, now);
+  const findPattern = (layerId: string) => patterns.get(layerId);
+  const painter = new MasterPainter(still, findPattern, showStill);
+  const paint = (): void => painter.paint(new GroundLight(findPattern).under(picture), state.masterEffects, size, now);
   let isWanted = true;
 
   const endings = [arrivals.subscribe(paint), () => painter.close()];

@@ -1,19 +1,32 @@
 import { vi } from 'vitest';
 
-class Track extends EventTarget {
+export class Track extends EventTarget {
   readyState = 'live';
+  readonly enabled = true;
+  readonly label = 'Desk';
   readonly kind: string;
   constructor(kind: string) {
     super();
     this.kind = kind;
   }
+  getSettings = () => ({ deviceId: 'desk', channelCount: 8 });
+  clone = () => new Track(this.kind);
   stop(): void {
     this.readyState = 'ended';
   }
+  /** As when somebody pulls its plug. */
+  end(): void {
+    this.stop();
+    this.dispatchEvent(new Event('ended'));
+  }
 }
 
-class Stream extends EventTarget {
-  readonly #tracks: Track[] = [];
+export class Stream extends EventTarget {
+  readonly #tracks: Track[];
+  constructor(tracks: readonly Track[] = []) {
+    super();
+    this.#tracks = [...tracks];
+  }
   addTrack(track: Track): void {
     this.#tracks.push(track);
   }

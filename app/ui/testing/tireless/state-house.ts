@@ -26,6 +26,7 @@ import type { Account } from '../../shell/model/account.ts';
 import type { GlobalSnapshot } from '../../shell/model/global-snapshot.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
+import type { Services } from '../../shell/services.ts';
 import type { State } from '../../state.ts';
 import { guestHost } from '../../streaming/engine/guests/guest-host.ts';
 import { streamAudio } from '../../streaming/engine/stream-audio.ts';
@@ -70,10 +71,20 @@ export class StateHouse implements House {
   production: Production;
   readonly #storage = createMemoryStore();
   readonly #service = new GuestService();
+  readonly #peers: Partial<Services>;
+  readonly #furnish: (production: Production) => void;
   readonly #snapshots: GlobalSnapshot[] = [];
 
-  constructor() {
+  /** `peers`: who else is there. `furnish`: what a production needs of them, whenever one was opened. */
+  constructor(
+    peers: Partial<Services> = {},
+    furnish: (production: Production) => void = silence,
+    standInForMore = () => {},
+  ) {
+    this.#peers = peers;
+    this.#furnish = furnish;
     standInForPage();
+    standInForMore();
     this.production = this.#open();
     // A hymn is sung, and the next one waits.
     for (const title of ['Hymn', 'Psalm']) {
@@ -284,6 +295,10 @@ export class StateHouse implements House {
       },
     },
     {
+      name: 'a guest room ends',
+      prepare: () => () => this.production.engines.get(guestHost).endRoom(),
+    },
+    {
       name: 'a guest goes on or off air',
       prepare: (pick) => {
         const guest = pick(this.#service.members, byName);
@@ -301,20 +316,23 @@ export class StateHouse implements House {
       account,
       initial: smallDesk(initialState(currentMoment())),
       areas,
-      services: { storage: this.#storage, fetch: this.#service.fetch, bridge: undefined },
+      services: { storage: this.#storage, fetch: this.#service.fetch, bridge: undefined, ...this.#peers },
     });
-    const { shell, engines } = production;
-    // There is no sound here. What the state says of it is true all the same.
-    const runs = (running: boolean) => shell.run(changeMixer, { running });
-    Object.assign(engines.get(mixerEngine), {
-      startMixer: async () => Boolean(runs(true)),
-      ensureMixer: async () => Boolean(runs(true)),
-      stopMixer: async () => void runs(false),
-    });
-    const returns = { returnFor: () => new MediaStream(), remove() {}, setReturnInput() {}, close() {} };
-    Object.assign(engines.get(streamAudio), { openGuestReturns: () => returns });
+    this.#furnish(production);
     return production;
   }
+}
+
+/** There is no sound here. What the state says of it is true all the same. */
+function silence({ shell, engines }: Production): void {
+  const runs = (running: boolean) => shell.run(changeMixer, { running });
+  Object.assign(engines.get(mixerEngine), {
+    startMixer: async () => Boolean(runs(true)),
+    ensureMixer: async () => Boolean(runs(true)),
+    stopMixer: async () => void runs(false),
+  });
+  const returns = { returnFor: () => new MediaStream(), remove() {}, setReturnInput() {}, close() {} };
+  Object.assign(engines.get(streamAudio), { openGuestReturns: () => returns });
 }
 
 /** A refusal is an answer, and no error. */

@@ -10,6 +10,7 @@ import { outputContent, programMessage } from '../../outputs/model/program-messa
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import type { Cue } from '../../queue/model/cue.ts';
+import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
 import { undoRecord } from '../../shell/undo-record.ts';
 import type { State } from '../../state.ts';
@@ -97,7 +98,7 @@ function meant({ state }: StateHouse, step: string): (id: string, voice: Voice |
     const { channels = [] } = state.mixer.scenes[Number(scene[1]) - 1] ?? {};
     return (id) => guestOfSource(id) === undefined && channels.some((one) => one.id === id);
   }
-  if (step.startsWith('phone › guest')) return (id) => guestOfSource(id) !== undefined;
+  if (/^(phone › guest|a guest room)/.test(step)) return (id) => guestOfSource(id) !== undefined;
   const places = [...step.matchAll(/(?:channels|items|strip|channel-) ?(?:› )?(\d+)/g)].map(
     ([, place]) => Number(place) - 1,
   );
@@ -131,6 +132,7 @@ const hands = [
   ],
   // There is one background, behind everything.
   ...['chooseBackgroundPreset', 'setBackgroundParams', 'chooseCameraBackground', 'setLiveVideoBackground'],
+  ...['chooseGuestBackground', 'a guest'],
   ...['restoreProceduralBackground', 'forgetUserAsset'],
   // In Preview and on Program, the layers run by one clock.
   ...['toggleLayerPlayback', 'restartLayers', 'layer.playback', 'layer.restart'],
@@ -232,8 +234,9 @@ export const stateRules: readonly Rule<StateHouse>[] = [
   {
     sentence: 'Preview waits as it is while others work',
     watch(house, step) {
+      // A guest who leaves takes their picture along.
       const others =
-        /^(mixer|streaming|lighting|screens|outputs|a (guest|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
+        /^(mixer|streaming|lighting|screens|outputs|a (guest (comes|goes)|minute|strip|mixer)|the mixer|phone › (audio|guest|stream|light)|pad › (audio|lighting|streaming))/;
       if (!others.test(step)) return nothing;
       const before = seen(previewCue(house.state));
       return () => (sameContent(seen(previewCue(house.state)), before) ? undefined : 'Another cue is in Preview');
@@ -309,6 +312,20 @@ export const stateRules: readonly Rule<StateHouse>[] = [
             ? undefined
             : 'After Undo another cue is in Preview')
         );
+      };
+    },
+  },
+  {
+    sentence: 'Undo takes back what hands did, not who came and went',
+    watch(house, step) {
+      if (!/^a (guest|minute)/.test(step)) return nothing;
+      house.production.engines.get(workspaceUndo).forgetAll();
+      return () => {
+        const after = house.state;
+        void house.undo();
+        const undone = house.state;
+        house.shell.run(() => ({ state: after }));
+        return told(differences(contents, after, undone), 'Undo leaves another');
       };
     },
   },

@@ -79,6 +79,7 @@ const makers: Readonly<Record<string, Make>> = {
       state.compositor.layers.flatMap(({ keyframes = [] }) => keyframes).map(({ id }) => id),
       nth('keyframe'),
     ),
+  'guestId: string': ({ state }, pick) => pick(state.streaming.guests).id,
   'folder: string': words,
   'category: string': oneOf('Worship', 'Guests'),
   'count: number': oneOf(1),

@@ -115,7 +115,7 @@ export class CaptureVideoSharing {
   }
 
   #keepUp(): void {
-    const now = Date.now();
+    const now = performance.now();
     for (const receiver of this.#receivers.values()) {
       this.#post({ type: 'ping', key: receiver.key });
       if (!receiver.pc && now - receiver.at > UPKEEP_MS) this.#request(receiver);
@@ -125,7 +125,7 @@ export class CaptureVideoSharing {
   }
 
   #request(receiver: Receiver): void {
-    receiver.at = Date.now();
+    receiver.at = performance.now();
     this.#post({ type: 'request', id: receiver.id, key: receiver.key });
   }
 
@@ -143,7 +143,7 @@ export class CaptureVideoSharing {
   }
 
   async #hearReceiver(sender: Sender, message: Heard): Promise<void> {
-    if (message.type === 'ping') sender.at = Date.now();
+    if (message.type === 'ping') sender.at = performance.now();
     if (message.type === 'bye') this.#dropSender(message.key);
     if (message.type === 'answer') await accept(sender, sender.pc, message.sdp);
     if (message.type === 'ice') await addCandidate(sender, message.candidate);
@@ -171,7 +171,7 @@ export class CaptureVideoSharing {
     const track = this.#trackOf(id);
     if (!track) return;
     const pc = this.#connect(request);
-    this.#senders.set(request.key, { id, to: request.from, pc, ice: [], at: Date.now() });
+    this.#senders.set(request.key, { id, to: request.from, pc, ice: [], at: performance.now() });
     pc.addTrack(track);
     await this.#describe(pc, 'offer', request);
   }

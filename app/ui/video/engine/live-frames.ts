@@ -24,9 +24,40 @@ export function notePainted(canvas: HTMLCanvasElement): void {
   paintings.set(canvas, (paintings.get(canvas) ?? 0) + 1);
 }
 
+/** Videos on a page, by the address or the stream of which a frame was shown. */
+const shownOf = new WeakMap<HTMLVideoElement, unknown>();
+const watched = new WeakSet<HTMLVideoElement>();
+
+/** It has data a while before its first frame is on the page: shown by then, it would be black. */
+function hasShown(video: HTMLVideoElement): boolean {
+  const source = video.srcObject ?? video.currentSrc;
+  if (shownOf.get(video) === source) return true;
+  if (!watched.has(video)) {
+    watched.add(video);
+    video.requestVideoFrameCallback(() => {
+      watched.delete(video);
+      shownOf.set(video, video.srcObject ?? video.currentSrc);
+    });
+  }
+  return false;
+}
+
 /** Whether there is anything to see: a canvas that nobody has painted yet has a size too. */
-export const hasPicture = (picture: LivePicture): boolean =>
-  picture instanceof HTMLCanvasElement ? paintings.has(picture) : hasFrame(picture);
+export function hasPicture(picture: LivePicture): boolean {
+  if (picture instanceof HTMLCanvasElement) return paintings.has(picture);
+  const isThere = picture.isConnected && !picture.paused ? hasShown(picture) : canBeDrawn(picture);
+  return isThere && hasFrame(picture);
+}
+
+function canBeDrawn(video: HTMLVideoElement): boolean {
+  try {
+    new VideoFrame(video).close();
+    return true;
+  } catch (problem) {
+    // Another site lets nobody read its frames.
+    return problem instanceof DOMException && problem.name === 'SecurityError';
+  }
+}
 
 /** The same as long as the picture shows the same frame. */
 export function frameMark(picture: LivePicture): number {

@@ -40,6 +40,13 @@ test('another window gets the picture, then that of the next source, and none af
   await expect.poll(() => strongest(video)).toBe('red');
   await booth.startScreenCapture('slides');
   await expect.poll(() => strongest(video)).toBe('blue');
+
+  // Somebody closes the shared window: its last picture stays until the operator stops it.
+  const [track] = booth.captures.get().get('slides')?.stream?.getTracks() ?? [];
+  track?.stop();
+  track?.dispatchEvent(new Event('ended'));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect([strongest(video), booth.captures.get().get('slides')?.lost]).toEqual(['blue', expect.any(String)]);
   booth.stopScreenCapture('slides');
   await expect.poll(() => video.srcObject).toBeNull();
 });

@@ -7,7 +7,12 @@ import { CaptureVideoSharing, type StreamListener } from './capture-sharing.ts';
 export type CaptureSurface = 'monitor' | 'window';
 
 /** A new record with every start and stop: a picker that answers late sees by it that it was overtaken. */
-export type Capture = { readonly stream?: MediaStream; readonly status: string };
+export type Capture = {
+  readonly stream?: MediaStream;
+  readonly status: string;
+  /** The source, which was closed while it was shared. The stream has ended, and its last picture stays. */
+  readonly lost?: string;
+};
 
 export const noCapture: Capture = { status: 'Choose an entire screen, a window or a browser tab.' };
 
@@ -51,7 +56,7 @@ export class CaptureStreamRegistry {
         stopTracks(stream);
         throw new Refusal('The selected source is no longer available. Choose another source.');
       }
-      track.addEventListener('ended', () => this.#streamOf(id) === stream && this.stopScreenCapture(id));
+      track.addEventListener('ended', () => this.#streamOf(id) === stream && this.#lose(id, stream, track.label));
       const status = `Sharing: ${track.label || 'Selected screen/window'}. Audio stays on the mixer.`;
       this.#replace(id, { stream, status });
       return true;
@@ -59,6 +64,12 @@ export class CaptureStreamRegistry {
       if (!isOvertaken()) this.#set(id, { ...asking, status: failure(problem) });
       return false;
     }
+  }
+
+  /** Nobody has pressed anything: the audience keeps the last picture, here and in the windows that were sent it. */
+  #lose(id: string, stream: MediaStream, label: string): void {
+    const status = 'The shared source was closed. Its last picture stays: choose a source, or stop sharing.';
+    this.#set(id, { stream, status, lost: label || 'Selected screen/window' });
   }
 
   stopScreenCapture(id: string): void {

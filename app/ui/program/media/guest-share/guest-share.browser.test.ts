@@ -43,7 +43,7 @@ function openWindows() {
 }
 
 function fakeUpkeep() {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
 }
 
@@ -103,8 +103,9 @@ test('receivers share one painting of a guest, which ends when they have fallen 
   await vi.waitUntil(() => heard.filter((type) => type === 'offer').length === 2, { timeout: 30_000, interval: 10 });
   const [upkeep, painting] = [1, 1];
   expect(vi.getTimerCount()).toBe(upkeep + painting);
-  vi.setSystemTime(Date.now() + 15_000);
-  vi.advanceTimersByTime(2000);
+  // Whatever is done to the computer's clock meanwhile.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(17_000);
   expect(vi.getTimerCount()).toBe(upkeep);
 });
 

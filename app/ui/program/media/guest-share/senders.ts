@@ -37,7 +37,7 @@ export class GuestSenders {
     const sender = this.#senders.get(request);
     if (!sender && message.type === 'request') return this.#offer(message.guest, request, from);
     if (sender?.to !== from) return;
-    if (message.type === 'ping') sender.at = Date.now();
+    if (message.type === 'ping') sender.at = performance.now();
     if (message.type === 'bye') this.#drop(request, sender);
     if (message.type === 'ice') await addOrQueueIce(sender.pc, sender.ice, message.candidate);
     if (message.type === 'answer') {
@@ -56,7 +56,7 @@ export class GuestSenders {
 
   upkeep(): void {
     for (const [request, sender] of this.#senders) {
-      if (Date.now() - sender.at > UNWANTED_AFTER_MS) this.#drop(request, sender);
+      if (performance.now() - sender.at > UNWANTED_AFTER_MS) this.#drop(request, sender);
     }
   }
 
@@ -65,7 +65,7 @@ export class GuestSenders {
     if (!window.findLiveLocalGuest(guest)) return;
     const { stream, release } = this.#canvases.acquireGuestSender(guest);
     const pc = newLoopbackPeer((candidate) => window.postGuestMessage({ type: 'ice', to, request, candidate }));
-    this.#senders.set(request, { guest, to, pc, ice: [], at: Date.now(), release });
+    this.#senders.set(request, { guest, to, pc, ice: [], at: performance.now(), release });
     for (const track of stream.getVideoTracks()) pc.addTrack(track, stream);
     window.postGuestMessage({ type: 'offer', to, request, sdp: await describe(pc) });
   }

@@ -99,10 +99,10 @@ export class GuestSubscriptions {
       if (this.#isLocal(guest)) continue;
       this.#window.postGuestMessage({ type: 'ping', request });
       const isLost = !pc || ['failed', 'closed'].includes(pc.connectionState);
-      if (!isLost || Date.now() - lastRequest <= ASK_AGAIN_MS) continue;
+      if (!isLost || performance.now() - lastRequest <= ASK_AGAIN_MS) continue;
       resetGuestSubscription(subscription);
       subscription.request = randomUuid();
-      subscription.lastRequest = Date.now();
+      subscription.lastRequest = performance.now();
       this.#window.postGuestMessage({ type: 'request', request: subscription.request, guest });
     }
   }
@@ -118,7 +118,7 @@ export class GuestSubscriptions {
       ice: [],
       invalidations: new Set(),
       request: randomUuid(),
-      lastRequest: Date.now(),
+      lastRequest: performance.now(),
       users: 0,
       pc: undefined,
       local: this.#isLocal(guest),

@@ -1,31 +1,12 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { EncoderHealthReply, EncoderOutput, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
+import type { EncoderHealthReply, EncoderOutputStatus } from '../../../../shared/encoder-api.ts';
 import { SEAL_HEADER } from '../../../../shared/helper-door.ts';
 import { normalizeStreamDestination } from '../../model/default-destinations.ts';
 import type { Deliveries } from '../../model/delivery.ts';
 import { defaultStreamingSettings, type StreamingSettings } from '../../model/streaming-settings.ts';
+import { EncoderHelper, TimedRecorder } from '../../testing/encoder-helper.ts';
 import { EncoderClient } from './encoder-client.ts';
 import { createEncoderTransport } from './transport.ts';
-
-/** Gives a slice in each of its periods, by the test's clock. */
-class TimedRecorder {
-  static types = /webm/;
-  static isTypeSupported = (type: string) => TimedRecorder.types.test(type);
-  state = 'inactive';
-  ondataavailable?: (event: { data: Blob }) => void;
-  onstop?: () => void;
-  #timer: ReturnType<typeof setInterval> | undefined;
-
-  start(ms: number) {
-    this.state = 'recording';
-    this.#timer = setInterval(() => this.ondataavailable?.({ data: new Blob(['slice']) }), ms);
-  }
-
-  stop() {
-    this.state = 'inactive';
-    clearInterval(this.#timer);
-  }
-}
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -38,52 +19,10 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const destination = (id: string, own = {}) =>
   normalizeStreamDestination({ id, name: id, enabled: true, streamKey: 'key', ...own }, 0);
 
-type Start = { outputs: EncoderOutput[]; hardwareAcceleration: boolean; inputFormat: string };
-
-/** The troubles that a real helper can't be brought into: a graphics card, a line that hangs, an older version. */
-function open(health: EncoderHealthReply = { encoderVersion: '1', dynamicOutputs: true }) {
-  const outputs = new Map<string, EncoderOutputStatus>();
-  let asked = 0;
-  const helper = {
-    starts: [] as Start[],
-    outputs,
-    /** How long it takes for a post of slices. */
-    sliceMs: 0,
-    /** The output whose server answers nothing. */
-    silent: '',
-    /** The calls that get no answer. */
-    ignores: /^$/,
-    /** The log with which a new output ends at once. */
-    failure: (_id: string, _start: Start) => '',
-  };
-  const client = new EncoderClient(async (path, post) => {
-    if (helper.ignores.test(path)) throw new Error('no answer');
-    if (path === '/health') return health;
-    if (path === '/encoder/status') return { outputs: [...outputs.values()] };
-    if (path === '/encoder/chunk') {
-      if (helper.sliceMs > 0) await new Promise((resolve) => setTimeout(resolve, helper.sliceMs));
-      const id = post?.headers?.['X-Corvellan-Destination'];
-      if (id === helper.silent) {
-        // The first slice was too short to call anybody.
-        if (asked++ === 0) return { isAdmitted: false };
-        await new Promise((resolve) => setTimeout(resolve, 7000));
-        throw Object.assign(new Error('Local encoder returned HTTP 409: timed out'), { name: 'Refusal' });
-      }
-      const takers = [...outputs].filter(([own, { running }]) => running && (id ?? own) === own);
-      if (takers.length === 0) throw Object.assign(new Error('refused'), { name: 'Refusal' });
-      for (const [own, one] of takers) outputs.set(own, { ...one, bytesReceived: (one.bytesReceived ?? 0) + 5 });
-      return {};
-    }
-    const body = JSON.parse(String(post?.body));
-    if (path === '/encoder/stop') outputs.clear();
-    if (path === '/encoder/output/stop') outputs.delete(body.id);
-    if (path.endsWith('start')) helper.starts.push(body);
-    for (const { id, name } of body.outputs ?? []) {
-      const diagnostic = helper.failure(id, body);
-      outputs.set(id, { id, name, running: !diagnostic, diagnostic });
-    }
-    return {};
-  });
+function open(health?: EncoderHealthReply) {
+  const helper = new EncoderHelper(health);
+  const { outputs } = helper;
+  const client = new EncoderClient(helper.transport);
   onTestFinished(() => client.close());
   const heard = { all: [] as string[], error: '', deliveries: {} as Deliveries };
   /** Gives why it failed, or nothing. */

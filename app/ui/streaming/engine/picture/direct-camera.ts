@@ -12,8 +12,8 @@ class Followed {
 
   constructor(deviceId: string) {
     this.deviceId = deviceId;
-    this.end = playCamera(this.#video, { deviceId, captureId: '' }, (hasFrame) => {
-      this.#hasFrame = hasFrame;
+    this.end = playCamera(this.#video, { deviceId, captureId: '', isWordless: true }, (isReady) => {
+      this.#hasFrame = isReady;
     });
   }
 

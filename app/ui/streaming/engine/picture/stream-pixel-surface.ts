@@ -3,7 +3,9 @@ import { shaderPicturesOf } from '../../../program/media/shader-pictures.ts';
 import type { ProgramState } from '../../../program/model/program-state.ts';
 import type { Overlay } from '../../../program/paint/picture-painter.ts';
 import { outputResolution, ProgramPainter } from '../../../program/paint/program-painter.ts';
+import { type Troubles, troubles } from '../../../shell/engine/troubles.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
+import type { Trouble } from '../../../shell/model/trouble.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import { parseGuestDeviceId } from '../../model/guests.ts';
 import { directCamera, hasWords, isDirectCamera, streamOutput, streamPicture } from '../../model/stream-picture.ts';
@@ -15,6 +17,17 @@ import { guestStage, paintGuestGrid } from './guest-grid.ts';
 import { LibraryFeedSheet, libraryFeed } from './library-feed.ts';
 
 type Watcher = (canvas: HTMLCanvasElement) => void;
+/** Milliseconds: until then a camera that was just chosen may still open. */
+const OPENS_MS = 4000;
+
+const cameraTroubles: readonly Trouble[] = [
+  {
+    sentence: 'The streaming camera has no picture: viewers see Program',
+    tone: 'error',
+    place: { workspace: 'streaming', panel: 'streaming-control' },
+  },
+];
+
 type Guests = () => Pick<GuestRoomSight, 'calls' | 'layout'>;
 
 /**
@@ -29,12 +42,16 @@ export class StreamPixelSurface implements Engine {
   readonly #camera = new DirectCamera();
   readonly #feedSheet = new LibraryFeedSheet();
   readonly #stopFollowing: () => void;
+  readonly #tell: Troubles['tell'];
+  /** Since when the camera that is wanted on air has had no picture. */
+  #lacksCameraSince: number | undefined;
   #painter: ProgramPainter | undefined;
   #timer: ReturnType<typeof setInterval> | undefined;
   #fps = 0;
 
-  constructor(shell: Shell, guests: Guests = () => noGuestRoom) {
+  constructor(shell: Shell, guests: Guests = () => noGuestRoom, tell: Troubles['tell'] = () => {}) {
     this.#guests = guests;
+    this.#tell = tell;
     this.#shell = shell;
     // On air the format stays: another size would end the picture of a recording, and leave it the sound alone.
     this.#stopFollowing = shell.watch(
@@ -68,6 +85,7 @@ export class StreamPixelSurface implements Engine {
     clearInterval(this.#timer);
     if (this.#watchers.size === 0) {
       this.#camera.follow('');
+      this.#noteCamera(true);
       this.#painter?.close();
       this.#painter = undefined;
       return;
@@ -88,10 +106,19 @@ export class StreamPixelSurface implements Engine {
     const now = Date.now();
     this.#camera.follow(directCamera(state) ?? '');
     const cameraId = this.#camera.next();
+    this.#noteCamera(cameraId !== undefined || !directCamera(state) || !isOnAir(state.streaming));
     const overlay = (shown: ProgramState) => this.#overlay(now, shown);
     this.#painter?.drawProgramOutput(context, streamPicture(state, cameraId), now, overlay);
     shaderPicturesOf(window).keepPace(now, frameMs);
     for (const watcher of [...this.#watchers]) watcher(this.canvas);
+  }
+
+  #noteCamera(isWell: boolean): void {
+    const now = performance.now();
+    if (isWell && this.#lacksCameraSince === undefined) return;
+    this.#lacksCameraSince = isWell ? undefined : (this.#lacksCameraSince ?? now);
+    const isLost = this.#lacksCameraSince !== undefined && now - this.#lacksCameraSince > OPENS_MS;
+    this.#tell('stream camera', isLost ? cameraTroubles : []);
   }
 
   /** The guests, and the words over them. `shown` may still be the picture from before: the next one is on its way. */
@@ -114,4 +141,4 @@ export class StreamPixelSurface implements Engine {
 }
 
 export const streamPixelSurface: EngineMaker<StreamPixelSurface> = (shell, _, engines) =>
-  new StreamPixelSurface(shell, engines.get(guestHost).sight.get);
+  new StreamPixelSurface(shell, engines.get(guestHost).sight.get, engines.get(troubles).tell);

@@ -71,6 +71,12 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
 
 test('what a page recorded until it crashed is offered by the next one', async () => {
   await open().record();
+  const whileItRuns = open();
+  await whileItRuns.shelf.opened;
+  expect(whileItRuns.streaming().recordings).toEqual([]);
+  // A page that has ended holds nothing.
+  const { held = [] } = await navigator.locks.query();
+  for (const { name = '' } of held) void navigator.locks.request(name, { steal: true }, () => {});
   const { shelf, streaming } = open();
   await shelf.opened;
   expect(streaming().recordings[0]?.fileName).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);

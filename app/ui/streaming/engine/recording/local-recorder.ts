@@ -110,7 +110,7 @@ export class LocalRecorder implements Engine {
       fileName: recordingFileName(settings, Date.now()),
       type: mimeType || 'video/webm',
     });
-    this.#shelf.expect(stored);
+    const release = stored.hold();
     let [hasRoom, hasFailed] = [true, false];
     recorder.ondataavailable = async ({ data }) => {
       const isStored = data.size === 0 ? hasRoom : await stored.add(data);
@@ -131,7 +131,7 @@ export class LocalRecorder implements Engine {
     const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve)).then(stopPacing);
     this.#saved = Promise.all([
       this.#saved,
-      stopped.then(() => this.#save(feed, stored, hasFailed ? FAILED : '')),
+      stopped.then(() => this.#save(feed, stored, hasFailed ? FAILED : '')).then(release),
     ]).then(() => {});
     this.#shell.run(markRecordingStarted);
   }

@@ -49,8 +49,6 @@ export class RecordingShelf implements Engine {
   readonly #shell: Shell;
   readonly #finish: FinishRecording;
   readonly #host: HostWays;
-  /** Those of this page. Their parts are in the store before they have ended. */
-  readonly #own = new Set<string>();
   readonly #retry = new Alarm();
   #folder: RecordingFolder | undefined;
   /** The newest first. */
@@ -79,11 +77,6 @@ export class RecordingShelf implements Engine {
     }
   }
 
-  /** Before its first part is stored: it isn't one that an earlier page left behind. */
-  expect({ fileName }: StoredRecording): void {
-    this.#own.add(fileName);
-  }
-
   /** Done when it is in its folder, or can't get there. `isLeaving`: nobody is there to answer the browser's questions. */
   async put(stored: StoredRecording, isLeaving: boolean): Promise<void> {
     const kept = await this.#keep(stored, await this.#read(stored, isLeaving));
@@ -95,6 +88,10 @@ export class RecordingShelf implements Engine {
       // Nobody waits for it then, when they press Download.
       else if (!isLeaving) void kept.take();
     });
+    if (!isLeaving || kept.isCopied || (await stored.store())) return;
+    // What is held in memory would go with the page.
+    await this.#host.bridge?.makeRoom().catch(console.error);
+    await until({ restMs: 1000, forMs: LAST_TRIES_MS }, () => stored.store());
   }
 
   async download(fileName = this.#kept[0]?.stored.fileName): Promise<void> {
@@ -123,10 +120,9 @@ export class RecordingShelf implements Engine {
   async #open(): Promise<void> {
     await this.#findFolder();
     if (!('indexedDB' in globalThis)) return;
-    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.allOf(this.#shell.account.id));
+    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.leftBy(this.#shell.account.id));
     for (const stored of left) {
-      const isOwn = this.#own.has(stored.fileName);
-      const kept = isOwn ? undefined : await this.#keep(stored, await stored.file());
+      const kept = await this.#keep(stored, await stored.file());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
     // Nobody waits for it, least of all a recording that begins meanwhile.

@@ -25,6 +25,8 @@ async function withDatabase<T>(work: (database: IDBPDatabase<Schema>) => Promise
   return work(database).finally(() => database.close());
 }
 
+const lockOf = (fileName: string): string => `corvellan-recording:${fileName}`;
+
 /** A recording whose parts go to the disk as they come, so that a crash costs only its last seconds. */
 export class StoredRecording {
   readonly #heading: Heading;
@@ -38,10 +40,30 @@ export class StoredRecording {
     this.#heading = heading;
   }
 
-  /** Oldest first. Fails on a disk that is too full to open them. */
+  /** The oldest first. Fails on a disk that is too full to open them. */
   static async allOf(owner: string): Promise<readonly StoredRecording[]> {
     const headings = await withDatabase((database) => database.getAll('recordings'));
     return headings.filter((heading) => heading.owner === owner).map((heading) => new StoredRecording(heading));
+  }
+
+  /** Those that no page holds. */
+  static async leftBy(owner: string): Promise<readonly StoredRecording[]> {
+    const all = await StoredRecording.allOf(owner);
+    const { held = [] } = (await navigator.locks?.query()) ?? {};
+    return all.filter(({ fileName }) => !held.some(({ name }) => name === lockOf(fileName)));
+  }
+
+  /**
+   * Until the returned function is called or the page ends. Another window would save what is there of it, and delete it
+   * under the recorder.
+   */
+  hold(): () => void {
+    let release = () => {};
+    const isOver = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    navigator.locks?.request(lockOf(this.fileName), () => isOver).catch(console.error);
+    return release;
   }
 
   get fileName(): string {
