@@ -4,6 +4,7 @@ import type { Vst3PluginInfo } from '../../../shared/vst3-request.ts';
 import { Alarm } from '../../../shared/waiting.ts';
 import { LateCount } from '../../audio/plugins/late-count.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
+import { Signal } from '../../shell/signal.ts';
 import { HostedChain, type Vst3Chain } from './hosted-chain.ts';
 import type { Vst3Library } from './vst3-library.ts';
 import { Vst3Path } from './vst3-path.ts';
@@ -31,7 +32,7 @@ export class Vst3Rack {
   readonly late = new LateCount();
   readonly #keeper: PluginKeeper;
   readonly #hosted = new Map<string, HostedChain>();
-  readonly #listeners = new Set<() => void>();
+  readonly #revision = new Signal(0);
   /** The chains in which something was turned that isn't stored yet. */
   readonly #turned = new Set<string>();
   readonly #resting = new Alarm();
@@ -49,10 +50,7 @@ export class Vst3Rack {
   }
 
   /** Hears when a chain, its latency or its trouble may have changed. Ends with the returned function. */
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#revision.subscribe;
 
   chainOf(chainId: string): Vst3Chain {
     const chains = this.#keeper.get();
@@ -237,6 +235,6 @@ export class Vst3Rack {
   }
 
   #notify(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#revision.set(this.#revision.get() + 1);
   }
 }

@@ -2,6 +2,7 @@ import { Endings } from '../../../shared/endings.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { type Account, isAccount, readCachedAccounts, withAccount } from '../../shell/model/account.ts';
+import { Signal } from '../../shell/signal.ts';
 import {
   type AccountForm,
   type AccountMode,
@@ -38,8 +39,7 @@ export type AccountWorld = {
 /** Who is signed in on this computer, and all that leads there. */
 export class AccountSession {
   private readonly world: AccountWorld;
-  private readonly listeners = new Set<() => void>();
-  private gate: GateState;
+  private readonly gate = new Signal<GateState>(initialGate);
   /** Grows when a person acts: answers to earlier questions no longer count. */
   private turn = 0;
   private unanswered = false;
@@ -49,32 +49,28 @@ export class AccountSession {
   constructor(world: AccountWorld) {
     this.world = world;
     const email = world.storage.get(SESSION);
-    this.gate = {
-      ...initialGate,
+    this.gate.change({
       accounts: readCachedAccounts(world.storage.get(ACCOUNTS)),
       sessionEmail: typeof email === 'string' ? email : '',
-    };
+    });
   }
 
   get state(): GateState {
-    return this.gate;
+    return this.gate.get();
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = this.gate.subscribe;
 
   start(): () => void {
     const mode = this.world.address.read().searchParams.get('auth');
     if (mode === 'signin' || mode === 'create') this.change({ mode, formOpen: true });
     if (!this.openSetupLink()) {
-      void this.refreshAccountStatus(this.gate.sessionEmail);
+      void this.refreshAccountStatus(this.state.sessionEmail);
     }
     const ends = new Endings([
       this.world.every(WATCH_MS, () => void this.checkSession()),
       this.world.every(RETRY_MS, () => {
-        if (this.unanswered && !this.gate.busy) void this.refreshAccountStatus('');
+        if (this.unanswered && !this.state.busy) void this.refreshAccountStatus('');
       }),
     ]);
     return () => {
@@ -86,7 +82,7 @@ export class AccountSession {
   /** Takes up the setup link in the address, if there is one. */
   openSetupLink(): boolean {
     const { hash } = this.world.address.read();
-    if (this.gate.confirmed || !hash.includes('setup=')) return false;
+    if (this.state.confirmed || !hash.includes('setup=')) return false;
     const link = new URLSearchParams(hash.slice(1));
     const setupToken = link.get('setup') ?? '';
     if (!/^[0-9a-f]{64}$/.test(setupToken)) {
@@ -99,7 +95,7 @@ export class AccountSession {
       ...nobody,
       formOpen: true,
       setupToken,
-      form: { ...this.gate.form, email: link.get('email') ?? '' },
+      form: { ...this.state.form, email: link.get('email') ?? '' },
       mode: 'signin',
       busy: false,
       ...info('Verify your email below and choose your new password.'),
@@ -119,32 +115,32 @@ export class AccountSession {
 
     if (!reply.ok || reply.body?.ok !== true) {
       const remembered: Partial<GateState> = rememberedEmail
-        ? { form: { ...this.gate.form, email: rememberedEmail }, mode: 'signin', needsPassword: true }
+        ? { form: { ...this.state.form, email: rememberedEmail }, mode: 'signin', needsPassword: true }
         : {};
       const problem = said(reply.body?.error, UNCHECKED);
       this.change({ ...nobody, ...remembered, busy: false, ...trouble(problem) });
     } else if (isAccount(reply.body.account)) {
       this.change({ ...this.signedInAs(reply.body.account), busy: false });
     } else {
-      this.change({ busy: false, ...(this.gate.status === UNCHECKED && info('')) });
+      this.change({ busy: false, ...(this.state.status === UNCHECKED && info('')) });
     }
   }
 
   readonly submitAccountForm = async (): Promise<void> => {
-    if (this.gate.busy) return;
-    const problem = formProblem(this.gate);
+    if (this.state.busy) return;
+    const problem = formProblem(this.state);
     if (problem) return this.change(trouble(problem));
 
     this.turn += 1;
-    const creating = this.gate.mode === 'create' && !this.gate.setupToken;
+    const creating = this.state.mode === 'create' && !this.state.setupToken;
     this.change({ busy: true, ...info(creating ? 'Creating your account...' : 'Checking your account...') });
-    const { email, name } = this.gate.form;
+    const { email, name } = this.state.form;
     await this.submitAccountRequest(email.trim().toLowerCase(), name);
     this.change({ busy: false });
   };
 
   private async submitAccountRequest(email: string, name: string): Promise<void> {
-    const { form, mode, setupToken } = this.gate;
+    const { form, mode, setupToken } = this.state;
     const deviceName = form.deviceName.trim();
     // A sign-out that arrives late would end the session that begins now.
     await this.signOutTold();
@@ -180,14 +176,17 @@ export class AccountSession {
   readonly requestPasswordSetup = async (): Promise<void> => {
     this.turn += 1;
     this.change({ busy: true, ...info('') });
-    const { ok, body } = await this.ask('/api/customer-auth', { action: 'setup-request', email: this.gate.form.email });
+    const { ok, body } = await this.ask('/api/customer-auth', {
+      action: 'setup-request',
+      email: this.state.form.email,
+    });
     const answer = said(body?.message, said(body?.error, 'Request unavailable.'));
     this.change({ busy: false, status: body ? answer : 'Setup request failed. Please retry.', trouble: !ok || !body });
   };
 
   /** Is this computer still signed in? While an audience looks on or listens, the workspace outlives its session. */
   readonly checkSession = async (): Promise<void> => {
-    if (!this.gate.confirmed || this.watching) return;
+    if (!this.state.confirmed || this.watching) return;
     const { turn } = this;
     this.watching = true;
     const { ok, status } = await this.askStatus('/api/customer-auth');
@@ -195,12 +194,12 @@ export class AccountSession {
     this.watching = false;
     if (turn !== this.turn) return;
 
-    if (ok && this.gate.ended) this.change({ ended: false });
+    if (ok && this.state.ended) this.change({ ended: false });
     if (status !== 401) return;
     if (inUse) return this.change({ ended: true });
     this.world.forgetPairings();
-    const email = this.gate.form.email || this.gate.sessionEmail;
-    const form = { ...this.gate.form, email };
+    const email = this.state.form.email || this.state.sessionEmail;
+    const form = { ...this.state.form, email };
     // A browser would show the overview again, without a word of what happened.
     this.change({ ...nobody, mode: 'signin', formOpen: true, form, ...trouble(SESSION_GONE) });
   };
@@ -216,16 +215,16 @@ export class AccountSession {
 
   /** Changes what is kept of the signed-in account. */
   readonly update = (fields: Partial<Omit<Account, 'id' | 'email'>>): void => {
-    const account = signedInAccount(this.gate);
-    if (account) this.change({ accounts: withAccount(this.gate.accounts, { ...account, ...fields }) });
+    const account = signedInAccount(this.state);
+    if (account) this.change({ accounts: withAccount(this.state.accounts, { ...account, ...fields }) });
   };
 
   readonly say = (sentence: string): void => this.change(info(sentence));
 
-  readonly edit = (fields: Partial<AccountForm>): void => this.change({ form: { ...this.gate.form, ...fields } });
+  readonly edit = (fields: Partial<AccountForm>): void => this.change({ form: { ...this.state.form, ...fields } });
 
   readonly choose = (mode: AccountMode): void =>
-    this.change({ mode, setupToken: '', needsPassword: mode === 'signin' && this.gate.needsPassword });
+    this.change({ mode, setupToken: '', needsPassword: mode === 'signin' && this.state.needsPassword });
 
   /** In a plain browser: from the overview to the form. */
   readonly openForm = (mode: AccountMode): void => {
@@ -245,7 +244,7 @@ export class AccountSession {
   }
 
   private signedInAs(account: Account): Partial<GateState> {
-    const accounts = withAccount(this.gate.accounts, account);
+    const accounts = withAccount(this.state.accounts, account);
     return { confirmed: true, ended: false, accounts, sessionEmail: account.email };
   }
 
@@ -271,16 +270,13 @@ export class AccountSession {
   }
 
   private change(part: Partial<GateState>): void {
-    const { accounts, sessionEmail } = this.gate;
+    const before = this.state;
+    const { accounts, sessionEmail } = { ...before, ...part };
     const { storage } = this.world;
-    this.gate = { ...this.gate, ...part };
-    if (this.gate.accounts !== accounts) void storage.set(ACCOUNTS, this.gate.accounts).catch(() => {});
-    if (this.gate.sessionEmail !== sessionEmail) {
-      void (this.gate.sessionEmail ? storage.set(SESSION, this.gate.sessionEmail) : storage.delete(SESSION)).catch(
-        () => {},
-      );
-    }
-    for (const listener of this.listeners) listener();
+    if (accounts !== before.accounts) void storage.set(ACCOUNTS, accounts).catch(() => {});
+    if (sessionEmail !== before.sessionEmail)
+      void (sessionEmail ? storage.set(SESSION, sessionEmail) : storage.delete(SESSION)).catch(() => {});
+    this.gate.change(part);
   }
 }
 

@@ -20,6 +20,7 @@ import { PART_MISSING } from '../../shell/model/list-name.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { Signal } from '../../shell/signal.ts';
 import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import { type ProjectFile, validateProjectFile } from '../model/project-file.ts';
 import { UNTITLED } from '../model/project-state.ts';
@@ -61,9 +62,13 @@ const PENDING_AFTER_MS = 1500;
 /** Creates, opens and saves projects, one command at a time. */
 export class ProjectFileMenu {
   private readonly world: World;
-  private readonly listeners = new Set<() => void>();
   private readonly endings: Endings;
-  private menu: ProjectMenuState = { status: '', busy: false, place: undefined, question: undefined };
+  private readonly menu = new Signal<ProjectMenuState>({
+    status: '',
+    busy: false,
+    place: undefined,
+    question: undefined,
+  });
   /** As last opened or saved: its identity goes on with the next save. */
   private document: ProjectDocument | undefined;
   /** Somebody opened a file while a command ran. */
@@ -76,13 +81,10 @@ export class ProjectFileMenu {
   }
 
   get state(): ProjectMenuState {
-    return this.menu;
+    return this.menu.get();
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = this.menu.subscribe;
 
   /** Saves to the present file. `false` as well while another command runs. */
   save(): Promise<boolean> {
@@ -100,18 +102,18 @@ export class ProjectFileMenu {
 
   /** Whether the command went through. */
   async run(command: ProjectCommand): Promise<boolean> {
-    if (this.menu.busy) {
+    if (this.state.busy) {
       this.asked ||= command === 'pending';
       return false;
     }
-    this.change({ busy: true });
+    this.menu.change({ busy: true });
     try {
       return await this.carryOut(command);
     } catch (problem) {
       this.tell(sentenceOf(problem, 'Project action failed'));
       return false;
     } finally {
-      this.change({ busy: false });
+      this.menu.change({ busy: false });
       if (this.asked) {
         this.asked = false;
         void this.run('pending');
@@ -121,7 +123,7 @@ export class ProjectFileMenu {
 
   close(): void {
     this.endings.end();
-    this.menu.question?.answer(false);
+    this.state.question?.answer(false);
   }
 
   private carryOut(command: ProjectCommand): Promise<boolean> {
@@ -138,12 +140,12 @@ export class ProjectFileMenu {
     const library = await readLibrary(email, this.document);
     const workspace = await snapshots.captureAsync(email, name);
     const document = await documentOf(email, workspace, library, this.document?.project);
-    const saved = await disk.save({ file: projectFileOf(document), name, saveAs, place: this.menu.place });
+    const saved = await disk.save({ file: projectFileOf(document), name, saveAs, place: this.state.place });
     if (!saved) return false;
     this.document = document;
     shell.run(chooseProject, { selectedProjectId: document.project.id });
     if (saved.place) showTitle(disk, saved.place.fileName);
-    this.change({ place: saved.place });
+    this.menu.change({ place: saved.place });
     const warnings = [...(library.whole ? [] : [SNAPSHOTS_UNREAD]), ...refusedWarnings(workspace.refused)];
     this.tell([saved.said, ...warnings].join(' / '));
     return true;
@@ -197,7 +199,7 @@ export class ProjectFileMenu {
   private use(document: ProjectDocument | undefined, place: ProjectPlace | undefined): void {
     const project = document?.project;
     this.document = document;
-    this.change({ place });
+    this.menu.change({ place });
     this.world.shell.run(chooseProject, {
       name: project?.name ?? UNTITLED,
       selectedProjectId: project?.id ?? '',
@@ -244,20 +246,15 @@ export class ProjectFileMenu {
   }
 
   private async ask(text: string): Promise<boolean> {
-    const answer = await new Promise<boolean>((resolve) => this.change({ question: { text, answer: resolve } }));
-    this.change({ question: undefined });
+    const answer = await new Promise<boolean>((resolve) => this.menu.change({ question: { text, answer: resolve } }));
+    this.menu.change({ question: undefined });
     return answer;
   }
 
   /** On the activity line as well: beside the File menu a long sentence is cut short. */
   private tell(status: string): void {
-    this.change({ status });
+    this.menu.change({ status });
     this.world.shell.say(status);
-  }
-
-  private change(part: Partial<ProjectMenuState>): void {
-    this.menu = { ...this.menu, ...part };
-    for (const listener of this.listeners) listener();
   }
 }
 

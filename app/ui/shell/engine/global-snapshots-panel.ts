@@ -1,5 +1,6 @@
 import type { EngineMaker } from '../engines.ts';
 import { type GlobalSnapshot, refusedWarnings, type SnapshotMetadata } from '../model/global-snapshot.ts';
+import { Signal } from '../signal.ts';
 import { sentenceOf } from './sentence-of.ts';
 import { type SnapshotRegistry, snapshotRegistry } from './snapshot-registry.ts';
 import {
@@ -32,19 +33,18 @@ export class GlobalSnapshotsPanel {
   private readonly page: EventTarget;
   /** No step of undo may bring a part of the setup before into the next one. */
   readonly forgetEdits: () => void;
-  private readonly listeners = new Set<() => void>();
   private closed = false;
   /** What is done with the library comes one after the other. */
   private last: Promise<unknown> = Promise.resolve();
   /** The setup before the last recall. */
   private before: { readonly setup: GlobalSnapshot; readonly finish?: () => void } | undefined;
-  private panel: SnapshotsPanelState = {
+  private readonly panel = new Signal<SnapshotsPanelState>({
     snapshots: [],
     status: 'Save a song or moment across every tab.',
     busy: false,
     recalled: undefined,
     canUndo: false,
-  };
+  });
 
   constructor(registry: SnapshotRegistry, owner: string, forgetEdits: () => void, page: EventTarget = window) {
     this.registry = registry;
@@ -56,17 +56,14 @@ export class GlobalSnapshotsPanel {
   }
 
   get state(): SnapshotsPanelState {
-    return this.panel;
+    return this.panel.get();
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = this.panel.subscribe;
 
   save(name: string): Promise<boolean> {
     return this.run(async () => {
-      const chosen = name.trim() || `Moment ${this.panel.snapshots.length + 1}`;
+      const chosen = name.trim() || `Moment ${this.state.snapshots.length + 1}`;
       const setup = await this.registry.captureAsync(this.owner, chosen);
       await saveSnapshot(setup, this.owner);
       await this.refresh();
@@ -110,7 +107,7 @@ export class GlobalSnapshotsPanel {
   update(snapshot: SnapshotMetadata): Promise<boolean> {
     return this.run(async () => {
       // It may have been renamed a moment ago.
-      const { id, name, createdAt, savedAt } = this.panel.snapshots.find((one) => one.id === snapshot.id) ?? snapshot;
+      const { id, name, createdAt, savedAt } = this.state.snapshots.find((one) => one.id === snapshot.id) ?? snapshot;
       const current = await this.registry.captureAsync(this.owner, name, id);
       await saveSnapshot({ ...current, createdAt: createdAt || savedAt }, this.owner);
       await this.refresh();
@@ -170,8 +167,8 @@ export class GlobalSnapshotsPanel {
 
   /** Whether the action went through. It gives the sentence that stands afterwards, if any. */
   private async run(action: () => Promise<string | undefined>): Promise<boolean> {
-    if (this.panel.busy) return false;
-    const { status } = this.panel;
+    if (this.state.busy) return false;
+    const { status } = this.state;
     this.change({ busy: true, status: 'Applying snapshot…' });
     try {
       this.change({ status: (await this.inTurn(action)) ?? status });
@@ -191,9 +188,7 @@ export class GlobalSnapshotsPanel {
   }
 
   private change(part: Partial<SnapshotsPanelState>): void {
-    if (this.closed) return;
-    this.panel = { ...this.panel, ...part };
-    for (const listener of this.listeners) listener();
+    if (!this.closed) this.panel.change(part);
   }
 }
 

@@ -7,6 +7,7 @@ import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import { normalizeOwner } from '../../shell/model/owner.ts';
 import type { Services } from '../../shell/services.ts';
+import { Signal } from '../../shell/signal.ts';
 import { type SongArrangement, type SongClip, wholeBars } from '../model/arrangement.ts';
 import { lengthenTo, type SongEdit } from '../model/song-edits.ts';
 import { assetsBetween, beatInLoop, type DueSound, soundsOf, splitTransportRange } from '../model/transport.ts';
@@ -67,7 +68,7 @@ export class SongEngine implements Engine {
   readonly #fetch: Services['fetch'];
   readonly #say: (sentence: string) => void;
   readonly #clips: ClipPlayer;
-  readonly #listeners = new Set<() => void>();
+  readonly #revision = new Signal(0);
   readonly #closedInputs = new Set<string>();
   #bound: { readonly mixer: SongMixer; readonly synth: StudioSynth } | undefined;
   #playback: Playback | undefined;
@@ -111,13 +112,10 @@ export class SongEngine implements Engine {
   }
 
   /** Hears of every change, and of every tick. Ends with the returned function. */
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#revision.subscribe;
 
   notify(): void {
-    for (const listener of [...this.#listeners]) listener();
+    this.#revision.set(this.#revision.get() + 1);
   }
 
   tell(message: string): void {
