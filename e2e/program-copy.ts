@@ -48,6 +48,8 @@ export class ProgramCopy {
   readonly data: string;
   readonly folder: string;
   readonly #env: NodeJS.ProcessEnv;
+  /** Of processes, by the number of the one that leads or led them. */
+  readonly #groups = new Set<number>();
   #program: ChildProcess | undefined;
   #door: Door | undefined;
   #surround = (start: Command) => start;
@@ -143,6 +145,7 @@ export class ProgramCopy {
       stdio: ['ignore', log, log],
     });
     closeSync(log);
+    if (program.pid !== undefined) this.#groups.add(program.pid);
     return program;
   }
 
@@ -165,7 +168,7 @@ export class ProgramCopy {
 
   /** Every process that works for this copy of the program. */
   processes(): readonly Process[] {
-    return processesOf(this.data);
+    return processesOf(this.data, this.#groups);
   }
 
   /** An accident: the process ends without a last word, or gets another signal. */

@@ -14,6 +14,8 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const folder = mkdtempSync(join(tmpdir(), 'e2e-'));
 const screens = await VirtualDesktop.open(folder, [{ width: 1600, height: 1000 }]);
 
+const groups = new Set<number>();
+
 /** What the operator's own service was asked meanwhile. */
 const asked: unknown[] = [];
 const servicePort = await freePort();
@@ -23,7 +25,8 @@ const service = createServer((request, response) => {
 }).listen(servicePort, '127.0.0.1');
 
 afterAll(async () => {
-  for (const name of ['sound', 'damaged']) signalAll(processesOf(join(folder, name, 'isolated-profile')), 'SIGKILL');
+  for (const name of ['sound', 'damaged'])
+    signalAll(processesOf(join(folder, name, 'isolated-profile'), groups), 'SIGKILL');
   service.close();
   await screens.close();
   rmSync(folder, { recursive: true, force: true });
@@ -39,8 +42,10 @@ async function checkItself(build: string, name: string, more: NodeJS.ProcessEnv 
   };
   const program = spawn(process.execPath, [join(build, 'keeper.js')], {
     env: { ...screens.env, ...ports, ...more, TMPDIR: folder, CORVELLAN_DESKTOP_AUDIT: audit },
+    detached: true,
     stdio: ['ignore', 'ignore', 'pipe'],
   });
+  if (program.pid !== undefined) groups.add(program.pid);
   let said = '';
   program.stderr.on('data', (text) => {
     said += text;
