@@ -22,5 +22,3 @@ export const isColorAttribute: (value: unknown) => boolean = among(colorAttribut
 
 /** How a look names a slot of named choices. */
 export const discreteAttribute = (slot: number): string => `discrete-${slot}`;
-
-export const isDiscreteAttribute = (attribute: string): boolean => attribute.startsWith('discrete-');

@@ -34,7 +34,6 @@ function wire({ fixture, profile, cells }: RiggedLight, bytes: Uint8Array) {
       inverted: Boolean((attribute === 'pan' && fixture.invertPan) || (attribute === 'tilt' && fixture.invertTilt)),
       // Of manual channels each may be the dimmer, until it is known: the others may be its gobos, its pan or its colours.
       dimmer: attribute === 'intensity' || (isManualChannelAttribute(attribute) && attribute === (dimmed ?? attribute)),
-      manual: isManualChannelAttribute(attribute),
       color: isColorAttribute(attribute),
     })),
     choices: (profile.discreteSlots ?? []).map(({ slot, blackout }) => ({
@@ -70,10 +69,9 @@ export class DmxWriter {
       const groupScale = this.groupScales[index] ?? 1;
       const levelAt = (cell: number): number => (levels[cell] ?? 0) * (cell === groupCell ? groupScale : 1);
       const colorScale = virtualCell === NO_CELL ? Number(darkness !== 'dark') : scale * levelAt(virtualCell);
-      for (const { cell, coarse, fine, min, max, inverted, dimmer, manual, color } of channels) {
+      for (const { cell, coarse, fine, min, max, inverted, dimmer, color } of channels) {
         let level = clamp(inverted ? 1 - levelAt(cell) : levelAt(cell), min, max);
         if (dimmer) level *= scale;
-        else if (manual && darkness !== 'none') level = 0;
         else if (color) level *= colorScale;
         if (fine === NO_CELL) bytes[coarse] = Math.round(level * 255);
         else {

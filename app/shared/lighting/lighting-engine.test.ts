@@ -74,7 +74,7 @@ describe('the bytes', () => {
     send({ type: 'group-master', group: 'constructor', value: 0.4 }, { type: 'master', value: 0.5 });
     expect(slots(7, 8)).toEqual([255, 51]);
     send({ type: 'blackout', value: true });
-    expect(slots(7, 8)).toEqual([0, 0]);
+    expect(slots(7, 8)).toEqual([255, 0]);
   });
 
   test.each([
@@ -89,12 +89,54 @@ describe('the bytes', () => {
     expect(slots(1, 2)).toEqual([128, 200]);
   });
 
+  test.each<[string, (level: number) => LightingEngineCommand]>([
+    ['a light', (level) => program({ dim: { intensity: level } })],
+    ['a master', (value) => ({ type: 'master', value })],
+    ['a group', (value) => ({ type: 'group-master', group: 'Stage', value })],
+  ])('%s that is set from afar glides, and goes on from there with the next step', (_, set) => {
+    const { send, pass, slots } = play(showWith());
+    const steps: unknown[] = [];
+    send(program({ dim: { intensity: 1 } }), set(1));
+    send({ ...set(0.5), glideMs: 600 });
+    for (const ms of [300, 0, 300]) {
+      pass(ms);
+      steps.push(slots(1)?.[0]);
+      if (ms === 0) send({ ...set(0), glideMs: 600 });
+    }
+    send(set(0.2));
+    expect([...steps, slots(1)?.[0]]).toEqual([191, 191, 93, 51]);
+  });
+
   test('out of a blackout the lights rise for half a second', () => {
     const { send, pass, slots } = play(showWith());
     send(program(look), { type: 'blackout', value: true });
     expect(send({ type: 'blackout', value: false })).toMatchObject({ master: 0, masterTarget: 1 });
     pass(250);
     expect(slots(1)).toEqual([128]);
+  });
+
+  test('a wash that rests in white fades in and out in its colour, unless an effect lights it', () => {
+    const colors = ['red', 'green', 'blue'] as const;
+    const channels = colors.map((attribute, at) => ({ attribute, coarse: at + 1, home: 1 }));
+    const wash = { id: 'wash', name: 'Wash', footprint: 3, virtualIntensity: true, channels };
+    const blue = scene('blue', { w: { intensity: 1, red: 0, green: 0, blue: 1 } }, { fadeMs: 1000 });
+    const { send, pass, slots } = play(
+      showWith({
+        profiles: [wash],
+        fixtures: [light('w', 'wash', 1)],
+        scenes: [blue, scene('out', {}, { fadeMs: 1000 })],
+        effects: [effect('pulse', ['w'], { low: 1 })],
+      }),
+    );
+    send({ type: 'scene', id: 'blue' });
+    pass(500);
+    expect(slots(1, 3)).toEqual([0, 0, 128]);
+    pass(500);
+    send({ type: 'scene', id: 'out' });
+    pass(500);
+    expect(slots(1, 3)).toEqual([0, 0, 128]);
+    send({ type: 'effect', id: 'pulse', active: true });
+    expect(slots(1, 3)).toEqual([134, 134, 255]);
   });
 
   test('a named choice waits for the end of the fade, and has its own byte in blackout', () => {
@@ -107,6 +149,16 @@ describe('the bytes', () => {
 });
 
 describe('playback', () => {
+  test('an edit of a list whose cues have the same ids as those on stage changes no light', () => {
+    const list = (id: string, sceneId: string) => ({ id, name: id, tracking: false, cues: [cue(1, sceneId)] });
+    const show = showWith({ scenes, cueLists: [list('copy', 'red'), list('list', 'full')] });
+    const { send, pass } = play(show);
+    send(go);
+    pass(3000);
+    send({ type: 'edit', show: { ...show, cueLists: [list('copy', 'out'), list('list', 'full')] } });
+    expect(pass(3000)).toMatchObject({ look: { dim: { intensity: 1 } }, playback: { sceneId: 'full' } });
+  });
+
   test('a fade goes on through a saved scene, and the next one starts where it stands', () => {
     const { send, pass } = play(listOf([]));
     send({ type: 'scene', id: 'full' });

@@ -1,9 +1,9 @@
-import { discreteAttribute, isDiscreteAttribute } from './attributes.ts';
+import { discreteAttribute } from './attributes.ts';
 import type { LightingCue, LightingCueList } from './collections.ts';
-import { fadeLevel } from './fade.ts';
 import { patchedLights } from './fixtures.ts';
 import { isDiscreteChoiceValue } from './named-ranges.ts';
 import { profileHomes } from './profiles.ts';
+import { Rig } from './rig.ts';
 import type { LightingLook, LightingShow, ShowPatch } from './show.ts';
 
 /** The higher priority wins; within one, the higher stamp is the later. */
@@ -68,16 +68,7 @@ export function completeLook(show: ShowPatch, look: LightingLook): LightingLook 
   return resolveLooks(show, [{ id: 'stage', priority: 0, stamp: 0, look }]);
 }
 
-/** A named choice changes when the fade is over: the bytes between two choices may be a strobe. */
 export function crossfadeLooks(show: ShowPatch, from: LightingLook, to: LightingLook, progress: number): LightingLook {
-  const end = completeLook(show, to);
-  return Object.fromEntries(
-    Object.entries(completeLook(show, from)).map(([id, start]) => {
-      const levels = Object.entries(start).map(([attribute, level]) => {
-        const share = isDiscreteAttribute(attribute) ? Math.floor(progress) : progress;
-        return [attribute, fadeLevel(level, end[id]?.[attribute] ?? level, share)] as const;
-      });
-      return [id, Object.fromEntries(levels)];
-    }),
-  );
+  const rig = new Rig(show);
+  return rig.lookOf(rig.crossfade(rig.levelsOf(from), rig.levelsOf(to), progress));
 }

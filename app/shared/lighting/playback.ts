@@ -7,7 +7,7 @@ import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
 import { placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
-import type { Levels, Rig } from './rig.ts';
+import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
 import { fittedLook } from './validate-show.ts';
 
@@ -24,7 +24,12 @@ const cycleMs = (list: LightingCueList): number | undefined =>
 const untilNextMs = ({ delayMs, fadeMs, followMs }: LightingCue): number => delayMs + fadeMs + (followMs ?? NEVER);
 
 /** A scene that lights the stage, as it was when the show last had it, and the cue that brought it. */
-type PlayedScene = { readonly sceneId: string; readonly cueId?: string; readonly look: LightingLook };
+type PlayedScene = {
+  readonly sceneId: string;
+  /** Two lists may have cues of the same id. */
+  readonly cue?: { readonly listId: string; readonly id: string };
+  readonly look: LightingLook;
+};
 
 type FadeTiming = { readonly delayMs?: number; readonly fadeMs: number; readonly fadeCurve?: FadeCurve };
 
@@ -34,6 +39,7 @@ export class Playback {
   /** Loops done since the last command. */
   completedCycles = 0;
   private rig: Rig;
+  private readonly above: Above;
   private from: Levels;
   /** The same, also of lights that an edit has taken away: an Undo brings them back. */
   private standing: LightingLook = {};
@@ -50,7 +56,8 @@ export class Playback {
   private list: LightingCueList | undefined;
   private trails: Trails = new Map();
 
-  constructor(show: LightingShow, rig: Rig) {
+  constructor(show: LightingShow, rig: Rig, above: Above) {
+    this.above = above;
     this.show = show;
     this.rig = rig;
     this.from = this.to = rig.levelsOf({});
@@ -70,7 +77,7 @@ export class Playback {
 
   currentFadeLook(time: number): Levels {
     const progress = fadeProgress((this.pausedAt ?? time) - this.fadeStart, this.fadeMs);
-    return this.rig.crossfade(this.from, this.to, easeFade(this.fadeCurve, progress));
+    return this.rig.crossfade(this.from, this.to, easeFade(this.fadeCurve, progress), this.above);
   }
 
   /** `standing`, here and below: the levels from which the fade begins. */
@@ -165,7 +172,7 @@ export class Playback {
       if (this.followDue !== NEVER)
         this.followDue = Math.max(this.pausedAt ?? now, this.followDue + untilNextMs(editedCue) - untilNextMs(cue));
     } else this.followDue = NEVER;
-    const alone = played.find(({ cueId }) => cueId === undefined);
+    const alone = played.find(({ cue }) => cue === undefined);
     if (alone) this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
   }
 
@@ -203,7 +210,7 @@ export class Playback {
       activeScene: this.activeScene,
       listId: this.listId,
       cueIndex: this.cueIndex,
-      sceneId: this.played.find(({ cueId }) => cueId === undefined)?.sceneId ?? '',
+      sceneId: this.played.at(-1)?.sceneId ?? '',
       places: this.places,
     };
   }
@@ -235,20 +242,20 @@ export class Playback {
     return this.followDue === NEVER ? null : Math.max(0, this.followDue - (this.pausedAt ?? now));
   }
 
-  private sceneAsPlayed(sceneId: string, cueId?: string): PlayedScene {
-    return { sceneId, cueId, look: sceneLook(this.show, sceneId) };
+  private sceneAsPlayed(sceneId: string, cue?: PlayedScene['cue']): PlayedScene {
+    return { sceneId, cue, look: sceneLook(this.show, sceneId) };
   }
 
   private cuesAsPlayed(list: LightingCueList, index: number): PlayedScene[] {
-    return trackedCues(list, index).map(({ id, sceneId }) => this.sceneAsPlayed(sceneId, id));
+    return trackedCues(list, index).map(({ id, sceneId }) => this.sceneAsPlayed(sceneId, { listId: list.id, id }));
   }
 
   /** With the cue's scene of now, and that scene's look. */
   private playedNow(one: PlayedScene): PlayedScene {
     const { cueLists, scenes } = this.show;
-    const cue = one.cueId && cueLists.flatMap(({ cues }) => cues).find(({ id }) => id === one.cueId);
-    const sceneId = cue ? cue.sceneId : one.sceneId;
-    return scenes.some(({ id }) => id === sceneId) ? this.sceneAsPlayed(sceneId, one.cueId) : one;
+    const list = cueLists.find(({ id }) => id === one.cue?.listId);
+    const sceneId = list?.cues.find(({ id }) => id === one.cue?.id)?.sceneId ?? one.sceneId;
+    return scenes.some(({ id }) => id === sceneId) ? this.sceneAsPlayed(sceneId, one.cue) : one;
   }
 
   private startCueAt(list: LightingCueList, index: number, time: number, standing: Levels): void {

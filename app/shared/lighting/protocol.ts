@@ -7,6 +7,9 @@ import type { LightingLook, LightingScene, LightingShow } from './show.ts';
 /** The programmer is emptied by what comes on stage, and its levels fade like the others. A refused GO leaves them. */
 type TakesHeld = { readonly takesHeld?: true };
 
+/** A level that comes from afar comes in steps: it is reached in that time, by when the next one is there. */
+type Glides = { readonly glideMs?: number };
+
 export type LightingEngineCommand =
   /** Starts afresh: only master, blackout, speed and tempo stay. */
   | { readonly type: 'show'; readonly show: LightingShow }
@@ -23,7 +26,7 @@ export type LightingEngineCommand =
       readonly wasHeard?: true;
     }
   | { readonly type: 'scene-library-add'; readonly scene: LightingScene }
-  | { readonly type: 'programmer'; readonly look: LightingLook }
+  | ({ readonly type: 'programmer'; readonly look: LightingLook } & Glides)
   | ({ readonly type: 'scene'; readonly id: string } & TakesHeld)
   /**
    * With a list: only while that one plays. Its lists begin anew afterwards, unless `keepsPlaces` says that they only
@@ -48,8 +51,8 @@ export type LightingEngineCommand =
   | { readonly type: 'effect'; readonly id: string; readonly active: boolean }
   | { readonly type: 'tempo'; readonly value: number | null }
   | { readonly type: 'speed'; readonly value: number }
-  | { readonly type: 'group-master'; readonly group: string; readonly value: number }
-  | { readonly type: 'master'; readonly value: number }
+  | ({ readonly type: 'group-master'; readonly group: string; readonly value: number } & Glides)
+  | ({ readonly type: 'master'; readonly value: number } & Glides)
   | { readonly type: 'blackout'; readonly value: boolean };
 
 /** All that is needed to go on playing elsewhere. Times are milliseconds from now. */

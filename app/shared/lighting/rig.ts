@@ -1,4 +1,4 @@
-import { discreteAttribute } from './attributes.ts';
+import { colorAttributes, discreteAttribute } from './attributes.ts';
 import { fadeLevel } from './fade.ts';
 import { type PatchedLight, patchedLights } from './fixtures.ts';
 import { profileHomes } from './profiles.ts';
@@ -10,6 +10,11 @@ export type Levels = Float64Array;
 /** Some of them, by cell. */
 export type SetLevels = ReadonlyMap<number, number>;
 
+/** Tells which cells get their level from above a fade: from an effect, or by hand. */
+export type Above = () => (cell: number) => boolean;
+
+const nothingAbove: Above = () => () => false;
+
 export type RiggedLight = PatchedLight & { readonly cells: ReadonlyMap<string, number> };
 
 /**
@@ -20,6 +25,7 @@ export class Rig {
   readonly lights: ReadonlyMap<string, RiggedLight>;
   private readonly homes: Levels;
   private readonly discreteCells: number[] = [];
+  private readonly colored: { readonly intensity: number; readonly colors: readonly number[] }[] = [];
 
   constructor(show: ShowPatch) {
     const homes: number[] = [];
@@ -31,6 +37,9 @@ export class Rig {
           this.discreteCells.push(homes.length);
           cells.set(discreteAttribute(slot), homes.push(home / 255) - 1);
         }
+        const intensity = cells.get('intensity');
+        const colors = colorAttributes.flatMap((color) => cells.get(color) ?? []);
+        if (intensity !== undefined && colors.length > 0) this.colored.push({ intensity, colors });
         return [light.fixture.id, { ...light, cells }];
       }),
     );
@@ -78,12 +87,24 @@ export class Rig {
     return look;
   }
 
-  /** Named choices wait for the end of the fade. */
-  crossfade(from: Levels, to: Levels, progress: number): Levels {
+  /**
+   * Named choices wait for the end of the fade: the bytes between two of them may be a strobe. A light that is dark at
+   * one end has the other end's colour all along, or it would pass through the white in which many rest.
+   */
+  crossfade(from: Levels, to: Levels, progress: number, above = nothingAbove): Levels {
     const levels = to.slice();
     if (progress >= 1) return levels;
     for (let cell = 0; cell < levels.length; cell++) levels[cell] = fadeLevel(from[cell] ?? 0, to[cell] ?? 0, progress);
     for (const cell of this.discreteCells) levels[cell] = from[cell] ?? 0;
+    let isAbove: ReturnType<Above> | undefined;
+    for (const { intensity, colors } of this.colored) {
+      const [isDark, endsDark] = [from[intensity] === 0, to[intensity] === 0];
+      if (isDark === endsDark) continue;
+      isAbove ??= above();
+      if (isAbove(intensity)) continue;
+      const lit = isDark ? to : from;
+      for (const cell of colors) levels[cell] = lit[cell] ?? 0;
+    }
     return levels;
   }
 }

@@ -6,7 +6,8 @@ import { groupLevelsOf, type LightingWorkspaceState } from './console-workspace.
 import { DmxWriter, type Universes } from './dmx.ts';
 import { RunningEffects } from './effects.ts';
 import { fadeLevel, fadeProgress } from './fade.ts';
-import { type GroupLevels, showGroups } from './fixtures.ts';
+import { type GroupLevels, groupLevel, showGroups } from './fixtures.ts';
+import { Glide } from './glide.ts';
 import { readLightingShow } from './parse-show.ts';
 import { Playback } from './playback.ts';
 import type { LightingEngineSnapshot, LightingSnapshotData } from './protocol.ts';
@@ -18,6 +19,8 @@ import { isNumberInRange, isUnitNumber } from './values.ts';
 
 /** Out of a blackout the lights rise, and don't snap. */
 const RAMP_MS = 500;
+
+const LONGEST_GLIDE_MS = 5000;
 
 const timelineCommands: readonly unknown[] = [
   'global-snapshot',
@@ -47,6 +50,11 @@ type Loaded = {
   groupMasters: GroupLevels;
 };
 
+function glideOf({ glideMs = 0 }: Loose): number {
+  refuseUnless(isNumberInRange(glideMs, 0, LONGEST_GLIDE_MS), 'Invalid glide');
+  return glideMs;
+}
+
 /** What the commands do, and what the lights show at a given time. A refused command changes nothing on stage. */
 export class ShowPlayer {
   /** Grows with each command that may move a timeline. */
@@ -54,6 +62,11 @@ export class ShowPlayer {
   private loaded: Loaded | undefined;
   private readonly effects = new RunningEffects();
   private master = 1;
+  private readonly masterGlide = new Glide<'master'>();
+  private readonly groupGlide = new Glide<string>();
+  private areGroupsGliding = false;
+  /** By cell. */
+  private readonly heldGlide = new Glide<number>();
   private blackout = false;
   private blackoutReleasedAt = Number.NEGATIVE_INFINITY;
 
@@ -80,6 +93,7 @@ export class ShowPlayer {
     const { loaded } = this;
     loaded?.playback.advanceFollowCues(now);
     const darkness = this.blackout ? 'blackout' : 'none';
+    if (loaded && this.areGroupsGliding) this.glideGroups(loaded, now);
     return loaded?.dmx.buildDmxUniverses(this.levelsAt(loaded, now), this.masterAt(now), darkness);
   }
 
@@ -118,8 +132,13 @@ export class ShowPlayer {
     this.effects.paint(rig, levels);
     const gone = fadeProgress(now - leaving.start, leaving.ms);
     for (const [cell, level] of leaving.levels) levels[cell] = fadeLevel(level, levels[cell] ?? 0, gone);
-    for (const [cell, level] of held) levels[cell] = level;
+    for (const [cell, level] of held) levels[cell] = this.heldGlide.at(cell, level, now);
     return levels;
+  }
+
+  private above(): (cell: number) => boolean {
+    const painted = this.loaded && this.effects.cellsOf(this.loaded.rig);
+    return (cell) => Boolean(this.loaded?.held.has(cell) || painted?.has(cell));
   }
 
   /** `begin` gets the levels that lie beneath the effects. When it refuses, the hand keeps what it has set. */
@@ -130,7 +149,7 @@ export class ShowPlayer {
       begin(standing);
       return;
     }
-    for (const [cell, level] of held) standing[cell] = level;
+    for (const [cell, level] of held) standing[cell] = this.heldGlide.at(cell, level, now);
     const shown = this.levelsAt(loaded, now);
     const isLeaving = fadeProgress(now - leaving.start, leaving.ms) < 1;
     begin(standing);
@@ -142,13 +161,29 @@ export class ShowPlayer {
     this.program(loaded, {});
   }
 
+  private setByHand(loaded: Loaded, look: LightingLook, now: number, glideMs: number): void {
+    const [shown, before] = [glideMs > 0 ? this.levelsAt(loaded, now) : [], loaded.held];
+    this.program(loaded, look);
+    for (const [cell, level] of loaded.held)
+      if (level !== before.get(cell)) this.heldGlide.begin(cell, shown[cell] ?? level, now, glideMs);
+  }
+
   private program(loaded: Loaded, look: LightingLook): void {
     loaded.programmer = look;
     loaded.held = loaded.rig.cellsOf(look);
   }
 
+  private glideGroups({ dmx, playback, groupMasters }: Loaded, now: number): void {
+    const levels = showGroups(playback.show).map((group) => {
+      const set = groupLevel(groupMasters, group);
+      return [group, set, this.groupGlide.at(group, set, now)] as const;
+    });
+    dmx.applyGroupMasters(Object.fromEntries(levels.map(([group, , level]) => [group, level])));
+    this.areGroupsGliding = levels.some(([, set, level]) => level !== set);
+  }
+
   private masterAt(now: number): number {
-    return this.master * clamp((now - this.blackoutReleasedAt) / RAMP_MS, 0, 1);
+    return this.masterGlide.at('master', this.master, now) * clamp((now - this.blackoutReleasedAt) / RAMP_MS, 0, 1);
   }
 
   /** A pause or release that is meant for another list, or a pause that changes nothing. */
@@ -189,7 +224,7 @@ export class ShowPlayer {
       case 'programmer': {
         const loaded = this.needed();
         refuseMessages(validateLook(loaded.playback.show, command.look, 'Programmer'));
-        this.program(loaded, command.look as LightingLook);
+        this.setByHand(loaded, command.look as LightingLook, now, glideOf(command));
         break;
       }
       case 'scene': {
@@ -250,11 +285,15 @@ export class ShowPlayer {
       case 'group-master': {
         const group = this.show && showGroups(this.show).find((name) => name === command.group);
         refuseUnless(group !== undefined && isUnitNumber(value), 'Invalid group master');
-        this.setGroupMasters({ ...this.needed().groupMasters, [group]: value });
+        const { groupMasters } = this.needed();
+        const from = this.groupGlide.at(group, groupLevel(groupMasters, group), now);
+        this.groupGlide.begin(group, from, now, glideOf(command));
+        this.setGroupMasters({ ...groupMasters, [group]: value });
         break;
       }
       case 'master':
         refuseUnless(isUnitNumber(value), 'Invalid grand master');
+        this.masterGlide.begin('master', this.masterGlide.at('master', this.master, now), now, glideOf(command));
         this.master = value;
         break;
       case 'blackout':
@@ -280,9 +319,10 @@ export class ShowPlayer {
 
   private load(show: LightingShow): Loaded {
     const rig = new Rig(show);
-    const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig)];
+    const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig, () => this.above())];
     this.loaded = { rig, dmx, playback, programmer: {}, held: new Map(), leaving: nobodyLeaves, groupMasters: {} };
     this.effects.stopAll();
+    this.heldGlide.end();
     return this.loaded;
   }
 
@@ -294,12 +334,14 @@ export class ShowPlayer {
     loaded.dmx = new DmxWriter(loaded.rig);
     loaded.leaving = { ...leaving, levels: loaded.rig.cellsFrom(rig, leaving.levels) };
     playback.moveTo(show, loaded.rig, now);
+    this.heldGlide.end();
     this.program(loaded, fittedLook(show, programmer));
     this.setGroupMasters(groupLevelsOf(show, groupMasters));
     this.effects.moveTo(show.effects);
   }
 
   private setHand({ programmer, groupLevels, master, blackout }: LightingWorkspaceState): void {
+    for (const glide of [this.masterGlide, this.groupGlide, this.heldGlide]) glide.end();
     this.program(this.needed(), programmer);
     this.setGroupMasters(groupLevels);
     this.master = master;
@@ -324,5 +366,6 @@ export class ShowPlayer {
     const loaded = this.needed();
     loaded.groupMasters = levels;
     loaded.dmx.applyGroupMasters(levels);
+    this.areGroupsGliding = true;
   }
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useState, type WheelEvent } from 'react';
 import { controlClass, FieldBox, type FieldProps } from './field.tsx';
 
 type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'onChange'> & {
@@ -15,6 +15,18 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
 
 /** Sums and products of larger numbers may be infinite, and no file can hold those. */
 const LARGEST = Number.MAX_SAFE_INTEGER;
+
+/**
+ * Chromium's wheel steps the number that was clicked last, in place of scrolling; one that is read-only it leaves alone.
+ * The next frame is drawn without a trace of that.
+ */
+function leaveToScrolling({ currentTarget: field }: WheelEvent<HTMLInputElement>): void {
+  if (field.readOnly) return;
+  field.readOnly = true;
+  field.ownerDocument.defaultView?.requestAnimationFrame(() => {
+    field.readOnly = false;
+  });
+}
 
 /**
  * What is typed applies on Enter or on leaving the field, and Escape puts the old number back: a half-typed number
@@ -58,6 +70,7 @@ export function NumberField(props: NumberFieldProps) {
           onBlur?.(event);
         }}
         onKeyDown={press}
+        onWheel={leaveToScrolling}
       />
     </FieldBox>
   );

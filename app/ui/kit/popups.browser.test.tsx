@@ -78,3 +78,21 @@ test('a number counts when it is complete', async () => {
   await expect.element(field).toHaveValue(11);
   expect(new Set(shown.mock.calls.flat())).toEqual(new Set([4, 10, 12, 11]));
 });
+
+test('the wheel scrolls over a number that was clicked, and leaves it alone', async () => {
+  const shown = vi.fn();
+  draw(
+    <div data-testid="form" style={{ height: 100, overflow: 'auto' }}>
+      <Lines onRender={shown} />
+      <div style={{ height: 1000 }} />
+    </div>,
+  );
+  const field = page.getByLabelText('Lines');
+  await field.click();
+  await userEvent.wheel(field, { delta: { y: 20 } });
+  await expect.poll(() => page.getByTestId('form').element().scrollTop).toBeGreaterThan(0);
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(field).toHaveValue(3);
+  expect(new Set(shown.mock.calls.flat())).toEqual(new Set([4, 3]));
+});

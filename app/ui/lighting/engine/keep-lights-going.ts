@@ -32,7 +32,7 @@ const stopEngine = (desk: LightingConsole): void => desk.stopEngine();
 const steps: { readonly [Type in NewsType]: Step<Type> } = {
   // A simulation gives way only now: a search that finds nothing leaves it running.
   'companion-paired': { follows: stopEngine, says: ({ usb }) => `Local companion paired / output disarmed${usb}` },
-  'companion-left': { follows: stopEngine },
+  'companion-left': { follows: stopEngine, says: () => 'Lighting companion disconnected / DMX output off' },
   'companion-lost': { follows: stopEngine, fails: () => 'Companion connection lost / lighting engine disabled' },
   'companion-says': { says: ({ text }) => text },
   'companion-refuses': { fails: ({ text }) => text },
@@ -40,9 +40,7 @@ const steps: { readonly [Type in NewsType]: Step<Type> } = {
   'engine-started': {
     follows: ({ link }, { kind }) => kind === 'simulation' && link.disarm(),
     says: ({ kind }) =>
-      kind === 'simulation'
-        ? 'Simulation running / no physical DMX output'
-        : 'Local companion engine active / physical venue output unavailable',
+      kind === 'simulation' ? 'Simulation running / no physical DMX output' : 'Local companion engine active',
   },
   'companion-engine-stopped': { follows: ({ link }) => link.disarm() },
   'engine-failed': { follows: stopEngine, fails: ({ text }) => text },

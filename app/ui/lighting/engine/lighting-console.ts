@@ -30,7 +30,7 @@ import {
   withShownSection,
   withStep,
 } from '../model/desk-state.ts';
-import { settledLook, stageLookOf } from '../model/programmer.ts';
+import { stageLookOf } from '../model/programmer.ts';
 import { withScenes } from '../model/show-edits.ts';
 import { autoOutputKey, consoleStorageKey } from '../model/storage-keys.ts';
 import { Autosave } from './autosave.ts';
@@ -91,10 +91,9 @@ export class LightingConsole implements Engine {
     return this.#stageLook(this.show, this.engine.snapshot.get()?.look, this.workspace.programmer);
   }
 
-  /** What a scene takes: the stage as it will be once the running fade is over. */
+  /** What a scene takes: the stage as it will be once the running fade is over, and without its running effects. */
   get lookToSave(): LightingLook {
-    const report = this.engine.snapshot.get();
-    return stageLookOf(this.show, report && settledLook(this.show, report), this.workspace.programmer);
+    return stageLookOf(this.show, this.engine.snapshot.get()?.playback.target, this.workspace.programmer);
   }
 
   /** Output turns on as soon as it can. */
@@ -164,12 +163,15 @@ export class LightingConsole implements Engine {
     this.autosave.changed();
   }
 
-  /** The programmer reaches the engine; the masters have setters of their own for that. */
-  setWorkspace(change: Partial<LightingWorkspaceState>): void {
+  /**
+   * The programmer reaches the engine; the masters have setters of their own for that. `glideMs`, here and below: a
+   * level from afar is reached in that time.
+   */
+  setWorkspace(change: Partial<LightingWorkspaceState>, glideMs?: number): void {
     const { programmer } = this.workspace;
     this.#change({ workspace: { ...this.workspace, ...change } });
     if (this.workspace.programmer !== programmer)
-      this.engine.send({ type: 'programmer', look: this.workspace.programmer });
+      this.engine.send({ type: 'programmer', look: this.workspace.programmer, glideMs });
   }
 
   /** A click that a later one with Shift counts from. */
@@ -177,9 +179,9 @@ export class LightingConsole implements Engine {
     this.#change({ selectionAnchor });
   }
 
-  readonly setMaster = (value: number): void => {
+  readonly setMaster = (value: number, glideMs?: number): void => {
     this.setWorkspace({ master: value });
-    this.engine.send({ type: 'master', value });
+    this.engine.send({ type: 'master', value, glideMs });
   };
 
   readonly setBlackout = (value: boolean): void => {
@@ -187,12 +189,12 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'blackout', value });
   };
 
-  setGroupLevel(group: string, value: number): void {
+  setGroupLevel(group: string, value: number, glideMs?: number): void {
     this.setWorkspace({ groupLevels: { ...this.workspace.groupLevels, [group]: value } });
-    this.engine.send({ type: 'group-master', group, value });
+    this.engine.send({ type: 'group-master', group, value, glideMs });
   }
 
-  /** What was asked last may not be told of yet: reports are up to half a second old. */
+  /** Something else may be on stage than the last report says: it is up to half a second old. */
   get isAheadOfReport(): boolean {
     return performance.now() < this.#askedAt + REPORT_LAG_MS;
   }
@@ -203,12 +205,12 @@ export class LightingConsole implements Engine {
       this.status.fail('Enable lighting simulation first');
       return;
     }
-    this.#askedAt = performance.now();
     switch (command.type) {
       case 'scene':
       case 'release':
       case 'cue':
       case 'seek':
+        this.#askedAt = performance.now();
         this.engine.send({ ...command, takesHeld: true });
         // The engine takes nothing for what it refuses. Its next report has the last word.
         if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))
@@ -244,8 +246,8 @@ export class LightingConsole implements Engine {
   readonly commitShow = (show: LightingShow): boolean =>
     this.attempt(UNCHANGED, () => this.#step(this.#withStep(checkedShow(show))));
 
-  readonly undoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(undone(this.state.get())));
-  readonly redoShow = (): void => void this.attempt(UNCHANGED, () => this.#step(redone(this.state.get())));
+  readonly undoShow = (): void => this.#back(undone, 'Last change of the show undone');
+  readonly redoShow = (): void => this.#back(redone, 'Change of the show restored');
 
   /** Another show, of which nothing plays yet. Output is off until the engine has begun it. */
   replaceShow(show: LightingShow): void {
@@ -320,6 +322,12 @@ export class LightingConsole implements Engine {
 
   #withStep(show: LightingShow): DeskState {
     return withStep(this.state.get(), show, this.#undo.gesture);
+  }
+
+  /** What was said of the change, as that Undo restores it, is true no longer. */
+  #back(step: typeof undone, words: string): void {
+    const next = step(this.state.get());
+    if (next.show !== this.show && this.attempt(UNCHANGED, () => this.#step(next))) this.report(words);
   }
 
   #step(next: DeskState): void {

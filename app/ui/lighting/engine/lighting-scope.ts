@@ -20,8 +20,12 @@ import {
   listRemoteFixtureChannels,
   remotePosition,
 } from '../model/remote-catalog.ts';
+import { sceneOnStage } from '../model/scenes.ts';
 import { playbackControls } from './playback/playback-controls.ts';
 import { NO_TIMELINE, stageControl } from './playback/stage-actions.ts';
+
+/** Commands are fetched twice a second. A fader that is pulled on a phone would move the light in such steps. */
+const GLIDE_MS = 600;
 
 /** Scenes, masters, timelines and one light's channels. Nobody turns output on from afar. */
 export function lightingScope(shell: Shell, _: Services, engines: Engines): RemoteArea {
@@ -47,16 +51,15 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
   };
 
   const commands: ScopeTable<'lighting'> = {
-    'light.master': ({ value }) => desk.setMaster(value),
+    'light.master': ({ value }) => desk.setMaster(value, GLIDE_MS),
     'light.blackout': ({ value }) => desk.setBlackout(value),
     'light.fixture.select'({ id }) {
       remoteFixtureId = stillThere(desk.show.fixtures, id, 'Fixture is no longer available').id;
     },
     'light.channel'({ id, value, expected }) {
       refuseUnless(expected === remoteFixture(), 'Remote fixture changed; select it again');
-      desk.setWorkspace({
-        programmer: applyRemoteChannelValue(desk.show, desk.workspace.programmer, expected, id, value),
-      });
+      const programmer = applyRemoteChannelValue(desk.show, desk.workspace.programmer, expected, id, value);
+      desk.setWorkspace({ programmer }, GLIDE_MS);
     },
     'light.group'({ id, value, expected }) {
       const group = showGroups(desk.show).find((_, index) => id === `group-${index}`);
@@ -64,7 +67,7 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
         group !== undefined && expected === short(groupLabel(group)),
         'Group changed; refresh before adjusting',
       );
-      desk.setGroupLevel(group, value);
+      desk.setGroupLevel(group, value, GLIDE_MS);
     },
     'light.programmer.clear': () => desk.setWorkspace({ programmer: {} }),
     'light.scene'({ id }) {
@@ -106,6 +109,8 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
       const { show, workspace } = desk;
       const report = desk.engine.snapshot.get();
       const fixture = remoteFixture();
+      const { items, fixtures } = catalogOfShow(show);
+      const onStage = `scene:${sceneOnStage(show, report)}`;
       return {
         name: 'Lighting console',
         enabled: isEnabled(),
@@ -114,7 +119,8 @@ export function lightingScope(shell: Shell, _: Services, engines: Engines): Remo
         ...(report && { program: short(report.activeScene) }),
         timeline: report?.playback.listId ?? '',
         paused: report?.playback.paused ?? false,
-        ...catalogOfShow(show),
+        items: items.map((item) => (item.id === onStage ? { ...item, live: true } : item)),
+        fixtures,
         fixture,
         channels: listRemoteFixtureChannels(show, fixture, workspace.programmer, report?.look),
         groups: catalogOf(showGroups(show), (group, index) => ({

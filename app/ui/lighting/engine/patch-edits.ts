@@ -22,13 +22,14 @@ export function patchSingleFixture(desk: LightingConsole): void {
 }
 
 /** The batch of "Add Lights". Lights of unknown channels go on to the faders, where they are found out. */
-export function addGuidedLights(desk: LightingConsole, draft: GuidedSetupDraft): void {
-  desk.attempt('Patch failed', () => {
+export function addGuidedLights(desk: LightingConsole, draft: GuidedSetupDraft): boolean {
+  return desk.attempt('Patch failed', () => {
     const { show, lights } = planGuidedSetup(desk.show, draft);
-    if (!desk.commitShow(show)) return;
+    if (!desk.commitShow(show)) return false;
     const section = draft.profileId === MANUAL_CHANNELS ? 'Programmer' : 'Live Console';
     desk.setWorkspace({ selected: lights.map(({ id }) => id), section });
     desk.report(`${lights.length} ${lights.length === 1 ? 'light' : 'lights'} added`);
+    return true;
   });
 }
 

@@ -74,9 +74,11 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
         .filter((universe) => !ways.has(universe))
         .map((universe): Trouble => ({ sentence: `Universe ${universe} has no way out`, tone: 'warn', place })),
     ];
-    const isBlackedOut = workspace.blackout && engineEnabled;
-    return isBlackedOut
-      ? [...dark, { sentence: 'The lights are blacked out', tone: 'warn', place: { workspace: 'lighting' } }]
+    const byHand = workspace.blackout
+      ? 'The lights are blacked out'
+      : workspace.master === 0 && 'The lights’ grand master is at 0';
+    return engineEnabled && byHand
+      ? [...dark, { sentence: byHand, tone: 'warn', place: { workspace: 'lighting' } }]
       : dark;
   };
 

@@ -1,7 +1,7 @@
 import { type Check, isFlag, isOneOf, isText, isTextUpTo, isWholeWithin } from '../../../shared/check.ts';
 import { withProfiles } from '../../../shared/lighting/fixtures.ts';
 import { type FixtureProfile, genericManualProfile } from '../../../shared/lighting/profiles.ts';
-import { type LightingShow, type PatchedFixture, UNIVERSES } from '../../../shared/lighting/show.ts';
+import { type LightingShow, type PatchedFixture, SLOTS, UNIVERSES } from '../../../shared/lighting/show.ts';
 import { asRecord, type Loose } from '../../../shared/record.ts';
 import { isAddress, LONGEST_BASE_NAME, planFixtureBatch } from './batch-patch.ts';
 import { freeProfileId, isSameProfile } from './profile-list.ts';
@@ -66,6 +66,12 @@ function unnamedFaders({ profiles }: LightingShow, count: number): FixtureProfil
   const [known] = profiles.filter((profile) => isSameProfile(profile, fresh));
   return known ?? { ...fresh, id: freeProfileId(profiles, fresh.id) };
 }
+
+/** For the next batch: its lights follow those of this one. */
+export const afterBatch = (draft: GuidedSetupDraft, { lights, footprint }: SetupPlan): GuidedSetupDraft => ({
+  ...draft,
+  address: Math.min(SLOTS, draft.address + lights.length * footprint),
+});
 
 export function planGuidedSetup(before: LightingShow, draft: GuidedSetupDraft): SetupPlan {
   const profile = draft.profileId === MANUAL_CHANNELS ? unnamedFaders(before, draft.manualCount) : undefined;

@@ -7,12 +7,9 @@ import {
 import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
 import { fixtureGroups, type PatchedLight, patchedLights } from '../../../shared/lighting/fixtures.ts';
-import { completeLook, resolveLooks } from '../../../shared/lighting/looks.ts';
+import { resolveLooks } from '../../../shared/lighting/looks.ts';
 import { type FaderPresentation, type FixtureProfile, profileHasAttribute } from '../../../shared/lighting/profiles.ts';
-import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
 import type { LightingLook, LightingShow, PatchedFixture } from '../../../shared/lighting/show.ts';
-
-type PlayedLook = Pick<LightingEngineSnapshot, 'look' | 'playback'>;
 
 /** In the show's order. */
 export function lightsOf(show: LightingShow, ids: readonly string[]): readonly PatchedLight[] {
@@ -68,19 +65,6 @@ export const stageLookOf = (
     { id: 'playback', priority: 10, stamp: 0, look: played ?? {} },
     { id: 'programmer', priority: 100, stamp: 1, look: programmer },
   ]);
-
-/** What the engine shows when its fade is over, so that no scene keeps the middle of one. Effects stay as they were. */
-export function settledLook(show: LightingShow, { look, playback }: PlayedLook): LightingLook {
-  const end = completeLook(show, playback.target);
-  const settled = Object.entries(look).map(([id, levels]) => {
-    const faded = Object.entries(levels).map(([attribute, level]) => {
-      const isFading = level === playback.baseLook[id]?.[attribute];
-      return [attribute, (isFading ? end[id]?.[attribute] : undefined) ?? level] as const;
-    });
-    return [id, Object.fromEntries(faded)] as const;
-  });
-  return Object.fromEntries(settled);
-}
 
 /** What a palette takes of the programmer. */
 export function recordLook(show: LightingShow, workspace: LightingWorkspaceState): LightingLook {

@@ -2,6 +2,7 @@ import { discreteAttribute, fixtureAttributes } from '../../../shared/lighting/a
 import type { FadeCurve } from '../../../shared/lighting/fade.ts';
 import { completeLook } from '../../../shared/lighting/looks.ts';
 import { profileHasAttribute } from '../../../shared/lighting/profiles.ts';
+import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
 import type { LightingLook, LightingScene, LightingShow, SceneFolder } from '../../../shared/lighting/show.ts';
 import { checkedShow } from '../../../shared/lighting/validate-show.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
@@ -53,6 +54,20 @@ export function sceneFromStageLook(
   return buildSceneFromSelection(show, Object.keys(look), look, name, fadeMs, id);
 }
 
+/** By itself or in a cue; the last one of a list that tracks. An older companion tells only its name. */
+export const sceneOnStage = (
+  { scenes }: LightingShow,
+  report: Pick<LightingEngineSnapshot, 'playback' | 'activeScene'> | undefined,
+): string | undefined => report?.playback.sceneId || scenes.find(({ name }) => name === report?.activeScene)?.id;
+
+/** Those that the scene follows, in words. */
+export function palettesOf({ scenes, palettes }: LightingShow, sceneId: string): string {
+  const followed = scenes.find(({ id }) => id === sceneId)?.paletteIds ?? [];
+  const names = palettes.filter(({ id }) => followed.includes(id)).map(({ name }) => `"${name}"`);
+  return names.length > 0 ? `palette ${names.join(', ')}` : '';
+}
+
+/** It has its own levels from then on, and no palettes. */
 export function updateSceneFromLook(show: LightingShow, sceneId: string, stageLook: LightingLook): LightingShow {
   const scene = show.scenes.find(({ id }) => id === sceneId);
   refuseUnless(scene !== undefined, SCENE_GONE);

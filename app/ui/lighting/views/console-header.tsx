@@ -90,7 +90,7 @@ function ShowBar() {
         maxLength={LONGEST_NAME}
         value={name}
         style={{ width: 190 }}
-        onValue={(typed) => desk.commitShow({ ...desk.show, name: typed })}
+        onDone={(typed) => desk.commitShow({ ...desk.show, name: typed })}
       />
       <Button disabled={useDesk(({ recoveryNeeded }) => recoveryNeeded)} onClick={() => void desk.save()}>
         Save

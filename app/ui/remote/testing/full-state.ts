@@ -54,7 +54,7 @@ const lighting: RemoteAreaView = {
   position: 20_000,
   fixture: 'item-0',
   items: [
-    { id: 'scene:warm', name: 'Warm wash' },
+    { id: 'scene:warm', name: 'Warm wash', live: true },
     { id: 'scene:sermon', name: 'Sermon' },
     { id: 'timeline:opener', name: 'Timeline · Opener', duration: 90_000 },
   ],

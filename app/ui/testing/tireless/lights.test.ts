@@ -1,5 +1,6 @@
 import { playLevel } from './level.ts';
-import { lightsLevel } from './lights.ts';
+import { openLightsHouse } from './lights-house.ts';
+import { lightsRules } from './lights-rules.ts';
 
 const go = 'GO › 1 GO';
 
@@ -22,6 +23,16 @@ const mended = [
   ['edit the service › the service: a clip’s fade'],
   // The Stop of a list that doesn't play took what was set by hand.
   ['phone light.channel › channels 1 › 1', 'a pad › stop › 1 Service stop', 'a recall of what was just saved'],
+  // Play believed a report from before the last press.
+  [
+    ...[
+      'play › 2 Song play',
+      'a minute passes',
+      'edit the song › the song: a cue at its end',
+      'toStart › 2 Song return to start',
+    ],
+    ...['a moment passes', 'a moment passes', 'jump › 2 Jump to red', 'phone light.timeline.play › items 2'],
+  ],
 ];
 
-playLevel(lightsLevel, { seeds: [1, 2], steps: 1000, mended });
+playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });

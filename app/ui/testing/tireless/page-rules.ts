@@ -18,8 +18,8 @@ const whoActs = (step: string): string => step.replace(/^write › [^›]+ › /
 function isNamed({ shell, underHand }: Page, step: string, { name, id, inputSource }: AudioChannel): boolean {
   const deed = whoActs(step);
   if (deed.startsWith('cable')) return true;
-  // A guest who is here is in no snapshot.
-  if (deed.startsWith('snapshot')) return guestOfSource(inputSource) === undefined;
+  // Who has come since stands in no snapshot, and in no scene.
+  if (/^(snapshot|press in audio-scenes)/.test(deed)) return guestOfSource(inputSource) === undefined;
   if (/^(pad|phone)/.test(deed)) return /audio|guest/i.test(deed);
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);

@@ -19,6 +19,7 @@ function playing() {
   });
   const desk = {
     show: smallRig(),
+    isAheadOfReport: false,
     engine: { snapshot: heard },
     sendPlayback: (command: unknown) => engine.post(command),
     seekTimeline(listId: string, positionMs: number, paused: boolean) {

@@ -14,7 +14,7 @@ import { type LightingConsole, lightingConsole } from '../lighting-console.ts';
 type Report = Pick<LightingEngineSnapshot, 'playback' | 'timelineClock'>;
 
 /** What the playheads need of the console. */
-type PlayedConsole = Pick<LightingConsole, 'show' | 'seekTimeline' | 'sendPlayback'> & {
+type PlayedConsole = Pick<LightingConsole, 'show' | 'isAheadOfReport' | 'seekTimeline' | 'sendPlayback'> & {
   readonly engine: { readonly snapshot: Pick<Signal<Report | undefined>, 'get' | 'subscribe'> };
 };
 
@@ -66,7 +66,8 @@ export class Playheads implements Engine {
   play(list: LightingCueList): void {
     const playback = this.#desk.engine.snapshot.get()?.playback;
     const position = this.of(list.id).get();
-    if (playback?.listId === list.id && playback.followRemaining !== null) {
+    const isRunning = playback?.listId === list.id && playback.followRemaining !== null;
+    if (isRunning && !this.#desk.isAheadOfReport) {
       if (playback.paused) this.#desk.sendPlayback({ type: 'pause', value: false });
     } else if (runsByItself(list)) {
       this.playFrom(list, list.loop || position >= timelineLengthMs(list) ? 0 : position);

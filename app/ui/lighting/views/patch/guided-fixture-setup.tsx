@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { lightsWithNamedChoices } from '../../../../shared/lighting/fixtures.ts';
 import { type LightingShow, SLOTS, UNIVERSES } from '../../../../shared/lighting/show.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
@@ -7,7 +7,13 @@ import { useServices } from '../../../shell/views/use-services.ts';
 import { useShell } from '../../../shell/views/use-shell.ts';
 import { addGuidedLights } from '../../engine/patch-edits.ts';
 import { LONGEST_BASE_NAME } from '../../model/batch-patch.ts';
-import { type GuidedSetupDraft, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from '../../model/guided-setup.ts';
+import {
+  afterBatch,
+  type GuidedSetupDraft,
+  MANUAL_CHANNELS,
+  planGuidedSetup,
+  readSetupDraft,
+} from '../../model/guided-setup.ts';
 import { listedName } from '../../model/profile-list.ts';
 import { LONGEST_NAME } from '../../model/show-edits.ts';
 import { setupDraftKey } from '../../model/storage-keys.ts';
@@ -21,12 +27,14 @@ function useSetupDraft() {
   const { storage } = useServices();
   const key = setupDraftKey(useShell().account.email);
   const [draft, setDraft] = useState(() => readSetupDraft(storage.get(key), desk.show));
-  useEffect(() => {
+  /** Stored at once: the view may be gone before it is drawn again. */
+  const keepDraft = (next: GuidedSetupDraft) => {
+    setDraft(next);
     storage
-      .set(key, JSON.stringify(draft))
+      .set(key, JSON.stringify(next))
       .catch(() => desk.status.fail('Fixture setup draft could not be saved; your patched show is unchanged'));
-  }, [desk, storage, key, draft]);
-  return [draft, setDraft] as const;
+  };
+  return [draft, keepDraft] as const;
 }
 
 function tryPlan(show: LightingShow, draft: GuidedSetupDraft) {
@@ -40,16 +48,16 @@ function tryPlan(show: LightingShow, draft: GuidedSetupDraft) {
 export function GuidedFixtureSetup() {
   const desk = useConsole();
   const show = useShow();
-  const [draft, setDraft] = useSetupDraft();
+  const [draft, keepDraft] = useSetupDraft();
   const [confirmed, setConfirmed] = useState(false);
   const { plan, error } = useMemo(() => tryPlan(show, draft), [show, draft]);
   const isManual = draft.profileId === MANUAL_CHANNELS;
   const change = (part: Partial<GuidedSetupDraft>) => {
-    setDraft({ ...draft, ...part });
+    keepDraft({ ...draft, ...part });
     setConfirmed(false);
   };
   const add = () => {
-    addGuidedLights(desk, draft);
+    if (plan && addGuidedLights(desk, draft) && !draft.automatic) keepDraft(afterBatch(draft, plan));
     setConfirmed(false);
   };
   return (
@@ -59,7 +67,7 @@ export function GuidedFixtureSetup() {
       {isManual && (
         <p className={common.note}>
           Independent byte faders, initially zero. Channel functions remain unknown. Raising a channel may move, flash
-          or reset the light. Blackout zeros all manual channels.
+          or reset the light. Blackout zeros them all, until the light’s dimmer is chosen in the Programmer.
         </p>
       )}
       <CheckBox
@@ -73,7 +81,7 @@ export function GuidedFixtureSetup() {
         onChange={({ target }) => setConfirmed(target.checked)}
       />
       <Button tone="primary" disabled={!plan || !confirmed} onClick={add}>
-        Add lights / keep output off
+        Add lights
       </Button>
       {/* It grows with the quantity, on leaving that field: above the box, it would push it away from the click. */}
       {plan ? (

@@ -42,10 +42,10 @@ test('a batch is patched, moved by an effect group, and recorded as a palette th
   const confirmation = field('Profile, channel mode and addresses match my lights');
   await confirmation.click();
   await enter('Setup quantity', '2');
-  await expect.element(button('Add lights / keep output off')).toBeDisabled();
+  await expect.element(button('Add lights')).toBeDisabled();
   await expect.element(field('Patch preview')).toHaveTextContent('Stage light 2166');
   await confirmation.click();
-  await button('Add lights / keep output off').click();
+  await button('Add lights').click();
 
   await openSection('Programmer');
   await page.getByText('Effect groups').click();

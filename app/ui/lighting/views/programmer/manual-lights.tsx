@@ -31,10 +31,10 @@ export function ManualLights({ lights }: { readonly lights: readonly PatchedLigh
         </Notice>
       ))}
       <p className={css.note}>
-        Manual DMX channels: saved fader levels are restored with output disarmed.{' '}
+        Manual DMX channels: saved fader levels go out as soon as output is on.{' '}
         {previewOnly
           ? 'Update the local companion for physical manual-channel output; this page currently previews only.'
-          : 'Enable the engine, then use MIDI / Connections to Arm USB output. Blackout zeros all manual channels.'}
+          : 'Blackout zeros the chosen dimmer, or without one all channels of the light.'}
       </p>
       <Grid least={220}>
         {lights.map((light) => (

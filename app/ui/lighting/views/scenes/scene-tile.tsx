@@ -9,7 +9,7 @@ import { newLightId } from '../../engine/light-id.ts';
 import { stageControl } from '../../engine/playback/stage-actions.ts';
 import { loadSceneIntoProgrammer, selectLightsOfScene } from '../../engine/programmer-edits.ts';
 import { lookColors } from '../../model/look-colors.ts';
-import { fadeCurveLabel, SCENE_GONE, updateSceneFromLook } from '../../model/scenes.ts';
+import { fadeCurveLabel, palettesOf, SCENE_GONE, sceneOnStage, updateSceneFromLook } from '../../model/scenes.ts';
 import { changeScene, copyName, deleteScene, lostWithScene, withScenes } from '../../model/show-edits.ts';
 import { useOpenDialog } from '../dialogs/lighting-dialogs.tsx';
 import { useControls } from '../playback/use-playback.ts';
@@ -33,7 +33,7 @@ export function SceneTile({ scene, selected, libraryActions, onSelect, onDragSta
   const recall = useRecall(scene);
   const actions = useSceneActions(scene, () => button.current);
   const colors = useMemo(() => lookColors(sceneLook(show, id)), [show, id]);
-  const playing = useReport((report) => report?.activeScene === name);
+  const playing = useReport((report) => sceneOnStage(show, report) === id);
   /** A hand that plays a scene goes on with its lights: they come under the faders. No controller moves those. */
   const press = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => {
     if (ctrlKey || metaKey || shiftKey) return onSelect(shiftKey);
@@ -113,10 +113,11 @@ function useSceneActions(scene: LightingScene, button: () => HTMLElement | null)
     else desk.report(SCENE_GONE);
   };
   const update = () => {
+    const left = palettesOf(desk.show, id);
     const saved = desk.attempt(SCENE_GONE, () =>
       desk.saveLightingLibrary(updateSceneFromLook(desk.show, id, desk.lookToSave)),
     );
-    if (saved) desk.report(`Scene "${name}" updated and saved`);
+    if (saved) desk.report(`Scene "${name}" updated and saved${left && ` / it no longer follows ${left}`}`);
   };
   const remove = () => {
     const lost = lostWithScene(desk.show, id);

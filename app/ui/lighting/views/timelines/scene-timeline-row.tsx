@@ -109,7 +109,7 @@ export function SceneTimelineRow({ list, index, count, selection, isSelected, on
           maxLength={LONGEST_NAME}
           value={name}
           style={{ flex: '0 1 260px', minWidth: 80 }}
-          onValue={(name) => desk.saveLightingLibrary(changeCueList(desk.show, list.id, { name }))}
+          onDone={(name) => desk.saveLightingLibrary(changeCueList(desk.show, list.id, { name }))}
         />
         <Row style={{ flex: '1 0 auto' }}>
           <Badge tone={statusTones[status]}>{status}</Badge>

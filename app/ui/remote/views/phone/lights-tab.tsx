@@ -35,18 +35,13 @@ const Nothing = ({ of }: { readonly of: string }) => (
   <EmptyState title={`No ${of}`}>They are made in Lighting Control, on the computer.</EmptyState>
 );
 
-function Scenes({ view: { items, program } }: AreaProps) {
+function Scenes({ view: { items } }: AreaProps) {
   const scenes = ofKind(items, 'scene:');
   if (scenes.length === 0) return <Nothing of="scenes" />;
   return (
     <List aria-label="Scenes">
-      {scenes.map(({ id, name }) => (
-        <PressRow
-          key={id}
-          title={name}
-          onAir={name === program ? 'live' : undefined}
-          command={{ type: 'light.scene', id }}
-        />
+      {scenes.map(({ id, name, live }) => (
+        <PressRow key={id} title={name} onAir={live ? 'live' : undefined} command={{ type: 'light.scene', id }} />
       ))}
     </List>
   );

@@ -1,13 +1,7 @@
 import { vi } from 'vitest';
-import { sameContent } from '../../../shared/keep.ts';
-import type { LightingCueList } from '../../../shared/lighting/collections.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
-import { runsByItself } from '../../../shared/lighting/cue-timeline.ts';
-import { sceneLook } from '../../../shared/lighting/looks.ts';
-import { readLightingShow } from '../../../shared/lighting/parse-show.ts';
 import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
-import type { LightingLook, LightingShow } from '../../../shared/lighting/show.ts';
-import { validateLightingSnapshot } from '../../../shared/lighting/snapshot.ts';
+import type { LightingShow } from '../../../shared/lighting/show.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { describeRemoteCommands, type RemoteCommand } from '../../../shared/remote-command.ts';
 import { seekPlayhead } from '../../compositor/operations/playhead.ts';
@@ -21,12 +15,12 @@ import {
   stageActionNames,
 } from '../../lighting/engine/playback/stage-actions.ts';
 import { playUnseen } from '../../lighting/engine/playback/unseen-lights.ts';
-import { parseLightingWorkspace, type SavedWorkspace } from '../../lighting/engine/saved-workspace.ts';
+import type { SavedWorkspace } from '../../lighting/engine/saved-workspace.ts';
 import { actionChoices } from '../../lighting/model/playback/midi-mappings.ts';
 import { everyEdit } from '../../lighting/testing/every-edit.ts';
 import { otherSections, snapshotsOfLights } from '../../lighting/testing/snapshots.ts';
 import { openLights, storeOfShow, withStageEngine } from '../../lighting/testing/stage.ts';
-import type { Action, House, Level, Pick, Rule } from './operator.ts';
+import type { Action, House, Pick } from './operator.ts';
 import { fieldsFor } from './remote-fields.ts';
 
 const OWNER = 'ruth@church.test';
@@ -42,7 +36,7 @@ type Mind = {
   readonly stood: ReadonlyMap<string, string>;
 };
 
-type Lights = House & {
+export type LightsHouse = House & {
   readonly show: LightingShow;
   /** What the engine plays now. */
   readonly stage: LightingEngineSnapshot | undefined;
@@ -56,7 +50,7 @@ type Lights = House & {
 
 const byName = ({ name }: { readonly name: string }): string => name;
 
-function openHouse(): Lights {
+export function openLightsHouse(): LightsHouse {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 4, 9) });
   const engine = withStageEngine();
   const storage = storeOfShow();
@@ -278,137 +272,3 @@ function unlessRefused(act: () => unknown): void {
     if (!(problem instanceof Refusal)) throw problem;
   }
 }
-
-const cueOnStage = ({ show, stage }: Lights) =>
-  show.cueLists.find(({ id }) => id === stage?.listId)?.cues[stage?.cueIndex ?? -1];
-
-const isEdit = (step: string): boolean => /^(edit|Undo|Redo|(a pad › |phone light.timeline.)?loop)/.test(step);
-/** Stored, it also has the fields that may be left out. */
-const isSameShow = (one: LightingShow, other: LightingShow): boolean =>
-  one === other || sameContent(readLightingShow(one), readLightingShow(other));
-
-const isRoundTrip = (step: string): boolean => /^(edit and Undo|a recall)/.test(step);
-const isQuiet = (step: string): boolean =>
-  isEdit(step) || isRoundTrip(step) || /^(choose|the engine)|passes$/.test(step);
-
-const isAtRest = ({ stage }: Lights): boolean => {
-  const { playback, activeEffects } = stage ?? {};
-  return (
-    playback?.fadeRemaining === 0 &&
-    playback.delayRemaining === 0 &&
-    playback.followRemaining === null &&
-    activeEffects?.length === 0
-  );
-};
-
-/** The lights that an edit is about: what they are, or what a scene gives them. */
-function isAbout(before: LightingShow, show: LightingShow, lightId: string): boolean {
-  const ofLight = (one: LightingShow) => {
-    const fixture = one.fixtures.find(({ id }) => id === lightId);
-    return [fixture, one.profiles.find(({ id }) => id === fixture?.profileId)];
-  };
-  const levels = (one: LightingShow, sceneId: string) => sceneLook(one, sceneId)[lightId];
-  const kept = before.scenes.filter(({ id }) => show.scenes.some((scene) => scene.id === id));
-  return (
-    !sameContent(ofLight(before), ofLight(show)) ||
-    kept.some(({ id }) => !sameContent(levels(before, id), levels(show, id)))
-  );
-}
-
-/** The list that this step asks for its next cue. */
-function steppedList({ show: { cueLists }, mind, chosen }: Lights, step: string): LightingCueList | undefined {
-  const [, place] =
-    /(?:^|› )(?:play|playAnew|next) › (\d+)|^phone light\.timeline\.play › items (\d+)/.exec(step)?.filter(Boolean) ??
-    [];
-  if (place) return cueLists[Number(place) - 1];
-  if (!/^GO|^mapped › Cue GO/.test(step)) return undefined;
-  return cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
-}
-
-const rules: readonly Rule<Lights>[] = [
-  {
-    sentence: 'GO plays the next cue of the list that the operator chose, and Play that of a list that waits',
-    watch(house, step) {
-      const list = steppedList(house, step);
-      const last = house.mind.stood.get(list?.id ?? '');
-      const at = list?.cues.findIndex(({ id }) => id === last) ?? -1;
-      const next = list?.cues[at + 1];
-      const isUnknown = last !== undefined && at < 0;
-      // Play lets run on what runs already.
-      const runs = list?.id === house.stage?.listId && house.stage?.playback.followRemaining !== null;
-      if (!list || !next || isUnknown || (!step.includes('GO') && (runs || runsByItself(list)))) return () => undefined;
-      return () => {
-        const cue = cueOnStage(house);
-        return house.stage?.listId === list.id && cue?.id === next.id
-          ? undefined
-          : `“${house.stage?.activeScene}” plays in place of “${list.name} / ${next.name}”`;
-      };
-    },
-  },
-  {
-    sentence: 'Playing never changes the show',
-    watch(house, step) {
-      const { show } = house;
-      return () => (isEdit(step) || isSameShow(show, house.show) ? undefined : 'the show is another one');
-    },
-  },
-  {
-    sentence: 'A cue that waits for GO goes on waiting, and so does one that comes to it',
-    watch(house) {
-      const waiting = house.show.cueLists.filter(
-        ({ cues }) => cues.length > 0 && cues.every(({ followMs }) => followMs === null),
-      );
-      return () => {
-        const moved = waiting.find((list) =>
-          house.show.cueLists.find(({ id }) => id === list.id)?.cues.some(({ followMs }) => followMs !== null),
-        );
-        return moved && `“${moved.name}” goes on by itself`;
-      };
-    },
-  },
-  {
-    sentence: 'Neither time, a choice nor an edit moves a light that it isn’t about',
-    watch(house, step) {
-      const { show, stage } = house;
-      if (!isQuiet(step) || !stage || !isAtRest(house)) return () => undefined;
-      return () => {
-        const now: LightingLook = house.stage?.look ?? {};
-        const moved = Object.entries(stage.look).find(
-          ([id, levels]) => now[id] && !sameContent(levels, now[id]) && !isAbout(show, house.show, id),
-        );
-        const [id = ''] = moved ?? [];
-        return moved && `${id} went from ${JSON.stringify(moved[1])} to ${JSON.stringify(now[id])}`;
-      };
-    },
-  },
-  {
-    sentence: 'What is undone, or recalled as it was saved, is as before',
-    watch(house, step) {
-      const { show } = house;
-      const facts = () => [house.chosen, Object.fromEntries(house.stage?.playback.places ?? [])];
-      const before = facts();
-      return () =>
-        !isRoundTrip(step) || (isSameShow(show, house.show) && sameContent(before, facts()))
-          ? undefined
-          : `show, GO’s list or a list’s place is another`;
-    },
-  },
-  {
-    sentence: 'What is stored can be read, and a snapshot recalled',
-    watch: (house) => () => {
-      const text = house.textOf(house);
-      const stored = parseLightingWorkspace(text);
-      validateLightingSnapshot({ ...stored, playback: house.stage?.playback });
-      return sameContent(JSON.parse(house.textOf(stored)), JSON.parse(text)) ? undefined : 'it reads as another one';
-    },
-  },
-  {
-    sentence: 'The engine takes what the console sends',
-    watch(house) {
-      const before = house.refusals.length;
-      return () => house.refusals.slice(before).find((why) => why !== 'No next cue; select a cue to restart');
-    },
-  },
-];
-
-export const lightsLevel: Level<Lights> = { open: openHouse, rules, length: 60 };
