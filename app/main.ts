@@ -22,6 +22,7 @@ import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
 import { RecordingFolder } from './files/recording-folder.ts';
+import { readRestoredWorkspace } from './files/restored-workspace.ts';
 import { SpareRoom } from './files/spare-room.ts';
 import { downloadsFolder } from './files/usual-places.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
@@ -259,6 +260,7 @@ const bridge: BridgeServer = new BridgeServer({
     status: () => runtime.status(),
     openDiagnostics: () => openFolder(diagnostics),
     makeRoom: () => spareRoom.giveUp(),
+    restoredWorkspace: () => readRestoredWorkspace(dataFolder),
     menu: menuRequests(commands),
     folders: (request) => dialogs.browse(request),
     permission: permissionRequests(permissions),

@@ -79,11 +79,20 @@ test('a shared window reaches the projector without any network', async () => {
   await console.evaluate(`navigator.mediaDevices.getDisplayMedia = async () => {
     const brush = Object.assign(document.createElement('canvas').getContext('2d'), { fillStyle: 'red' });
     setInterval(() => brush.fillRect(0, 0, 300, 150), 50);
-    return brush.canvas.captureStream();
+    return (window.shared = brush.canvas.captureStream());
   }`);
   await console.open('Compositor');
   await console.press('Screen Capture');
   await console.press('Send');
   await desktop.take();
   await projector(0.5).toBe(RED);
+
+  // Somebody closes it: nobody has asked for another picture.
+  await console.evaluate(`{
+    const [track] = shared.getTracks();
+    track.stop();
+    track.dispatchEvent(new Event('ended'));
+  }`);
+  await console.reads('was closed while it was shared');
+  expect(await colorOf(desktop.projector, desktop.folder, 0.5)).toBe(RED);
 });

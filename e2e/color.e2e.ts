@@ -127,6 +127,7 @@ test('a person is cut out of a camera that the console and two outputs show', as
   await desktop.openOutput('Aux monitor output', 'clean');
   await console.press('Clear screen');
   await console.select('Live background category', 'Camera Feed');
+  await console.select('Background camera', 'camera.y4m');
   const outputs = [desktop.projector, desktop.output('output-aux')];
   /** Whether the wall, and whether the face, is lit on each output. */
   async function lit(): Promise<boolean[]> {

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { freePort } from '../app/keeper/free-port.ts';
+import type { Bounds } from '../app/platform/platform.ts';
 import { menuEntries } from '../app/shared/application-menu.ts';
 import { fixedOutputChannels } from '../app/ui/outputs/model/channels.ts';
 import { displayIdFor } from '../app/ui/outputs/model/displays.ts';
@@ -216,9 +217,9 @@ export class Desktop extends ProgramCopy {
     return differences(seen, meant);
   }
 
-  /** The titles of the windows whose middles lie on a screen. */
-  async windowsOn(screen: number): Promise<readonly string[]> {
-    const { x, width } = this.screens.place(screen);
+  /** The titles of the windows whose middles lie on a screen, or where it stands by now. */
+  async windowsOn(screen: number | Bounds): Promise<readonly string[]> {
+    const { x, width } = typeof screen === 'number' ? this.screens.place(screen) : screen;
     const found = await this.screens.operate('search', '--onlyvisible', '--class', 'Corvellan');
     const ids = found.split('\n').filter(Boolean);
     const looks = await Promise.all(

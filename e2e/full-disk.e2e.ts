@@ -52,6 +52,15 @@ test('a console that is loaded again on a full disk has all its work, and change
   // The browser closes the store with the first write that it has no room for.
   await fillUntilNothingIsSaved('Psalm 23:1-3', 'Welcome Loop');
 
+  // An output that opens anew shows what is live, and not what could still be stored.
+  await desktop.choose('Blessed Assurance');
+  await desktop.take();
+  await projector.reload();
+  await projector.reads('Perfect submission');
+  await desktop.choose('Prayer Night');
+  await desktop.take();
+  await projector.reads(onProgram);
+
   await desktop.console.reload();
   await desktop.console.reads('Resumed Sunday Service');
   expect(await projector.words()).toContain(onProgram);

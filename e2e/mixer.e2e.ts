@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import { wait } from '../app/shared/waiting.ts';
 import { defaultAudioChannel } from '../app/ui/mixer/model/channel.ts';
 import { defaultAudioMaster } from '../app/ui/mixer/model/master.ts';
 import type { Page } from './door.ts';
@@ -67,6 +68,24 @@ test('microphone and headphones are pulled, and come back by themselves', async 
   await Promise.all([sound.plug('Microphone'), sound.plug('Headphones')]);
   await hears('Headphones', TONE - 6);
   await hears('Speakers', SILENT);
+});
+
+test('another usual input takes nobody’s microphone away, and “Reconnect Input” opens it anew', async () => {
+  await sound.addMicrophone('Webcam');
+  for (const usual of ['Webcam', 'Microphone', 'Webcam']) {
+    await sound.control('set-default-source', usual);
+    // The server has moved who listens, and the program has moved them back.
+    await wait(1500);
+    await hears('Headphones', TONE - 6);
+  }
+  const listeners = async () => {
+    const all = (await sound.control('list', 'short', 'source-outputs')).split('\n');
+    return all.filter((line) => line.includes('protocol-native')).map((line) => line.split('\t')[0]);
+  };
+  const [before] = await listeners();
+  await desk.press('Reconnect Input');
+  await expect.poll(listeners).not.toContain(before);
+  await hears('Headphones', TONE - 6);
 });
 
 test.each([

@@ -161,6 +161,8 @@ export interface DesktopBridge {
   openDiagnostics(): Promise<string>;
   /** Frees some megabytes of a full disk, if they weren't given up before. */
   makeRoom(): Promise<void>;
+  /** What a console had stored whose backup was read back into this data folder; nothing in any other. */
+  restoredWorkspace(): Promise<Readonly<Record<string, unknown>> | undefined>;
   /** Does what an entry of the program's menus does. */
   menu(command: MenuCommand): Promise<void>;
   /** Looks around for the file dialog. Refused unless the host has opened one. */
@@ -228,6 +230,7 @@ export const requestRules = {
   status: { from: 'console', refusal: 'Unavailable' },
   openDiagnostics: { from: 'console', refusal: 'Unavailable' },
   makeRoom: { from: 'console', refusal: 'Unavailable' },
+  restoredWorkspace: { from: 'console', refusal: 'Unavailable' },
   menu: { from: 'console', refusal: 'Unavailable' },
   folders: { from: 'console', refusal: 'Unavailable' },
   permission: { from: 'console and outputs', refusal: 'Unavailable', isInternal: true },

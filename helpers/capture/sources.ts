@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { asRecord } from '../../app/shared/record.ts';
+import { asRecord, type Loose } from '../../app/shared/record.ts';
 
 /** An input of the sound server. */
 export type Source = {
@@ -16,14 +16,20 @@ export type Source = {
 /** The server's tools speak English then, and write numbers as JSON wants them. */
 export const toolEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' };
 
-/** Without the monitors of outputs. None, where no server runs. Fails where its tools are missing. */
-export async function listSources(): Promise<readonly Source[]> {
+/** As the server's tool tells of them. None, where no server runs. Fails where its tools are missing. */
+export async function listAll(kind: 'sources' | 'source-outputs'): Promise<readonly Loose[]> {
   const options = { env: toolEnvironment, maxBuffer: 16 * 2 ** 20, timeout: 8000 };
-  const listed = await promisify(execFile)('pactl', ['-f', 'json', 'list', 'sources'], options).catch(({ code }) => {
+  const listed = await promisify(execFile)('pactl', ['-f', 'json', 'list', kind], options).catch(({ code }) => {
     if (code === 'ENOENT') throw new Error('Native capture needs pactl and parec: install the tools of PulseAudio');
   });
   const all: readonly unknown[] = JSON.parse(listed?.stdout || '[]');
-  return all.map(asRecord).flatMap(({ index, name, description, sample_specification, channel_map, properties }) => {
+  return all.map(asRecord);
+}
+
+/** Without the monitors of outputs. */
+export async function listSources(): Promise<readonly Source[]> {
+  const all = await listAll('sources');
+  return all.flatMap(({ index, name, description, sample_specification, channel_map, properties }) => {
     const [, channels, sampleRate] = /(\d+)ch (\d+)Hz/.exec(String(sample_specification)) ?? [];
     if (!channels || asRecord(properties)['device.class'] === 'monitor') return [];
     return {

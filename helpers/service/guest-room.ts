@@ -17,6 +17,8 @@ const SIGNALS_A_PAGE = 100;
 const MOST_WAITING_SIGNALS = 128;
 /** Of all signals that wait in a room. One guest can fill half of it at most. */
 const MOST_WAITING_CHARACTERS = 16 * 2 ** 20;
+/** A guest's page asks every second. One that was closed in a crash couldn't say so. */
+const SILENT_MS = 5000;
 /** Far more than a computer can connect to: only a program that has got hold of the link comes here. */
 const MOST_GUESTS = 500;
 
@@ -48,6 +50,8 @@ export class GuestRoom {
   readonly host: RoomHost;
   readonly #now: () => number;
   readonly #guests = new Map<string, Guest>();
+  /** Those who left, by the hash of their token: whoever comes back with it is the same guest, whatever name they type. */
+  readonly #left = new Map<string, GuestMember>();
   #invitation = { invite: '', expiresAt: 0 };
   #hostSeenAt: number;
   #count = 0;
@@ -107,9 +111,18 @@ export class GuestRoom {
     return memberOf(guest);
   }
 
-  /** One who has left already is as good as removed. */
+  /** One who has left already is as good as removed. Who was sent away comes back as somebody else, if at all. */
   remove(guestId: string): void {
     this.#guests.delete(guestId);
+    for (const [hash, { id }] of this.#left) if (id === guestId) this.#left.delete(hash);
+  }
+
+  leave(guestId: string): void {
+    const guest = this.#guest(guestId);
+    this.#guests.delete(guestId);
+    this.#left.set(guest.tokenHash, memberOf(guest));
+    const [first = ''] = this.#left.keys();
+    if (this.#left.size > MOST_GUESTS) this.#left.delete(first);
   }
 
   signal(way: 'toHost' | 'fromHost', guestId: string, generation: unknown, payload: GuestPeerSignal): void {
@@ -125,7 +138,8 @@ export class GuestRoom {
     guest[way].push({ seq: ++this.#count, generation: guest.generation, payload });
   }
 
-  join(invite: string, name: string): { readonly guest: GuestMember; readonly token: string } {
+  /** `earlier`: the token that this browser was given the last time, if any. */
+  join(invite: string, name: string, earlier = ''): { readonly guest: GuestMember; readonly token: string } {
     const { invite: valid, expiresAt } = this.#invitation;
     // Compared as hashes, which tell nothing by the time that it takes.
     if (hashToken(invite.toLowerCase()) !== hashToken(valid) || this.#now() >= expiresAt) {
@@ -136,13 +150,19 @@ export class GuestRoom {
     if (this.#present().length >= MOST_GUESTS)
       throw new HttpRefusal(429, 'This guest room is full. Try again in a minute.');
     const token = newToken();
+    const hash = hashToken(earlier);
+    // While another page of the same browser goes on, somebody else joins from there.
+    const silent = this.#present().find((one) => one.tokenHash === hash && one.seenAt < this.#now() - SILENT_MS);
+    if (silent) this.leave(silent.id);
+    const { id, generation } = this.#left.get(hash) ?? { id: randomUUID(), generation: 0 };
+    this.#left.delete(hash);
     const guest: Guest = {
-      id: randomUUID(),
+      id,
       name,
       tokenHash: hashToken(token),
       place: ++this.#count,
       state: 'waiting',
-      generation: 0,
+      generation,
       seenAt: this.#now(),
       toHost: [],
       fromHost: [],
@@ -170,7 +190,7 @@ export class GuestRoom {
 
   #present(): readonly Guest[] {
     const since = this.#now() - GUEST_GONE_AFTER_MS;
-    for (const { id, seenAt } of this.#guests.values()) if (seenAt < since) this.#guests.delete(id);
+    for (const { id, seenAt } of this.#guests.values()) if (seenAt < since) this.leave(id);
     return [...this.#guests.values()];
   }
 

@@ -139,6 +139,28 @@ test('guests who leave, are sent away or fall silent are gone; the room ends onl
   expect((await anna.says('guest-poll', { cursor: 0 })).body.ended).toBe(true);
 });
 
+test('who comes back in the same browser is the same guest, unless they were sent away', async () => {
+  const { browser, as, clock, created, host } = await openRoom();
+  const phone = browser();
+  async function join(name: string) {
+    const { body } = await as(phone)('join', { invite: created.invite, name });
+    return { id: asRecord(body.guest).id, says: as(phone, { token: body.token }) };
+  }
+  const anna = await join('Anna');
+  await host('state', { guest: anna.id, state: 'preview', reconnect: true });
+  await anna.says('leave');
+  const back = await join('Anna Lee');
+  expect(back.id).toBe(anna.id);
+  expect((await back.says('guest-poll', { cursor: 0 })).body).toMatchObject({ state: 'waiting', generation: 1 });
+  // Her page is still there: this is her brother, on another.
+  expect((await join('Ben')).id).not.toBe(anna.id);
+  const cleo = await join('Cleo');
+  clock.now += 10_000;
+  expect((await join('Cleo')).id).toBe(cleo.id);
+  await host('state', { guest: cleo.id, state: 'removed' });
+  expect((await join('Cleo')).id).not.toBe(cleo.id);
+});
+
 test('a computer whose clock is set ahead sends no guest away', async () => {
   const { now } = Date;
   const clock = vi.spyOn(Date, 'now');

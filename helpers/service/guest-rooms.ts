@@ -1,4 +1,5 @@
 import { type Context, Hono } from 'hono';
+import { getCookie, setCookie } from 'hono/cookie';
 import { settings } from '../../app/settings.ts';
 import {
   type GuestPeerSignal,
@@ -11,6 +12,9 @@ import type { Network } from './network/network.ts';
 import { Places } from './places.ts';
 import { atMost, connection, type Fields, HttpRefusal, nameOf, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
+
+/** Holds the token of the browser's last guest, for whoever loads the page again or opens the link once more. */
+const GUEST_COOKIE = 'corvellan-guest';
 
 /** For so long after its end, a room's guests can still ask, and learn of it. */
 const FAREWELL_MS = 30_000;
@@ -107,13 +111,20 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
       signal: (fields, c) =>
         void hosted(c, fields).signal('fromHost', text(fields.guest), fields.generation, payloadOf(fields)),
 
-      join(fields) {
+      join(fields, c) {
         const room = roomOf(fields);
         const name = nameOf(fields.name);
         if (name === '' || name.length > LONGEST_GUEST_NAME) {
           throw new HttpRefusal(400, `Enter your name, in at most ${LONGEST_GUEST_NAME} characters.`);
         }
-        return { ...room.join(text(fields.invite), name), ...iceSettings() };
+        const joined = room.join(text(fields.invite), name, getCookie(c, GUEST_COOKIE));
+        setCookie(c, GUEST_COOKIE, joined.token, {
+          path: '/api/guest-room',
+          httpOnly: true,
+          sameSite: 'Strict',
+          secure: c.req.header('origin')?.startsWith('https:') ?? false,
+        });
+        return { ...joined, ...iceSettings() };
       },
       'guest-poll'(fields) {
         const { room, guestId } = joined(fields);
@@ -125,7 +136,7 @@ export function guestRoomRoutes({ sessions, network, now }: GuestRoomServices): 
       },
       leave(fields) {
         const { room, guestId } = joined(fields);
-        return void room.remove(guestId);
+        return void room.leave(guestId);
       },
     }),
   );

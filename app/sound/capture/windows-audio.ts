@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { helperCommand } from '../../runtime/helper-command.ts';
@@ -47,6 +47,8 @@ export class WindowsAudio {
   readonly #busyDrivers = new Set<string>();
   /** By token. One that has failed stays, with its sentence, until it is stopped. */
   readonly #captures = new Map<string, Capture>();
+  /** Keeps our listeners, and those of the browser, at their inputs. */
+  #holder: ChildProcess | undefined;
   /** Ends the helpers that run for a question. */
   #calls = new AbortController();
 
@@ -126,6 +128,8 @@ export class WindowsAudio {
     this.#calls.abort();
     this.#calls = new AbortController();
     for (const token of this.#captures.keys()) this.stop(token);
+    this.#holder?.kill();
+    this.#holder = undefined;
   }
 
   async #call(helper: string, args: readonly string[], timeout: number, maxBuffer: number): Promise<string> {
@@ -135,10 +139,21 @@ export class WindowsAudio {
 
   async #listWindows(): Promise<readonly NativeInputDevice[]> {
     refuseUnless(await this.available(), 'Native Windows capture is not included or failed integrity verification');
+    this.#hold();
     const listing = await this.#call(HELPER, ['--list'], 20_000, 4 * MIB).then(parsed, () => undefined);
     refuseUnless(listing !== undefined, 'Windows audio discovery failed');
     this.#inputs = windowsInputsOf(listing);
     return this.#inputs.map(({ device }) => device);
+  }
+
+  /** The browser is a child of the host's parent, too. Where a system moves nobody, the helper ends by itself. */
+  #hold(): void {
+    if (this.#holder) return;
+    const [program, args] = helperCommand(join(this.#integrityRoot, HELPER), ['--hold', `${process.ppid}`]);
+    // It ends with its standard input, however the host does.
+    this.#holder = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true });
+    this.#holder.on('error', () => {});
+    this.#holder.stdin?.on('error', () => {});
   }
 
   async #asioCall(args: readonly string[], timeout = 15_000): Promise<string> {

@@ -34,7 +34,16 @@ export const outputs: Area = {
   ],
   settings: [
     projectValue('outputs', 'programDisplayId', isText, 'programDisplayId'),
-    projectValue('outputs', 'channels', isChannels, 'outputChannels', 'keep'),
+    {
+      ...projectValue('outputs', 'channels', isChannels, 'outputChannels', 'keep'),
+      apply: (state, channels) =>
+        isChannels(channels)
+          ? {
+              ...state,
+              outputs: { ...state.outputs, channels: loadOutputChannels(channels, state.outputs.channels) },
+            }
+          : undefined,
+    },
   ],
   start(shell, services, engines) {
     const endings = [

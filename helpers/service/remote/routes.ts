@@ -149,7 +149,7 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
     const [action, session] = [text(fields.action), text(fields.session)];
     if (action === 'join') {
       const name = nameOf(fields.name).slice(0, 60);
-      return pairings.join(session, text(fields.joinToken), name, connection(c).device);
+      return pairings.join(session, text(fields.joinToken), name, connection(c).address);
     }
     const ofPhone = ofPhones.get(action);
     if (ofPhone)

@@ -11,6 +11,7 @@ import {
   VECTOR_BYTES,
 } from '../../../shared/recovery-backup.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { backedUpWorkspace } from '../../../shared/restored-workspace.ts';
 import { sha256Hex } from '../../shell/engine/bytes.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -27,7 +28,8 @@ export type BackupForm = { readonly password: string; readonly passphrase: strin
 const LAST_BACKUP_KEY = 'corvellan-recovery-last-backup';
 const emptyForm: BackupForm = { password: '', passphrase: '', confirmation: '' };
 
-const limits = [
+/** Also in the manifest, for whoever reads it one day. */
+export const limits = [
   'Server export is not an atomic snapshot across database and files. Back up while writes are quiet.',
   'Not included: source code, domain ownership, browser cookies, the browser’s databases (snapshots, song audio, recordings), local media bytes, operating-system permissions and provider account access. The saved workspace is that of the browser which made this backup: one made in a plain browser lacks the desktop program’s playlists. Keep project files too.',
 ];
@@ -78,8 +80,12 @@ export class RecoveryBackup {
     const form = this.form.get();
     const refusal = refusalOf(form, page);
     if (refusal) return this.status.fail(`NOT SAVED: ${refusal}`);
-    await this.status.attempt((say) => this.#save(form, page, say), 'Backup failed.');
-    this.form.set(emptyForm);
+    await this.status.attempt(async (say) => {
+      const saved = await this.#save(form, page, say);
+      // Whoever has to try again types no password twice.
+      this.form.set(emptyForm);
+      return saved;
+    }, 'Backup failed.');
   }
 
   close(): void {
@@ -127,7 +133,7 @@ export class RecoveryBackup {
 
     say('Backing up database and configuration...');
     for (const piece of ['database', 'configuration']) await write(piece, await bytesOf(piece));
-    await write('browser-workspace', asJson({ origin, values: this.#workspaceValues() }));
+    await write('browser-workspace', asJson(backedUpWorkspace(origin, this.#workspaceValues())));
 
     const index: IndexedFile[] = [];
     let cursor: string | undefined;
@@ -164,12 +170,11 @@ export class RecoveryBackup {
     return { id, finished, count: index.length };
   }
 
-  #workspaceValues(): Readonly<Record<string, string>> {
+  #workspaceValues(): ReadonlyMap<string, unknown> {
     const { storage } = this.#services;
     // Screen layouts lie under the prefix with a dot.
     const keys = storage.keys().filter((key) => /^corvellan[-.]/.test(key) && !/session|last-backup/.test(key));
-    const asText = (value: unknown = '') => (typeof value === 'string' ? value : JSON.stringify(value));
-    return Object.fromEntries(keys.map((key) => [key, asText(storage.get(key))]));
+    return new Map(keys.map((key) => [key, storage.get(key)]));
   }
 }
 

@@ -40,7 +40,7 @@ test.each([
   ],
   [
     'ChordPro with a remark on top and short comments',
-    '# From the choir’s folder\n{t: Dawn}\n{artist: Ruth}\n{c: Verse 1}\n{c: Capo 2}\none\n{c: Chorus}\ntwo',
+    '# From the choir’s folder\n{t: Dawn}\n{artist: Ruth}\n{c: Verse 1}\n{c: Capo 2}\none\n{comment: slower}\n{c: Chorus}\ntwo',
     [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
   ],
   [
@@ -53,6 +53,7 @@ test.each([
     '<song><title>Dawn</title><author>Ruth</author><lyrics>[V1]\r\n.G  C\r\n one\r\n[C]\r\n two</lyrics></song>',
     [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
   ],
+  ['slides that are numbered', 'Slide 1\none\n\n[Slide 2]\ntwo', first('Hymn.final', '[Verse 1]\none\n\ntwo')],
   ['blanks', ' \n ', []],
   ['two lines keep the file’s name', '\uFEFFone\r\ntwo', first('Hymn.final', '[Verse 1]\none\ntwo')],
   ['a heading and a key', '# All Glory\nKey: G\none\ntwo', [song('All Glory', 'G', '[Verse 1]\none\ntwo')]],

@@ -11,6 +11,8 @@ export function normaliseSongText(text: string): string {
   return withoutDirectives(withoutTags(words))
     .replace(CHORD, '')
     .replace(/(?<![ \t])[ \t]+$/gm, '')
+    .trim()
+    .replace(SLIDE, (_, at) => (at === 0 ? '[Verse]\n' : ''))
     .trim();
 }
 
@@ -27,6 +29,9 @@ const withoutFrontMatter = (text: string): string =>
 /** A subtitle's number and times. The first one opens a verse, or the first line sung would be taken for the title. */
 const SUBTITLE = /^\d+\n[\d:,.]+ --> .*\n/gm;
 const withoutSubtitleTimes = (text: string): string => text.replace(SUBTITLE, (_, at) => (at === 0 ? '[Verse]\n' : ''));
+
+/** What presentation programs write above each slide. The first one opens a verse, too. */
+const SLIDE = /^[ \t]*\[?slide[ \t]+\d+\]?:?(?:\n|$)/gim;
 
 const entities = new Map(
   Object.entries({
@@ -105,6 +110,9 @@ const REMARK = /^#.*\n/gm;
 /** Tablature and chord grids are for the band. */
 const FOR_PLAYERS = /\{(?:start_of_(?:tab|grid)|so[tg])(?:[:\s][^{}]*)?\}[^{}]*\{(?:end_of_(?:tab|grid)|eo[tg])\}/gi;
 
+/** Most are for the band, such as "slower". Some name the section that begins there. */
+const COMMENT = /\{(?:comment|c)\s*:([^{}]*)\}/gi;
+
 function withoutDirectives(text: string): string {
   const [before = '', first = '', ...others] = text.split(/(?=\{(?:title|t)\s*:[^{}]*\})/i);
   const opening = first ? before.replace(REMARK, '') + first : before;
@@ -118,7 +126,6 @@ function withoutDirectives(text: string): string {
     .replace(/\{(?:start_of_verse|sov)(?:[:\s][^{}]*)?\}/gi, '[Verse]\n')
     .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')
     .replace(/\{(?:end_of_(?:chorus|verse|bridge)|eo[cvb])\}/gi, '\n')
-    .replace(/\{comment\s*:([^{}]*)\}/gi, (_, words: string) => `[${words.trim()}]\n`)
-    .replace(/\{c\s*:([^{}]*)\}/gi, (_, words: string) => (sectionHeaderLabel(words) ? `[${words.trim()}]\n` : ''))
+    .replace(COMMENT, (_, words: string) => (sectionHeaderLabel(words) ? `[${words.trim()}]\n` : ''))
     .replace(/\{[^{}]*\}/g, '');
 }

@@ -12,8 +12,8 @@ import type { EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { storedValue } from '../../shell/stored.ts';
 import { newProjectInserts } from '../model/sections.ts';
-import { changeMixer } from '../operations/change-mixer.ts';
 import { setChain } from '../operations/inserts.ts';
+import { recallDesk } from '../operations/recall.ts';
 
 /** The effects of the mixer's strips, buses and master. */
 export const builtinRack: EngineMaker<BuiltinRack> = (shell) =>
@@ -48,5 +48,5 @@ export const insertsSection = (shell: Shell): SnapshotParticipant<BuiltinInsertS
   capture: () => together(shell.state.mixer.chains, shell.state.mixer.eqBypass),
   validate: validateBuiltinInsertState,
   blank: () => newProjectInserts(currentMoment().newId),
-  restore: ({ chains, eqBypass }) => void shell.run(changeMixer, { chains, eqBypass }),
+  restore: ({ chains, eqBypass }) => void shell.run(recallDesk, { chains, eqBypass }),
 });

@@ -2,9 +2,11 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
 import { type DeviceNews, warning } from '../model/device-news.ts';
+import { deviceOfSource } from '../model/devices.ts';
 import { type AudioScene, channelOf, keepingRecorded } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { takeChannelInput } from '../operations/channels.ts';
+import { guestStrips } from '../operations/recall.ts';
 import { takeAudioScene } from '../operations/scenes.ts';
 import type { Mixer } from './mixer.ts';
 
@@ -69,15 +71,28 @@ export async function changeChannelInput(
   );
 }
 
+const hasOwnDevice = ({ inputSource }: AudioChannel): boolean => deviceOfSource(inputSource) !== undefined;
+
 /** The scene that each production was last asked for. */
 const recalls = new WeakMap<Shell, object>();
 
-/** A missing device never stops a recall. One that waited for a slow device gives way to a later one. */
+/**
+ * A missing device never stops a recall. One that waited for a slow device gives way to a later one. Until all of them are
+ * there, nobody else's input changes: it would be heard by the mutes and faders of before.
+ */
 export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioScene): Promise<void> {
   const recall = {};
   recalls.set(shell, recall);
-  const unavailable = await patchChannelInputs(shell, mixer, keepingRecorded(shell.state.mixer, scene.channels));
+  const guests = guestStrips(shell.state).map(({ id }) => id);
+  const wanted = keepingRecorded(shell.state.mixer, scene.channels);
+  const unavailable = await patchChannelInputs(
+    shell,
+    mixer,
+    wanted.filter((channel) => hasOwnDevice(channel) && !guests.includes(channel.id)),
+  );
   if (recalls.get(shell) !== recall) return;
   if (unavailable.length === 0) settleInputFailure(shell);
   shell.run(takeAudioScene, scene, unavailable);
+  const others = shell.state.mixer.channels.filter((channel) => !hasOwnDevice(channel));
+  await patchChannelInputs(shell, mixer, others);
 }

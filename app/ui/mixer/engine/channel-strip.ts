@@ -48,6 +48,7 @@ export class ChannelStrip {
   readonly #panner: StripPanner;
   #channel: AudioChannel;
   #conditions: StripConditions | undefined;
+  #groupLevel = 1;
 
   constructor(context: BaseAudioContext, channel: AudioChannel, rack: InsertRack, monitorSum: AudioNode) {
     this.#context = context;
@@ -85,6 +86,18 @@ export class ChannelStrip {
     return Math.max(this.#shaping.reduction, this.#gate.reduction);
   }
 
+  /** Linear: what its groups make of the channel's fader. */
+  get groupLevel(): number {
+    return this.#groupLevel;
+  }
+
+  /** It counts at MON, too. On the ways from here to buses and master, the routing applies it. */
+  set groupLevel(level: number) {
+    if (level === this.#groupLevel) return;
+    this.#groupLevel = level;
+    this.#applyMonitor();
+  }
+
   apply(channel: AudioChannel, conditions: StripConditions): void {
     if (channel === this.#channel && sameContent(conditions, this.#conditions)) return;
     const { eqBypass, silencedBySolo, backstage } = conditions;
@@ -100,7 +113,7 @@ export class ChannelStrip {
     this.#glide(this.#stage.gain, Number(!backstage), 0.018);
     this.#panner.set(channel.pan, widthOf(channel) === 1);
     this.#glide(this.fader.gain, backstage ? 0 : this.controlLevel * dbToGain(compressor.makeupGain), 0.018);
-    this.#glide(this.monitor.gain, Number(armed && channel.monitor), 0.018);
+    this.#applyMonitor();
   }
 
   close(): void {
@@ -109,6 +122,11 @@ export class ChannelStrip {
     this.#rack.detach(this.#channel.id);
     this.#gate.close();
     this.#shaping.close();
+  }
+
+  #applyMonitor(): void {
+    const { armed, monitor } = this.#channel;
+    this.#glide(this.monitor.gain, armed && monitor ? this.#groupLevel : 0, 0.018);
   }
 
   #glide(param: AudioParam, value: number, seconds: number): void {

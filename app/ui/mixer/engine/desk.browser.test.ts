@@ -75,11 +75,22 @@ test.each<[string, number, Channels, Routes?, Partial<AudioRouting>?]>([
     { a: { solo: true }, b: {}, g: {} },
     { b: { role: 'bus', receives: { a: post(1) } }, g: { role: 'group', receives: { b: post(1) } } },
   ],
+  ['a bus that is a track by now', 1, { a: {}, b: {} }, { b: { role: 'track', receives: { a: post(1) } } }],
   ['the solo of its bus', 1, { a: {}, b: { solo: true } }, { b: { role: 'bus', receives: { a: post(1) } } }],
 ])('%s', async (_, level, ...setup) => {
   const { sing, hear } = openDesk(setupOf(...setup));
   sing('a');
   expect(endLevel(await hear())).toBeCloseTo(level, 2);
+});
+
+test.each<[string, number, Partial<AudioChannel>]>([
+  ['fader', 0.5, { fader: 0.5 }],
+  ['mute', 0, { mute: true }],
+])('a group’s %s counts at MON, too', async (_, level, group) => {
+  const routes = { g: { role: 'group', receives: { a: post(1) } } } as const;
+  const { desk, sing, hear } = openDesk(setupOf({ a: { monitor: true }, g: group }, routes));
+  sing('a');
+  expect(endLevel(await hear(desk.monitorSum))).toBeCloseTo(level, 2);
 });
 
 const { compressor } = defaultAudioChannel(0);

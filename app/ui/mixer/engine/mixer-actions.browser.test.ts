@@ -66,13 +66,13 @@ test('a scene without a name is saved first, and brings back what it was saved w
   expect(shell.state.activity.latest).toBe('Mixer Scene recalled');
 });
 
-test('a scene with a missing device keeps that channel as it is, and recalls the rest', async () => {
+test('a scene with a missing device keeps that channel’s input, and recalls the rest', async () => {
   const { shell, mixer } = await open();
   shell.run(changeMixer, { channels: [first, second] });
   const band = sceneOf('Band', { ...first, inputSource: unplugged, fader: 0.1 }, { ...second, inputIndex: 7 });
   await recallAudioScene(shell, mixer, band);
   expect(shell.state.mixer).toMatchObject({
-    channels: [first, { inputIndex: 7 }],
+    channels: [{ ...first, fader: 0.1 }, { inputIndex: 7 }],
     master: { fader: 0.5 },
     status: { text: 'Input change failed: Microphone not found / previous input kept' },
   });

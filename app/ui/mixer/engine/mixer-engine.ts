@@ -99,6 +99,8 @@ export class MixerEngine implements Mixer {
       this.inputs.open(deviceId);
       return true;
     }
+    // While it is open, it would be given out again as it is. A driver that was just closed may not open again.
+    if (anew && deviceId === this.#mainDeviceId && !isAsio(deviceId)) this.#graph?.router.get('primary')?.close();
     const open = isNativeInput(deviceId) ? this.#startNative : this.#startCapture;
     const done = this.#start(deviceId, isNewest, () => open.call(this, deviceId, isNewest));
     const opening = { deviceId, isNewest, done };

@@ -70,6 +70,7 @@ export class RoutingGraph {
     for (const [id, strip] of strips) {
       const waits = this.inputLatencies.get(id) ?? 0;
       strip.wait.set(waits);
+      strip.groupLevel = factorOf(id);
       for (const { id: source, strip: sender, receive } of activeReceives(routing, strips, id)) {
         const [level, delay] = [receive.level * levelOf(source, receive), waits - leaves(source)];
         paths.set(`receive ${id} ${source}`, { from: tapOf(sender, receive), to: strip.trim, level, delay });

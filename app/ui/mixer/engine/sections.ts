@@ -9,6 +9,7 @@ import { stripName } from '../model/mixer-state.ts';
 import { validateRouting } from '../model/routing.ts';
 import { isPluginsAndRouting, newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
+import { recallDesk } from '../operations/recall.ts';
 import type { OutputMonitor } from './output-monitor.ts';
 
 export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipant<PluginsAndRouting> => ({
@@ -24,7 +25,8 @@ export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipan
   blank: () => newProjectRouting(currentMoment().newId),
   restore({ plugins, routing }) {
     // A track that was deleted from another setup has no place in this one.
-    shell.run(changeMixer, { plugins, routing, deletedTrack: null });
+    shell.run(changeMixer, { deletedTrack: null, lostPlugins: 0 });
+    shell.run(recallDesk, { plugins, routing });
     return rack.restore((stripId) => stripName(shell.state.mixer, stripId));
   },
 });

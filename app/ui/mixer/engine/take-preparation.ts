@@ -2,7 +2,8 @@ import type { CaptureTap } from '../../../shared/multitrack.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { type AudioChannel, widthOf } from '../model/channel.ts';
+import { type AudioChannel, openInputs, widthOf } from '../model/channel.ts';
+import { guestOfSource } from '../model/devices.ts';
 import { channelOf } from '../model/mixer-state.ts';
 import { channelRole } from '../model/routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
@@ -16,7 +17,7 @@ export type TakePlaybackTarget = { readonly id: string; readonly node: AudioNode
 
 /**
  * Where to record each track: before all that its strip does to it, or after. `unheard`: the names of those whose input
- * isn't open, or switched off by ARM.
+ * isn't open, or switched off by ARM; of the master, whoever else belongs to its mix.
  */
 export async function prepareTrackRecording(
   shell: Shell,
@@ -45,6 +46,16 @@ export async function prepareTrackRecording(
     .filter((channel) => isOff(channel) || (standings[channel.id] ?? 'open') !== 'open')
     .map(({ name }) => name);
   refuseUnless(unheard.length < trackIds.length, `No sound to record: the input of ${unheard.join(', ')} isn’t open`);
+  // A song or a guest may be all that is wanted: the mix is recorded as it is.
+  const isMissed = (channel: AudioChannel) =>
+    !live.includes(channel) &&
+    openInputs(channel).length > 0 &&
+    channelRole(shell.state.mixer.routing, channel.id) === 'track' &&
+    guestOfSource(channel.inputSource) === undefined &&
+    standings[channel.id] !== 'open';
+  if (trackIds.includes('master')) {
+    unheard.push(...shell.state.mixer.channels.filter(isMissed).map(({ name }) => name));
+  }
   const { master, routing } = graph.desk;
 
   const sourceOf = (id: string): TakeTrackSource => {

@@ -90,16 +90,28 @@ export const inputOf = ({ inputSource, inputIndex, mode, armed }: AudioChannel):
 /** How many sides it has. */
 export const widthOf = ({ mode }: Pick<AudioChannel, 'mode'>): 1 | 2 => (mode === 'stereo' ? 2 : 1);
 
-/** The wanted channels, but where one's input is unavailable, the channel that had its place. */
+/** The wanted channels, but where one's input is unavailable, with the input that its strip had. */
 export const keepingUnavailable = (
   wanted: readonly AudioChannel[],
   unavailable: readonly AudioChannel[],
-  previous: readonly AudioChannel[],
+  present: readonly AudioChannel[],
 ): readonly AudioChannel[] =>
   wanted.map((channel) => {
     const isSame = ({ id }: AudioChannel) => id === channel.id;
-    return unavailable.some(isSame) ? (previous.find(isSame) ?? channel) : channel;
+    const had = unavailable.some(isSame) && present.find(isSame);
+    if (!had) return channel;
+    // Somebody else's microphone isn't opened in its place.
+    const mute = channel.mute || (had.mute && had.inputSource !== channel.inputSource);
+    return { ...channel, ...inputOf(had), mute };
   });
+
+/** What is heard of the room through it. `mainDeviceId`: the device of the main input, which a channel may also name. */
+export const openInputs = (channel: AudioChannel, mainDeviceId = ''): readonly string[] => {
+  const { armed, mute, fader, inputSource, inputIndex } = channel;
+  if (!armed || mute || fader === 0 || inputSource === 'none') return [];
+  const source = inputSource === `device:${mainDeviceId}` ? 'primary' : inputSource;
+  return Array.from({ length: widthOf(channel) }, (_, side) => `${source} ${inputIndex + side}`);
+};
 
 const isEqBand = isRecordOf<EqBand>({
   id: isText,
@@ -174,7 +186,8 @@ export function defaultChannelEq(): readonly EqBand[] {
     q,
   });
   return [
-    band('low-cut', 'highpass', 80, 0.7),
+    // The strip has a low cut of its own.
+    { ...band('low-cut', 'highpass', 80, 0.7), enabled: false },
     band('low-shelf', 'lowshelf', 160, 0.8),
     band('low-mid', 'peaking', 450, 1.1),
     band('high-mid', 'peaking', 1400, 1.1),
@@ -223,7 +236,7 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
 /** Nobody has given it a name of its own. */
 export const isUnnamed = ({ name }: AudioChannel): boolean => /^CH \d{2,}$/.test(name);
 
-/** Buses and returns carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
+/** Buses, returns and songs carry what has been shaped already: nothing of theirs is at work until somebody asks for it. */
 export const flatChannel = (channel: AudioChannel): AudioChannel => ({
   ...channel,
   hpf: 20,

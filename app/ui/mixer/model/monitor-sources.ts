@@ -1,8 +1,13 @@
 import type { AudioChannel } from './channel.ts';
 import { type AudioRouting, channelRole } from './routing.ts';
 
-/** `controlLevel`: the fader as it is heard, with solos and groups. */
-type Taps<Node> = { readonly trim: Node; readonly monitor: Node; readonly controlLevel?: number };
+/** `controlLevel`: the fader as it is heard, with solos. `groupLevel`: what its groups make of it. */
+type Taps<Node> = {
+  readonly trim: Node;
+  readonly monitor: Node;
+  readonly controlLevel?: number;
+  readonly groupLevel?: number;
+};
 
 /** Without `level` and `pan`, the strip has applied them already. */
 export type MonitorSource<Node> = { readonly node: Node; readonly level?: number; readonly pan?: number };
@@ -19,6 +24,7 @@ export function monitorSources<Node>(
     if (!strip || !armed || !monitor) return [];
     if (!dry) return [{ node: strip.monitor }];
     if (channelRole(routing, id) !== 'track') return [];
-    return [{ node: strip.trim, level: mute ? 0 : (strip.controlLevel ?? fader), pan }];
+    const { controlLevel = fader, groupLevel = 1 } = strip;
+    return [{ node: strip.trim, level: mute ? 0 : controlLevel * groupLevel, pan }];
   });
 }

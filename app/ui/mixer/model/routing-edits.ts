@@ -1,10 +1,11 @@
-import { refuseUnless } from '../../../shared/refusal.ts';
+import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import {
   type AudioGroup,
   type AudioRouting,
   type ChannelRoute,
   channelRole,
   channelRouteOf,
+  receivesOf,
   type Send,
   type TrackRole,
   validateRouting,
@@ -32,6 +33,27 @@ function checked(routing: AudioRouting): AudioRouting {
   return routing;
 }
 
+/** Whom a bus carries. */
+function carried({ buses, channels }: AudioRouting): ReadonlySet<string> {
+  const routing = { buses, groups: [], channels };
+  const ids = Object.keys(channels);
+  const inBuses = ids
+    .filter((id) => channelRole(routing, id) === 'bus')
+    .flatMap((id) => receivesOf(routing, id).map(([source]) => source));
+  return new Set([...inBuses, ...ids.filter((id) => channels[id]?.bus !== 'master')]);
+}
+
+/** Whoever has lost the last bus since `before` goes to the master again: nobody falls silent because a bus does. */
+function withoutLostVoices(before: AudioRouting, routing: AudioRouting): AudioRouting {
+  const [had, has] = [carried(before), carried(routing)];
+  const channels = eachRoute(routing.channels, (route, id) => {
+    if (route.masterEnabled !== false || !had.has(id) || has.has(id)) return route;
+    const { masterEnabled: _, ...direct } = route;
+    return direct;
+  });
+  return checked({ ...routing, channels });
+}
+
 export const withRoutes = (routing: AudioRouting, routes: Routes): AudioRouting =>
   checked({ ...routing, channels: { ...routing.channels, ...routes } });
 
@@ -46,14 +68,18 @@ export function setReceive(routing: AudioRouting, channelId: string, sourceId: s
   });
 }
 
+/** A bus or send lets a channel go. At its own strip a channel may well be sent nowhere. */
+export const removeReceive = (routing: AudioRouting, channelId: string, sourceId: string): AudioRouting =>
+  withoutLostVoices(routing, setReceive(routing, channelId, sourceId));
+
 export const setTrackRole = (routing: AudioRouting, channelId: string, role: TrackRole): AudioRouting =>
-  changeRoute(routing, channelId, { role });
+  withoutLostVoices(routing, changeRoute(routing, channelId, { role }));
 
 export function removeChannelRoute(routing: AudioRouting, ...channelIds: readonly string[]): AudioRouting {
   const channels = eachRoute(without(routing.channels, ...channelIds), (route) =>
     route.receives ? { ...route, receives: without(route.receives, ...channelIds) } : route,
   );
-  return checked({ ...routing, channels });
+  return withoutLostVoices(routing, { ...routing, channels });
 }
 
 /** The tracks of a new bus reach the master only through it. */
@@ -100,18 +126,36 @@ export function restoreRoute(routing: AudioRouting, earlier: AudioRouting, chann
   });
 }
 
+/** A recalled routing, in which some channels have the way that they have now, as far as it leads somewhere there. */
+export const keepingRoutes = (
+  recalled: AudioRouting,
+  present: AudioRouting,
+  channelIds: readonly string[],
+): AudioRouting =>
+  channelIds.reduce((routing, id) => {
+    const bare = removeChannelRoute(routing, id);
+    try {
+      const { channels, ...buses } = restoreRoute(bare, present, id);
+      const routes = present.channels[id] ? channels : without(channels, id);
+      return withoutLostVoices(present, { ...buses, channels: routes });
+    } catch (problem) {
+      if (problem instanceof Refusal) return bare;
+      throw problem;
+    }
+  }, recalled);
+
 /** A bus or a group, by its id. */
 export function changeBus(routing: AudioRouting, id: string, fields: Partial<Omit<AudioGroup, 'id'>>): AudioRouting {
   const changed = <T extends AudioGroup>(one: T): T => (one.id === id ? { ...one, ...fields } : one);
   return checked({ ...routing, buses: routing.buses.map(changed), groups: routing.groups.map(changed) });
 }
 
-/** A bus or a group. What played into it goes to the master again. */
-export const removeBus = ({ buses, groups, channels }: AudioRouting, id: string): AudioRouting =>
-  checked({
-    buses: buses.filter((bus) => bus.id !== id),
-    groups: groups.filter((group) => group.id !== id),
-    channels: eachRoute(channels, (route) => ({
+/** A bus or a group. */
+export const removeBus = (routing: AudioRouting, id: string): AudioRouting =>
+  withoutLostVoices(routing, {
+    buses: routing.buses.filter((bus) => bus.id !== id),
+    groups: routing.groups.filter((group) => group.id !== id),
+    channels: eachRoute(routing.channels, (route) => ({
       ...route,
       bus: route.bus === id ? 'master' : route.bus,
       group: route.group === id ? '' : route.group,

@@ -76,8 +76,9 @@ const defaultRoute: ChannelRoute = { bus: 'master', group: '', sends: {} };
 export const channelRouteOf = ({ channels }: AudioRouting, channelId: string): ChannelRoute =>
   channels[channelId] ?? defaultRoute;
 
+/** Whom a bus, send or group hears. A track hears its own input alone: what it received in another role waits there. */
 export const receivesOf = (routing: AudioRouting, channelId: string): readonly (readonly [string, Send])[] =>
-  Object.entries(routing.channels[channelId]?.receives ?? {});
+  channelRole(routing, channelId) === 'track' ? [] : Object.entries(routing.channels[channelId]?.receives ?? {});
 
 const isLevel = isWithin(0, 2);
 

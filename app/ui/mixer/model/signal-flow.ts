@@ -46,8 +46,8 @@ export function soloSet(channels: readonly AudioChannel[], routing: AudioRouting
   if (heard.size === 0) return undefined;
   // Both loops also visit what they add.
   for (const id of heard) for (const [source] of receivesOf(routing, id)) heard.add(source);
-  const receivers = Object.entries(routing.channels).filter(([, { receives }]) => receives);
-  for (const source of heard) for (const [id, { receives }] of receivers) if (receives?.[source]) heard.add(id);
+  const receivers = Object.keys(routing.channels).map((id) => [id, new Map(receivesOf(routing, id))] as const);
+  for (const source of heard) for (const [id, receives] of receivers) if (receives.has(source)) heard.add(id);
   return heard;
 }
 

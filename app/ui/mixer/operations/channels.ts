@@ -9,10 +9,13 @@ const mergeIntoChannel: Operation<[id: string, fields: Partial<AudioChannel>]> =
     channels: state.mixer.channels.map((channel) => (channel.id === id ? { ...channel, ...fields } : channel)),
   });
 
+/** A solo is for listening: brought back by an Undo, it would silence everybody else. */
+const isSolo = (fields: Partial<AudioChannel>): boolean => Object.keys(fields).join() === 'solo';
+
 /** Anything but its input, which `changeChannelInput` has to connect. */
 export const updateAudioChannel: Operation<
   [id: string, fields: Partial<Omit<AudioChannel, 'id' | keyof ChannelInput>>]
-> = mergeIntoChannel;
+> = (state, moment, id, fields) => ({ ...mergeIntoChannel(state, moment, id, fields), lasting: isSolo(fields) });
 
 /** Only while the channel still has the input `from`: a choice that fails late must not undo a newer one. */
 export const takeChannelInput: Operation<[id: string, from: ChannelInput, to: ChannelInput]> = (
@@ -34,5 +37,7 @@ export const selectAudioChannel: Operation<[id: string]> = (state, moment, id) =
     ? changeMixer(state, moment, { selectedChannelId: id })
     : {};
 
-export const clearSolos: Operation = (state, moment) =>
-  changeMixer(state, moment, { channels: withoutSolos(state.mixer.channels) });
+export const clearSolos: Operation = (state, moment) => ({
+  ...changeMixer(state, moment, { channels: withoutSolos(state.mixer.channels) }),
+  lasting: true,
+});

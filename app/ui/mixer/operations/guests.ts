@@ -14,11 +14,13 @@ const channelOfGuest = (channels: readonly AudioChannel[], { id }: Guest): Audio
  * Gives every guest who has none the first free channel, and where none is free, a new one. Its id is the guest's, so that
  * it is the same in every earlier state of the desk. A channel with a name is somebody's, also while it is switched off: a
  * talkback between two songs. `newcomers`: whose channel somebody has deleted gets none because another guest comes.
- * `before`: the desk as it was, on which they had one; it goes on as it stood.
  */
-export const seatGuests: Operation<
-  [guests: readonly Guest[], newcomers?: readonly Guest[], before?: readonly AudioChannel[]]
-> = (state, moment, guests, newcomers = guests, before = []) => {
+export const seatGuests: Operation<[guests: readonly Guest[], newcomers?: readonly Guest[]]> = (
+  state,
+  moment,
+  guests,
+  newcomers = guests,
+) => {
   const { channels, routing, take } = state.mixer;
   const isFree = (channel: AudioChannel) =>
     !channel.armed &&
@@ -36,17 +38,15 @@ export const seatGuests: Operation<
     waiting.delete(guest);
     return { ...channel, inputSource: `guest:${guest.id}` };
   };
-  const seatOf = (guest: Guest): Partial<AudioChannel> =>
-    channelOfGuest(before, guest) ?? {
-      ...{ name: guest.name, inputSource: `guest:${guest.id}`, inputIndex: 0 },
-      ...{ mode: 'stereo', armed: true, fader: 0.8 },
-    };
+  const seatOf = ({ id, name }: Guest): Partial<AudioChannel> => ({
+    ...{ name, inputSource: `guest:${id}`, inputIndex: 0 },
+    ...{ mode: 'stereo', armed: true, fader: 0.8 },
+  });
   const seated = (channel: AudioChannel): AudioChannel => {
-    const [first] = waiting;
-    const guest = [...waiting].find((one) => channelOfGuest(before, one)?.id === channel.id) ?? first;
+    const [guest] = waiting;
     if (!guest || !isFree(channel)) return channel;
     waiting.delete(guest);
-    return { ...channel, ...seatOf(guest), id: channel.id };
+    return { ...channel, ...seatOf(guest) };
   };
   let next = changeMixer(state, moment, { channels: channels.map(returned).map(seated) }).state ?? state;
   // Where it stands already, the operator has given it another input.
@@ -54,11 +54,4 @@ export const seatGuests: Operation<
     next = addChannel(next, moment, { ...seatOf(guest), id: `audio-channel-${guest.id}` }).state ?? next;
   }
   return { state: next };
-};
-
-/** The end of a recall: no guest falls silent by it, and none is heard who had no channel on the desk before. */
-export const keepGuestsSeated: Operation<[before: readonly AudioChannel[]]> = (state, moment, before) => {
-  const { guests } = state.streaming;
-  const seated = guests.filter((guest) => channelOfGuest(before, guest));
-  return seatGuests(state, moment, guests, seated, before);
 };

@@ -1,8 +1,8 @@
 import type { Operation } from '../../shell/operation.ts';
-import { type AudioChannel, keepingUnavailable, withoutSolos, withPresentSolos } from '../model/channel.ts';
+import { type AudioChannel, keepingUnavailable, withoutSolos } from '../model/channel.ts';
 import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
 import { changeMixer } from './change-mixer.ts';
-import { keepGuestsSeated } from './guests.ts';
+import { muteDoubles, recallChannels } from './recall.ts';
 
 export const saveAudioScene: Operation = (state, moment) => {
   const { channels, master, sceneName, scenes } = state.mixer;
@@ -17,27 +17,30 @@ export const saveAudioScene: Operation = (state, moment) => {
 };
 
 /**
- * The end of a recall, once the scene's inputs are patched. Nobody loses the voice by it: no guest, and no singer whose
+ * The end of a recall, once the scene's inputs are there. Nobody loses the voice by it: no guest, and no singer whose
  * channel is newer than the scene.
  */
 export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly AudioChannel[]]> = (
-  state,
+  before,
   moment,
   { name, channels, master },
   unavailable,
 ) => {
-  const present = state.mixer.channels;
-  const newer = present.filter(({ id }) => !channels.some((one) => one.id === id));
-  const recalled = changeMixer(state, moment, {
-    channels: withPresentSolos([...keepingUnavailable(channels, unavailable, present), ...newer], present),
-    master,
-    selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
-  });
-  return {
-    ...keepGuestsSeated(recalled.state ?? state, moment, present),
-    say:
-      unavailable.length > 0 ? `${name} recalled / unavailable inputs kept their previous route` : `${name} recalled`,
+  let state = before;
+  const apply = <A extends readonly unknown[]>(operation: Operation<A>, ...args: A): void => {
+    state = operation(state, moment, ...args).state ?? state;
   };
+  const present = before.mixer.channels;
+  const newer = present.filter(({ id }) => !channels.some((one) => one.id === id));
+  const news = unavailable.length > 0 ? ['unavailable inputs kept their previous route'] : [];
+  apply(recallChannels, [...keepingUnavailable(channels, unavailable, present), ...newer]);
+  apply(
+    muteDoubles,
+    channels.filter((channel) => !unavailable.includes(channel)),
+    (names) => news.push(`${names.join(', ')} muted: another strip has that input`),
+  );
+  apply(changeMixer, { master, selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId });
+  return { state, say: [`${name} recalled`, ...news].join(' / ') };
 };
 
 export const deleteAudioScene: Operation<[id: string]> = (state, moment, id) =>

@@ -115,7 +115,7 @@ export const addChannel: Operation<[settings: Partial<AudioChannel> & Pick<Audio
 export const addInstrumentTrack: Operation<[name: string]> = (state, moment, name) => {
   const { mixer } = state;
   refuseUnless(!isFull(mixer), LIMIT);
-  const channel = { ...newChannel(mixer, moment, 'track', name), fader: 0.8 };
+  const channel = { ...flatChannel(newChannel(mixer, moment, 'track', name)), fader: 0.8 };
   return changeMixer(state, moment, {
     ...withChannel(mixer, channel),
     routing: setTrackRole(mixer.routing, channel.id, 'track'),

@@ -9,6 +9,8 @@ import { audioDevices } from '../engine/audio-devices.ts';
 import { changeChannelInput } from '../engine/channel-inputs.ts';
 import { mixerEngine } from '../engine/mixer.ts';
 import { probeAudioHardware } from '../engine/probe-hardware.ts';
+import { isSongOrTakeBusy } from '../engine/song-mixer.ts';
+import { songStudio } from '../engine/song-studio.ts';
 import { warning } from '../model/device-news.ts';
 import { counted, isAsio } from '../model/devices.ts';
 import { QUIETEST_DB } from '../model/master.ts';
@@ -136,6 +138,7 @@ function HardwareChoice() {
 function InputMeter({ index }: { readonly index: number }) {
   const shell = useShell();
   const mixer = useEngine(mixerEngine);
+  const studio = useEngine(songStudio);
   const peak = () => mixer.meters.get().inputs[index] ?? QUIETEST_DB;
   const hasSignal = useSignal({ subscribe: mixer.meters.subscribe, get: () => peak() > SIGNAL });
   const label = `Input ${index + 1}`;
@@ -145,6 +148,8 @@ function InputMeter({ index }: { readonly index: number }) {
     const state = shell.state.mixer;
     const channel = channelOf(state, state.selectedChannelId) ?? state.channels[0];
     if (!channel) return;
+    // It can't be taken back meanwhile.
+    if (isSongOrTakeBusy(shell, studio)) return shell.say('Stop recording/playback before giving an input away here');
     if (channelRole(state.routing, channel.id) !== 'track') return shell.say(`${channel.name} has no input of its own`);
     void changeChannelInput(shell, mixer, channel.id, { inputSource: 'primary', inputIndex: index });
     shell.say(`${channel.name} listens to ${label} now. Ctrl+Z gives back what it had.`);

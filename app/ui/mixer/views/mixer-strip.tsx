@@ -145,7 +145,13 @@ function Strip({ channel, index }: { readonly channel: AudioChannel; readonly in
       </div>
       <div className={css.pair}>
         {!isGroup && <StripEffects stripId={id} label={name} />}
-        <ChannelRoutingPopover id={id} label={name} />
+        {isGroup ? (
+          <Button disabled title="A group master carries no sound: it sets the level of the channels that it receives">
+            No output
+          </Button>
+        ) : (
+          <ChannelRoutingPopover id={id} label={name} />
+        )}
       </div>
       <ParameterKnob
         {...PAN}

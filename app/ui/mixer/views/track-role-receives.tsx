@@ -15,7 +15,7 @@ import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { decibels, MOST_FADER } from '../model/readings.ts';
 import { channelRole, receivesOf, type Send, type TrackRole, trackRoleLabels } from '../model/routing.ts';
-import { fullReceive, setReceive } from '../model/routing-edits.ts';
+import { fullReceive, removeReceive, setReceive } from '../model/routing-edits.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import css from './mixer-strip.module.css';
 import { useRouting } from './use-routing.ts';
@@ -79,7 +79,7 @@ function Receives({ id, label }: Props) {
   const offered = channels.filter(
     (one) => one.id !== id && !receives.has(one.id) && channelRole(routing, one.id) !== 'group',
   );
-  const set = (source: string, receive?: Send) => change((now) => setReceive(now, id, source, receive));
+  const set = (source: string, receive: Send) => change((now) => setReceive(now, id, source, receive));
 
   return (
     <Column role="group" aria-label={`${label} receive routing`} data-midi-scope={`audio-track:${id}`} gap={10}>
@@ -124,7 +124,7 @@ function Receives({ id, label }: Props) {
           <Button
             tone="quiet"
             aria-label={`${label} remove receive from ${source}`}
-            onClick={withDeleteConfirmation(() => set(source), 'Remove receive')}
+            onClick={withDeleteConfirmation(() => change((now) => removeReceive(now, id, source)), 'Remove receive')}
           >
             Remove
           </Button>

@@ -28,9 +28,17 @@ export const fixedOutputChannels: readonly OutputChannel[] = [
 
 export const isFixedOutput = ({ id }: OutputChannel): boolean => fixedOutputChannels.some((fixed) => fixed.id === id);
 
-/** The stored list with the three channels that are always there, in their places. */
-export function loadOutputChannels(stored: readonly OutputChannel[]): readonly OutputChannel[] {
-  const fixed = fixedOutputChannels.map((channel) => stored.find(({ id }) => id === channel.id) ?? channel);
+/**
+ * The stored list with the three channels that are always there, in their places. One that an older list lacks stays as
+ * it is: the stream must not turn to Program by a recall.
+ */
+export function loadOutputChannels(
+  stored: readonly OutputChannel[],
+  present: readonly OutputChannel[] = fixedOutputChannels,
+): readonly OutputChannel[] {
+  const fixed = fixedOutputChannels.map(
+    (channel) => [...stored, ...present].find(({ id }) => id === channel.id) ?? channel,
+  );
   const added = stored.filter((channel) => !isFixedOutput(channel));
   return [...fixed, ...added].slice(0, MOST_CHANNELS);
 }

@@ -33,16 +33,18 @@ function found(displays: readonly DetectedDisplay[], index: number): FoundDispla
 }
 
 /**
- * Where Program goes: to the display that was chosen, else to the first that is neither the operator's own nor another
- * output's. Nothing while the chosen one is gone and all others are in use: a stage monitor keeps its words.
+ * Where Program goes: to the display that was chosen, or, before one was, to the first that isn't the operator's own.
+ * While the chosen one is gone, only to one that no other output has: a stage monitor keeps its words.
  */
 export function programDisplay({ displays, programDisplayId, channels }: OutputState): FoundDisplay | undefined {
   const chosen = displayWithId(displays, programDisplayId);
   if (chosen) return chosen;
+  if (!wasChosen(programDisplayId)) return found(displays, projector(displays));
   const used = channels.map(({ displayId }) => displayWithId(displays, displayId)?.index);
-  const free = displays.findIndex((display, index) => !display.isPrimary && !used.includes(index));
-  if (free >= 0) return found(displays, free);
-  return wasChosen(programDisplayId) ? undefined : found(displays, projector(displays));
+  return found(
+    displays,
+    displays.findIndex((display, index) => !display.isPrimary && !used.includes(index)),
+  );
 }
 
 /** The display without the bars of the desktop. */

@@ -11,7 +11,7 @@ import { followGuests } from './follow-guests.ts';
 const background = (shell: Shell) => programState(shell.state).programBackground;
 const anna = { id: 'a1', name: 'Anna', live: false };
 
-test('a guest who calls again is the background again, and the choice ends with the room', () => {
+test('a guest who drops out keeps their place from one with the same name, until the room ends', () => {
   const { shell } = openTestShell();
   shell.run(chooseBackgroundPreset, backgroundPreset('space-galaxy-1'));
   const before = background(shell);
@@ -28,7 +28,7 @@ test('a guest who calls again is the background again, and the choice ends with 
   shell.run(changeStreaming, { guests: [] });
   expect(shown()).toEqual(['guest:a1', 'guest:a1']);
   shell.run(changeStreaming, { guests: [{ ...anna, id: 'a2' }] });
-  expect(shown()).toEqual(['guest:a2', 'guest:a2']);
+  expect(shown()).toEqual(['guest:a1', 'guest:a1']);
 
   shell.run(changeStreaming, { guestRoomOpen: false, guests: [] });
   expect(background(shell)).toEqual(before);

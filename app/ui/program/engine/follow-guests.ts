@@ -5,7 +5,6 @@ import { settleGuestBackgrounds } from '../operations/guest-background.ts';
 
 const whatCounts = steady(({ outputs, program, streaming }: State) => [
   streaming.guestRoomOpen,
-  streaming.guests,
   program.liveBackgroundSelection,
   outputs.channels,
 ]);

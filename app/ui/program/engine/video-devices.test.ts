@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { openTestShell } from '../../testing/shell.ts';
 import { layerOfKind } from '../model/new-layer.ts';
-import { showBackgroundCategory } from '../operations/background.ts';
 import { setLiveMode, updateLiveLayer } from '../operations/live-layers.ts';
 import { VideoDevices } from './video-devices.ts';
 
@@ -35,15 +34,12 @@ test.each([
   expect(stop).toHaveBeenCalledTimes(refusal ? 0 : 1);
 });
 
-test('the category of cameras puts one behind Program, unless the operator has gone on', async () => {
+test('the category of cameras lists them, and shows none to the audience', async () => {
   const { shell, devices } = open([pulpit, hall]);
-  const choosing = devices.chooseBackgroundCategory('Camera Feed');
-  shell.run(showBackgroundCategory, 'Space');
-  await choosing;
-  expect(shell.state.program.liveBackgroundSelection.mode).toBe('procedural');
+  const { liveBackgroundSelection } = shell.state.program;
   await devices.chooseBackgroundCategory('Camera Feed');
-  expect(shell.state.program.liveBackgroundSelection).toMatchObject({ mode: 'camera', deviceId: 'pulpit' });
-  expect(shell.state.compositor.activeDeviceId).toBe('');
+  expect(devices.devices.get()).toMatchObject([{ deviceId: 'pulpit' }, { deviceId: 'hall' }]);
+  expect(shell.state.program.liveBackgroundSelection).toBe(liveBackgroundSelection);
 });
 
 test('a layer gets a camera that no other layer shows', async () => {

@@ -5,7 +5,7 @@ import { PTZ_SOURCES, withPtzCameras } from '../../video/engine/ptz-devices.ts';
 import { isPtzDeviceId, type VideoDevice } from '../../video/model/video-device.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import { CAMERA_CATEGORY } from '../model/live-background.ts';
-import { chooseCameraBackground, showBackgroundCategory } from '../operations/background.ts';
+import { showBackgroundCategory } from '../operations/background.ts';
 import { giveLayerCamera, offerActiveCamera } from '../operations/cameras.ts';
 import type { LayerPlace } from '../operations/edited-layer.ts';
 
@@ -69,16 +69,10 @@ export class VideoDevices {
     this.#shell.run(giveLayerCamera, place, layer, (await this.detectVideoDevices()) ?? []);
   }
 
-  /** Who opens the cameras' category wants a camera behind Program. */
+  /** Who opens the cameras' category sees which there are. Only a press on one shows it to the audience. */
   async chooseBackgroundCategory(category: string): Promise<void> {
     this.#shell.run(showBackgroundCategory, category);
-    if (category !== CAMERA_CATEGORY) return;
-    const first = (await this.detectVideoDevices(false))?.find(({ deviceId }) => deviceId);
-    // The question for permission may have stood open for long: the operator may have gone on.
-    const { liveBackgroundCategory, liveBackgroundSelection } = this.#shell.state.program;
-    if (first && liveBackgroundCategory === category && liveBackgroundSelection.mode !== 'camera') {
-      this.#shell.run(chooseCameraBackground, first);
-    }
+    if (category === CAMERA_CATEGORY) await this.detectVideoDevices(false);
   }
 
   close(): void {

@@ -1,6 +1,5 @@
-import { poll } from '../../../shared/waiting.ts';
 import { cameraStreamCache } from '../../video/engine/camera-streams.ts';
-import { noticeOf } from '../../video/engine/network-camera.ts';
+import { cameraNotice } from '../../video/engine/network-camera.ts';
 import { screenCaptures } from '../../video/engine/screen-captures.ts';
 import { SCREEN_DEVICE } from '../model/new-layer.ts';
 import type { CameraSource } from '../scene/scene-layer.ts';
@@ -27,7 +26,7 @@ export function playCamera(
     forget();
     video.srcObject = stream ?? null;
     video.onloadeddata = () => {
-      if (isWordless && stream) forget = followPicture(video, stream, onReady);
+      if (isWordless && stream) forget = awaitPicture(video, stream, () => onReady(true));
       else onReady(true);
     };
     if (stream) video.play().catch(() => {});
@@ -42,29 +41,17 @@ export function playCamera(
   };
 }
 
-/** Tells when the video shows the camera itself. Its notice ends a frame or two before the last words are gone. */
-function followPicture(video: HTMLVideoElement, stream: MediaStream, onReady: (isReady: boolean) => void): () => void {
-  const notice = noticeOf(stream);
-  const count = (): number => video.getVideoPlaybackQuality().totalVideoFrames;
-  let stopLooking = (): void => {};
+/** Tells once the video shows the camera itself. Its notice ends a frame or two before the last words are gone. */
+function awaitPicture(video: HTMLVideoElement, stream: MediaStream, tell: () => void): () => void {
+  let wordsUntil = 0;
   const look = (): void => {
-    stopLooking();
-    if (notice.get()) {
-      onReady(false);
-      return;
-    }
-    const before = count();
-    stopLooking = poll(LOOK_MS, () => {
-      if (count() < before + 2) return;
-      stopLooking();
-      onReady(true);
-    });
+    const { totalVideoFrames } = video.getVideoPlaybackQuality();
+    if (cameraNotice(stream)) wordsUntil = totalVideoFrames + 2;
+    if (totalVideoFrames < wordsUntil) return;
+    clearInterval(looking);
+    tell();
   };
-  if (notice.get()) look();
-  else onReady(true);
-  const unsubscribe = notice.subscribe(look);
-  return () => {
-    unsubscribe();
-    stopLooking();
-  };
+  const looking = setInterval(look, LOOK_MS);
+  look();
+  return () => clearInterval(looking);
 }

@@ -52,6 +52,10 @@ test('what is on air already changes nothing, even while Program is black', () =
   shell.run(takeSelected);
   expect(shell.state.program).toBe(program);
   expect(shell.state.activity.latest).toContain('Press FTB');
+  shell.run(toggleBlackout);
+  shell.run(toggleGraphicsCleared);
+  shell.run(takeSelected);
+  expect(shell.state.activity.latest).toContain('Press CLR');
 });
 
 test.each(['playlist', 'layer'] as const)(

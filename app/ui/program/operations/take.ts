@@ -30,9 +30,7 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
 ) => {
   const { program } = state;
   const take = takeOf(state, cue, mode, lineOffset);
-  if (!anew && sameContent(program.lastTake, take)) {
-    return program.blackout ? { say: 'On Program already, behind the fade to black. Press FTB to show it' } : {};
-  }
+  if (!anew && sameContent(program.lastTake, take)) return { say: whyUnseen(program) };
   return {
     state: {
       ...state,
@@ -49,6 +47,11 @@ export const takeToProgram: Operation<[cue: Cue, mode: LiveMode, lineOffset: num
     say: mode === 'layer' ? 'Layer preview is now on Program' : `${cue.title} is now live`,
   };
 };
+
+function whyUnseen({ blackout, graphicsCleared }: ProgramSlice): string | undefined {
+  if (blackout) return 'On Program already, behind the fade to black. Press FTB to show it';
+  return graphicsCleared ? 'On Program already, but cleared. Press CLR to show it' : undefined;
+}
 
 /** All that the audience would see by it. */
 const takeOf = ({ program, queue }: Production, cue: Cue, mode: LiveMode, lineOffset: number): Take => ({

@@ -51,6 +51,27 @@ test('a video plays, and stops when it leaves the picture', async () => {
   expect(livePictures.find('stream', 'film')).toBeUndefined();
 });
 
+test('a film without Loop rests on its last frame', async () => {
+  const colorOf = stream();
+  const { cue, ...others } = composed([
+    sample('video', { importedSource: await film(), importedMediaType: 'video', duration: 60 }),
+  ]);
+  const output = {
+    ...others,
+    cue: { ...cue, ...(cue.composition && { composition: { ...cue.composition, loop: false } }) },
+  };
+  const isOver = () => {
+    colorOf(output);
+    const playing = livePictures.find('stream', cue.composition?.layers[0]?.id ?? '');
+    return playing instanceof HTMLVideoElement && playing.ended;
+  };
+  await expect.poll(isOver).toBe(true);
+  for (let look = 0; look < 20; look += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(isOver()).toBe(true);
+  }
+});
+
 test('a camera runs on under a paused composition, and is let go afterwards', async () => {
   const colorOf = stream();
   const camera = changingColors();

@@ -124,11 +124,13 @@ function timerLook(layer: CompositeLayer, box: Size, now: number): TimerLook | n
   const timer = layerTimer(layer);
   const { text, visible, warning: warns, progress, expired } = timerDisplay(timer, now);
   if (!visible) return null;
+  const message = expired && timer.finish === 'message';
   return {
     kind: 'timer',
-    label: layer.content,
+    // "Starting soon" is no longer true when "Starting now" stands there.
+    label: message ? '' : layer.content,
     text,
-    message: expired && timer.finish === 'message',
+    message,
     progress: timer.progress && progress !== null ? barStep(progress) : null,
     plate: timer.background === true && timer.appearance !== 'clean' ? timer.appearance : null,
     color: warns ? warning : layerColor(layer),

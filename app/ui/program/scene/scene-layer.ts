@@ -98,7 +98,7 @@ export type CameraSource = {
   readonly deviceId: string;
   /** The id under which windows share a screen capture. */
   readonly captureId: string;
-  /** What a network camera writes in place of its picture is none: an audience never reads it. */
+  /** Until a network camera has sent its first picture, it shows words for the operator: no audience reads them. */
   readonly isWordless?: boolean;
 };
 

@@ -3,7 +3,7 @@ import type { Mixer } from '../../mixer/engine/mixer.ts';
 import { type AudioChannel, keepingUnavailable, withoutSolos } from '../../mixer/model/channel.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
-import { keepGuestsSeated } from '../../mixer/operations/guests.ts';
+import { muteDoubles } from '../../mixer/operations/recall.ts';
 import { currentMoment } from '../../shell/engine/moment.ts';
 import type { SnapshotParticipant } from '../../shell/engine/snapshot-registry.ts';
 import { currentProjectData, currentSettings, dataRenewal, unreadableNames } from '../../shell/project-data.ts';
@@ -105,7 +105,7 @@ async function restoreInput(
     }
     return [];
   }
-  if (current.running && inputDeviceId === previousDeviceId) return [];
+  // By hand, also while a song has the mixer run without an input. One that is open stays so.
   if (await mixer.startMixer(inputDeviceId)) return [];
   shell.run(changeMixer, { inputDeviceId: previousDeviceId });
   return [INPUT_KEPT];
@@ -117,11 +117,15 @@ async function restoreChannels(
   previous: readonly AudioChannel[],
 ): Promise<readonly string[]> {
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
-  const channels = keepingUnavailable(shell.state.mixer.channels, unavailable, previous);
-  shell.run(changeMixer, { channels });
-  shell.run(keepGuestsSeated, previous);
+  const { channels } = shell.state.mixer;
+  const isThere = ({ id }: AudioChannel) => !unavailable.some((one) => one.id === id);
+  const warnings = unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
+  shell.run(changeMixer, { channels: keepingUnavailable(channels, unavailable, previous) });
+  shell.run(muteDoubles, channels.filter(isThere), (names) =>
+    warnings.push(...names.map((name) => `${name} muted: another strip has that input`)),
+  );
   mixer.reconcileMixerGraph();
-  return unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
+  return warnings;
 }
 
 async function restoreStereo(

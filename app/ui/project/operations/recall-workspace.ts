@@ -1,5 +1,6 @@
-import { buildChannelList, withPresentSolos } from '../../mixer/model/channel.ts';
-import { isAudioScene, keepingRecorded } from '../../mixer/model/mixer-state.ts';
+import { buildChannelList } from '../../mixer/model/channel.ts';
+import { isAudioScene } from '../../mixer/model/mixer-state.ts';
+import { recallChannels } from '../../mixer/operations/recall.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
@@ -16,17 +17,15 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
   { core, audio, settings, panelLayout },
 ) => {
   const { state: production = state } = applyProjectData(state, moment, rows.project, core, { showRecall: true });
-  const { state: applied = production } = applySettings(production, moment, rows.settings, settings);
+  const { state: set = production } = applySettings(production, moment, rows.settings, settings);
+  const channels = buildChannelList(audio.channels.length, audio.channels, moment.newId);
+  const { state: applied = set } = recallChannels(set, moment, channels);
   return {
     state: {
       ...applied,
       workspace: { ...applied.workspace, panelLayout },
       mixer: {
         ...applied.mixer,
-        channels: keepingRecorded(
-          state.mixer,
-          withPresentSolos(buildChannelList(audio.channels.length, audio.channels, moment.newId), state.mixer.channels),
-        ),
         master: audio.master,
         scenes: audio.scenes.filter(isAudioScene),
       },

@@ -17,6 +17,7 @@ export const openQuickEdit: Operation<[target: QuickEditTarget]> = (state, _, wa
         ...workspace,
         active: onTimeline ? workspace.active : 'live',
         hiddenWindows: workspace.hiddenWindows.filter((id) => id !== 'live-text'),
+        minimizedWindows: workspace.minimizedWindows.filter((id) => id !== 'live-text'),
       },
     },
     say: 'Quick edit opened',

@@ -40,6 +40,10 @@ export interface Accompaniment {
   close(): void;
 }
 
+/** One line has room for three names. */
+const shortList = (names: readonly string[]): string =>
+  names.length > 4 ? `${names.slice(0, 3).join(', ')} and ${names.length - 3} others` : names.join(', ');
+
 /** What the recorder's panel holds and does, whether or not it is shown. */
 export class RecorderPanel {
   readonly recorder: TakeRecorder;
@@ -105,7 +109,7 @@ export class RecorderPanel {
       this.form.change({ removed: [] });
       if (song) await this.#accompany(song);
       // The others are worth recording, and a device that comes back is heard from then on.
-      if (unheard.length > 0) this.#shell.say(`Recording, but the input of ${unheard.join(', ')} isn’t open: silence`);
+      if (unheard.length > 0) this.#shell.say(`Recording, but the input of ${shortList(unheard)} isn’t open: silence`);
     });
   }
 

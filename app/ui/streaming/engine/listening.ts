@@ -11,7 +11,8 @@ import { streamAudio } from './stream-audio.ts';
 export const programFeed = (engines: Engines): ProgramFeed => ({
   current() {
     const audio = engines.get(streamAudio);
-    if (!audio.sound) return undefined;
+    // Without a source there is nothing to listen to, whatever was there before a Stop.
+    if (!audio.sound || !audio.isFed) return undefined;
     const { context, gain } = audio.ensureStreamAudioProcessor();
     return { stream: audio.sound, context, level: gain };
   },

@@ -4,7 +4,7 @@ import { streamAudio } from './stream-audio.ts';
 
 /** Picture and sound for the encoder and for the recorder, a feed for each. */
 export interface ProgramFeeds extends Engine {
-  /** Starts the chosen sound if it must. Fails with a sentence without it; nothing where no picture can be captured. */
+  /** For a hand that goes live or records: starts the chosen sound if it must. Fails with a sentence without it; nothing where no picture can be captured. */
   streamProgramFeed(): Promise<ProgramCapture | undefined>;
 }
 
@@ -13,7 +13,7 @@ export const programFeeds: EngineMaker<ProgramFeeds> = (shell, _, engines) => {
   return {
     async streamProgramFeed() {
       const [sound, { streamPixelSurface }] = await Promise.all([
-        engines.get(streamAudio).ensureStreamAudio(),
+        engines.get(streamAudio).ensureStreamAudio({ byHand: true }),
         import('./picture/stream-pixel-surface.ts'),
       ]);
       if (isClosed) return undefined;

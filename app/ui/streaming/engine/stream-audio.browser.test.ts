@@ -103,3 +103,16 @@ test('inserts are heard on the stereo input alone, and a source that stops leave
   await hears(nothing);
   expect(streaming().audioStatus).toBe('Audio stopped; video and destinations continue');
 });
+
+test('after a Stop, who goes live or chooses the master opens the input again, and who listens doesn’t', async () => {
+  const { mixer, audio } = await open();
+  await mixer.startMixer();
+  // A song runs the mixer.
+  mixer.inputs.stop();
+  const opened = vi.spyOn(mixer, 'startMixer');
+  await audio.ensureStreamAudio();
+  expect(opened).not.toHaveBeenCalled();
+  await audio.ensureStreamAudio({ byHand: true });
+  await audio.chooseStreamAudioSource('master-bus');
+  expect(opened).toHaveBeenCalledTimes(2);
+});

@@ -84,11 +84,19 @@ export class StreamAudio implements Engine {
     return processor;
   }
 
-  /** The stream's sound, from the chosen source, which is started if it must be. Fails with a sentence. */
-  async ensureStreamAudio(): Promise<MediaStream> {
+  /** Whether a source feeds it. */
+  get isFed(): boolean {
+    return this.#processor?.source !== undefined;
+  }
+
+  /**
+   * The stream's sound, from the chosen source, which is started if it must be. `byHand`: also one that the operator has
+   * stopped. Fails with a sentence.
+   */
+  async ensureStreamAudio({ byHand = false } = {}): Promise<MediaStream> {
     const kind = chosenSource(this.#shell.state);
     // A song may have started the mixer, without its input.
-    if (kind === 'master-bus' || !this.#playing(kind)) await this.#start(kind);
+    if (kind === 'master-bus' || !this.#playing(kind)) await (byHand ? this.#open(kind) : this.#start(kind));
     const stream = this.#playing(kind);
     refuseUnless(
       stream !== undefined,
@@ -103,8 +111,10 @@ export class StreamAudio implements Engine {
   async chooseStreamAudioSource(choice: string): Promise<boolean> {
     const audioSource = choice === 'stereo-input' ? choice : 'master-bus';
     this.#shell.run(updateStreamingSettings, { audioSource });
-    // Starting one that plays would open its input anew, and that is heard.
-    if (!this.#playing(audioSource)) return this.#switchTo(audioSource, () => this.#start(audioSource));
+    // Starting a stereo input that plays would open it anew, and that is heard. The mixer may play without its input.
+    if (audioSource === 'master-bus' || !this.#playing(audioSource)) {
+      return this.#switchTo(audioSource, () => this.#open(audioSource));
+    }
     this.#switches.take();
     this.ensureStreamAudioProcessor();
     return true;
@@ -189,6 +199,15 @@ export class StreamAudio implements Engine {
   #start(kind: StreamAudioSource): Promise<boolean> {
     if (kind === 'master-bus') return this.#mixer.ensureMixer();
     return this.#mixer.startStereoCapture(this.#shell.state.mixer.stereoDeviceId);
+  }
+
+  /** By the operator's hand. A mixer that a song runs plays on without an input, and says why it has none. */
+  async #open(kind: StreamAudioSource): Promise<boolean> {
+    const isClosed = kind === 'master-bus' && this.#mixer.inputs.isStopped;
+    if (await (isClosed ? this.#mixer.startMixer() : this.#start(kind))) return true;
+    if (kind === 'stereo-input' || !this.#playing(kind)) return false;
+    this.#shell.say(this.#shell.state.mixer.status.text);
+    return true;
   }
 
   #streamOf(kind: StreamAudioSource): MediaStream | undefined {

@@ -4,6 +4,7 @@ import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { guestStrips } from '../../mixer/operations/recall.ts';
 import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
 import { outputContent, programMessage } from '../../outputs/model/program-message.ts';
 import { previewCue, programCue, programState } from '../../program/model/derived.ts';
@@ -25,7 +26,7 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|lostPlugins|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
 /** What was taken stays on air. */
 const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
 const isTaken = /fireSceneMacro|removeCue/;
@@ -95,7 +96,7 @@ function meant({ state }: StateHouse, step: string): (id: string, voice: Voice |
   const scene = /^a mixer scene is recalled › (\d+)/.exec(step);
   if (scene) {
     const { channels = [] } = state.mixer.scenes[Number(scene[1]) - 1] ?? {};
-    return (id) => channels.some((one) => one.id === id || one.inputSource === id);
+    return (id) => guestOfSource(id) === undefined && channels.some((one) => one.id === id);
   }
   if (/^(phone › guest|a guest room)/.test(step)) return (id) => guestOfSource(id) !== undefined;
   const places = [...step.matchAll(/(?:channels|items|strip|channel-) ?(?:› )?(\d+)/g)].map(
@@ -192,6 +193,23 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         return told(
           changed.map((id) => (after.get(id) ?? before.get(id))?.name ?? id),
           'Sounds otherwise',
+        );
+      };
+    },
+  },
+  {
+    sentence: 'Whoever recalls what, a guest’s strip stays as it is',
+    watch(house, step) {
+      if (!/ recalled| opened$/.test(step)) return nothing;
+      const strips = ({ state }: StateHouse) =>
+        guestStrips(state).map(({ id: _, solo: _solo, ...strip }) => [strip.name, strip] as const);
+      const before = strips(house);
+      return () => {
+        const after = strips(house);
+        const changed = before.filter(([, was]) => !after.some(([, is]) => sameContent(is, was)));
+        return told(
+          changed.map(([name]) => name),
+          'There is another strip of',
         );
       };
     },

@@ -1,19 +1,15 @@
 import type { FrameBridge } from '../../../shared/bridge.ts';
 import { Refusal, refusalCodeOf } from '../../../shared/refusal.ts';
-import { Signal } from '../../shell/signal.ts';
 import { decodeFrame, keepPulling } from './host-frames.ts';
 
 const [WIDTH, HEIGHT] = [1280, 720];
 const PATIENCE_MS = 4000;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 8000];
 
-const notices = new WeakMap<MediaStream, Signal<string>>();
-const none = new Signal('');
+const notices = new WeakMap<MediaStream, string>();
 
 /** What a network camera has written in place of its picture. Empty while it shows one, and for every other camera. */
-export const cameraNotice = (stream: MediaStream): string => noticeOf(stream).get();
-
-export const noticeOf = (stream: MediaStream): Signal<string> => notices.get(stream) ?? none;
+export const cameraNotice = (stream: MediaStream): string => notices.get(stream) ?? '';
 
 /** `stop` ends what feeds the stream. */
 export type OpenCamera = { readonly stream: MediaStream; stop?(): void };
@@ -25,9 +21,7 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Refusal('Camera surface unavailable.');
   const stream = canvas.captureStream();
-  const notice = new Signal('');
-  notices.set(stream, notice);
-  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, notice.set.bind(notice));
+  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, (words) => notices.set(stream, words));
   return { stream, stop: () => camera.stop() };
 }
 
@@ -110,7 +104,7 @@ class NetworkCamera {
     this.#onNotice('');
   }
 
-  /** Part of the camera's picture, for the operator: a frozen preacher would be taken for a live one. */
+  /** Part of the camera's picture, also on air: a frozen preacher would be taken for a live one. */
   #say(words: string): void {
     this.#fill('#111827');
     Object.assign(this.#context, { fillStyle: '#e5e7eb', font: '28px sans-serif', textAlign: 'center' });

@@ -34,6 +34,11 @@ export function AdvancedInputs({ settings: { applyDmxSetting } }: { readonly set
         />
       </Row>
       {oscEnabled && (
+        <p className={common.note}>
+          Everybody with a login on this computer can send OSC, and is obeyed once commands are allowed.
+        </p>
+      )}
+      {oscEnabled && (
         <p className={css.words}>
           OSC 127.0.0.1:{status.oscPort} / {oscApply ? 'lighting commands enabled' : 'monitor only'} / accepted{' '}
           {status.oscAccepted} / rejected {status.oscRejected} / last {status.oscLast?.type ?? 'none'}

@@ -1,4 +1,4 @@
-import { GUEST_GONE_AFTER_MS, type GuestPeerSignal } from '../../../../shared/guest-room.ts';
+import { GUEST_GONE_AFTER_MS, type GuestMember, type GuestPeerSignal } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, type RefusalCode, refusalCodeOf } from '../../../../shared/refusal.ts';
 import { repeat } from '../../../../shared/waiting.ts';
@@ -20,6 +20,7 @@ export type CallerSight =
   | { readonly standing: Presence; readonly own: MediaStream; readonly heard?: MediaStream; readonly muted: boolean };
 
 type Joined = { readonly token: string; readonly iceServers: RTCIceServer[] };
+type Welcome = Joined & { readonly guest: GuestMember };
 
 type Mail = {
   readonly state: 'waiting' | 'preview' | 'live';
@@ -85,8 +86,9 @@ export class Caller {
     const own = await openDevices(this.#world);
     if (!own) return this.sight.set({ standing: 'refused' });
     try {
-      const { token, iceServers } = await this.#ask<Joined>('join', { invite: this.#invitation?.invite, name });
-      const mail = { state: 'waiting', generation: 0 } as const;
+      const { token, iceServers, guest } = await this.#ask<Welcome>('join', { invite: this.#invitation?.invite, name });
+      // Who comes back has been called before. Only the next call is for this page.
+      const mail = { state: 'waiting', generation: guest.generation } as const;
       const call = { token, iceServers, own, mail, cursor: 0, failures: 0, answeredAt: Date.now() };
       this.#call = call;
       this.#show();

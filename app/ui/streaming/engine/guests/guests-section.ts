@@ -7,15 +7,19 @@ import {
 } from '../../model/guests-section.ts';
 import type { GuestHost } from './guest-host.ts';
 
-/** A snapshot calls nobody: it arranges the guests who are there, and names those who aren't. */
+/**
+ * A snapshot calls nobody: it arranges the guests whom it knows, and names those who aren't there. Whoever came later goes
+ * on as they are, on air too.
+ */
 async function restoreGuestsSection(host: GuestHost, { layout, guests }: GuestsSection): Promise<readonly string[]> {
   const { calls } = host;
   host.setLayout(layout);
   try {
     for (const entry of calls.all) {
       const saved = guests.find(({ id }) => id === entry.member.id);
-      if (saved) entry.treat({ grade: saved.grade, lut: saved.lut, removal: saved.removal });
-      const live = entry.isReady && saved?.live === true;
+      if (!saved) continue;
+      entry.treat({ grade: saved.grade, lut: saved.lut, removal: saved.removal });
+      const live = entry.isReady && saved.live;
       if (live !== entry.live) {
         await calls.announce(entry, live);
         // The status still tells of the last press, and so of the opposite.

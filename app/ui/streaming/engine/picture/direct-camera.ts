@@ -1,4 +1,5 @@
 import { playCamera } from '../../../program/media/play-camera.ts';
+import { cameraNotice } from '../../../video/engine/network-camera.ts';
 
 /** One camera, from the moment that it was chosen. */
 class Followed {
@@ -7,13 +8,18 @@ class Followed {
   readonly end: () => void;
   /** On no page. A camera is open a while before its first frame comes, and viewers would see black until then. */
   readonly #video = document.createElement('video');
-  hasPicture = false;
+  #hasFrame = false;
 
   constructor(deviceId: string) {
     this.deviceId = deviceId;
     this.end = playCamera(this.#video, { deviceId, captureId: '', isWordless: true }, (isReady) => {
-      this.hasPicture = isReady;
+      this.#hasFrame = isReady;
     });
+  }
+
+  get hasPicture(): boolean {
+    const { srcObject } = this.#video;
+    return this.#hasFrame && srcObject instanceof MediaStream && cameraNotice(srcObject) === '';
   }
 }
 

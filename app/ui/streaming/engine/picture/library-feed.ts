@@ -22,6 +22,8 @@ export type LibraryFeed = {
 export const libraryFeed = steady((state: State): LibraryFeed | undefined => {
   const { streaming, program } = state;
   if (!streaming.settings.receiveLibraryFeed || program.blackout || program.graphicsCleared) return undefined;
+  // The song of the playlist waits there, and nobody sees it.
+  if (program.liveTabMode === 'layer') return undefined;
   const cue = programPage(program);
   if (cue.type !== 'song' && cue.type !== 'bible') return undefined;
   const { bold, italic, uppercase } = program.textFormat;

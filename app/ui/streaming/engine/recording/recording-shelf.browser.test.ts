@@ -62,6 +62,7 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
   host.isPlugged = false;
   await shelf.put(await recorded('sermon'), false);
   expect(shell.state.streaming.recordingStatus).toMatch('Choose Folder again to save automatically');
+  expect(shell.state.streaming.recordings[0]?.trouble).toMatch('Sundays can’t be reached');
   host.isPlugged = true;
   await shelf.chooseRecordingFolder();
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });

@@ -88,6 +88,10 @@ export class RecordingShelf implements Engine {
       // Nobody waits for it then, when they press Download.
       else if (!isLeaving) void kept.take();
     });
+    if (!isLeaving || kept.isCopied || (await stored.store())) return;
+    // What is held in memory would go with the page.
+    await this.#host.bridge?.makeRoom().catch(console.error);
+    await until({ restMs: 1000, forMs: LAST_TRIES_MS }, () => stored.store());
   }
 
   async download(fileName = this.#kept[0]?.stored.fileName): Promise<void> {

@@ -1,0 +1,88 @@
+import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
+import { type AudioChannel, isUnnamed, openInputs, withPresentSolos } from '../model/channel.ts';
+import { guestOfSource } from '../model/devices.ts';
+import { effectsOf, type MixerState } from '../model/mixer-state.ts';
+import { duplicateRoute, keepingRoutes, without } from '../model/routing-edits.ts';
+import { changeMixer } from './change-mixer.ts';
+import { copyOf, withEffects } from './strip-effects.ts';
+
+/** The strips of those guests who are connected. */
+export const guestStrips = ({ mixer, streaming: { guests } }: State): readonly AudioChannel[] =>
+  mixer.channels.filter(({ inputSource }) => guests.some(({ id }) => id === guestOfSource(inputSource)));
+
+/** Recalled effects or plug-ins, but for strips that stay as they are. */
+const keepingStrips = <T>(
+  recalled: Readonly<Record<string, T>>,
+  present: Readonly<Record<string, T>>,
+  ids: readonly string[],
+): Record<string, T> => ({
+  ...without(recalled, ...ids),
+  ...Object.fromEntries(Object.entries(present).filter(([id]) => ids.includes(id))),
+});
+
+/** What else than the channels comes back. The guests' strips keep theirs. */
+export const recallDesk: Operation<
+  [recalled: Partial<Pick<MixerState, 'routing' | 'chains' | 'plugins' | 'eqBypass'>>]
+> = (state, moment, { routing, chains, plugins, eqBypass }) => {
+  const { mixer } = state;
+  const ids = guestStrips(state).map(({ id }) => id);
+  return changeMixer(state, moment, {
+    ...(routing && { routing: keepingRoutes(routing, mixer.routing, ids) }),
+    ...(chains && { chains: keepingStrips(chains, mixer.chains, ids) }),
+    ...(plugins && { plugins: keepingStrips(plugins, mixer.plugins, ids) }),
+    ...(eqBypass && { eqBypass: keepingStrips(eqBypass, mixer.eqBypass, ids) }),
+  });
+};
+
+/**
+ * Recalled channels in place of the present ones. Whoever is connected from outside is in no scene: that strip stays as it
+ * is, and if its place is somebody else's in the scene, it goes on beside it. A guest without a strip is heard on none.
+ */
+export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (state, moment, recalled) => {
+  const { guests } = state.streaming;
+  const { recordedIds } = state.mixer.take;
+  const strips = new Map(guestStrips(state).map((strip) => [strip.id, strip]));
+  const channels = withPresentSolos(recalled, state.mixer.channels).map((channel) => {
+    const strip = strips.get(channel.id);
+    const guest = guestOfSource(channel.inputSource);
+    const isFree = guest !== undefined || (!channel.armed && channel.inputSource === 'primary' && isUnnamed(channel));
+    if (strip && (isFree || recordedIds.includes(strip.id))) {
+      strips.delete(channel.id);
+      return strip;
+    }
+    return guests.some(({ id }) => id === guest) ? { ...channel, mute: true } : channel;
+  });
+  const taken = new Set(channels.map(({ id }) => id));
+  let mixer: MixerState = state.mixer;
+  for (const strip of strips.values()) {
+    const id = taken.has(strip.id) ? moment.newId('audio-channel') : strip.id;
+    channels.push({ ...strip, id });
+    if (id === strip.id) continue;
+    const routing = duplicateRoute(mixer.routing, strip.id, id);
+    mixer = { ...withEffects(mixer, id, copyOf(effectsOf(mixer, strip.id), moment)), routing };
+  }
+  return changeMixer(state, moment, { ...mixer, channels });
+};
+
+/**
+ * The end of a recall. Of two open strips with one microphone, the newer one is muted: together they are 6 dB louder, and
+ * the room howls. `recalled`: the channels that are as they were saved. `muted` hears the names of the others.
+ */
+export const muteDoubles: Operation<[recalled: readonly AudioChannel[], muted: (names: readonly string[]) => void]> = (
+  state,
+  moment,
+  recalled,
+  muted,
+) => {
+  const { channels, inputDeviceId } = state.mixer;
+  const inputsOf = (channel: AudioChannel) => openInputs(channel, inputDeviceId);
+  const isRecalled = ({ id }: AudioChannel) => recalled.some((one) => one.id === id);
+  const open = new Set(channels.filter(isRecalled).flatMap(inputsOf));
+  const doubles = channels.filter((one) => !isRecalled(one) && inputsOf(one).some((input) => open.has(input)));
+  if (doubles.length === 0) return {};
+  muted(doubles.map(({ name }) => name));
+  return changeMixer(state, moment, {
+    channels: channels.map((channel) => (doubles.includes(channel) ? { ...channel, mute: true } : channel)),
+  });
+};

@@ -1,0 +1,75 @@
+import { execFile, spawn } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { createInterface } from 'node:readline';
+import { inTurn } from '../../app/shared/in-turn.ts';
+import { asRecord } from '../../app/shared/record.ts';
+import { Alarm } from '../../app/shared/waiting.ts';
+import { listAll, toolEnvironment } from './sources.ts';
+
+/** The server tells of one change in several lines. */
+const SETTLED_MS = 10;
+/** For so long, the server may be moving listeners to the new usual input. */
+const MOVING_MS = 1000;
+
+async function isWithin(family: number, process: number): Promise<boolean> {
+  for (let id = process; id > 1; ) {
+    if (id === family) return true;
+    const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => '');
+    // After the name, which may hold anything, stand its state and its parent.
+    id = Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[1]);
+  }
+  return false;
+}
+
+/** By their numbers: who listens in that family of processes, and to which source. */
+async function listenersOf(family: number): Promise<ReadonlyMap<number, number>> {
+  const found = new Map<number, number>();
+  for (const { index, source, properties } of await listAll('source-outputs')) {
+    const process = Number(asRecord(properties)['application.process.id']);
+    if (await isWithin(family, process)) found.set(Number(index), Number(source));
+  }
+  return found;
+}
+
+/**
+ * Keeps all who listen in that family of processes at their sources, until the server ends. When the system's usual input
+ * changes, and a webcam that is plugged in is enough, the server takes those there who heard the last one. Moved back once,
+ * a listener stays. Whom a hand moves in the system's own settings stays there, too.
+ */
+export async function holdListeners(family: number): Promise<void> {
+  let homes = await listenersOf(family);
+  let changedAt = Number.NEGATIVE_INFINITY;
+
+  async function look(): Promise<void> {
+    const now = new Map(await listenersOf(family));
+    const moved = [...now].filter(([listener, source]) => (homes.get(listener) ?? source) !== source);
+    if (moved.length > 0 && performance.now() - changedAt < MOVING_MS) {
+      const sources = new Set((await listAll('sources')).map(({ index }) => Number(index)));
+      for (const [listener] of moved) {
+        const home = homes.get(listener) ?? -1;
+        // It may have been pulled.
+        if (!sources.has(home)) continue;
+        now.set(listener, home);
+        execFile('pactl', ['move-source-output', `${listener}`, `${home}`], { env: toolEnvironment }, () => {});
+      }
+    }
+    homes = now;
+  }
+
+  const settled = new Alarm();
+  const afterLast = inTurn();
+  // The kernel ends it with this process, however that ends.
+  const news = spawn('setpriv', ['--pdeathsig', 'KILL', 'pactl', 'subscribe'], {
+    env: toolEnvironment,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  createInterface(news.stdout).on('line', (line) => {
+    const isOfServer = line.includes(' on server');
+    if (isOfServer) changedAt = performance.now();
+    if (isOfServer || line.includes(' on source-output ')) {
+      settled.set(SETTLED_MS, () => void afterLast(look).catch(() => {}));
+    }
+  });
+  await new Promise((resolve) => news.on('error', resolve).on('close', resolve));
+  settled.stop();
+}
