@@ -1,7 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
 import { isFlag, isListOf, isNumber, isTextLike } from '../../../app/shared/check.ts';
-import { Refusal } from '../../../app/shared/refusal.ts';
 import {
   assertRemoteCommand,
   isRemoteScope,
@@ -165,11 +164,6 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
   }
 
   return new Hono().post(REMOTE_CONTROL_PATH, atMost(2), async (c) => {
-    const fields = await readFields(c);
-    try {
-      return c.json((await answer(c, fields)) ?? { ok: true });
-    } catch (problem) {
-      throw problem instanceof Refusal ? new HttpRefusal(400, problem.message) : problem;
-    }
+    return c.json((await answer(c, await readFields(c))) ?? { ok: true });
   });
 }

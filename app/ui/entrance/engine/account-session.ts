@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { type Account, isAccount, readCachedAccounts, withAccount } from '../../shell/model/account.ts';
@@ -71,15 +72,15 @@ export class AccountSession {
     if (!this.openSetupLink()) {
       void this.refreshAccountStatus(this.gate.sessionEmail);
     }
-    const ends = [
+    const ends = new Endings([
       this.world.every(WATCH_MS, () => void this.checkSession()),
       this.world.every(RETRY_MS, () => {
         if (this.unanswered && !this.gate.busy) void this.refreshAccountStatus('');
       }),
-    ];
+    ]);
     return () => {
       this.turn += 1;
-      for (const end of ends) end();
+      ends.end();
     };
   }
 

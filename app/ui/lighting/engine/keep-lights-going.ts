@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { isCompanionArmReady, isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
 import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
@@ -88,7 +89,7 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
   for (const leaving of ['pagehide', HANDING_OVER]) window.addEventListener(leaving, () => link.drop(true), { signal });
   window.addEventListener('pagehide', desk.autosave.flush, { signal });
   document.addEventListener('visibilitychange', desk.autosave.flush, { signal });
-  const endings = [
+  const endings = new Endings([
     () => ended.abort(),
     () => lightsAtStart.set(false),
     shell.watch(({ workspace }) => workspace.hiddenTabs, followNeed),
@@ -106,12 +107,10 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
       tickArming(desk);
       kept.note(engine.lastPlayed);
     }),
-  ];
+  ]);
   link.setWanted(desk.meansToPlay);
   followNeed();
-  return () => {
-    for (const end of endings) end();
-  };
+  return endings.end;
 }
 
 /** The paired companion, if it can play this show. */

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { isCompanionOutputReady, usbPatchesOf } from '../../../shared/lighting/companion-status.ts';
 import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
@@ -82,9 +83,7 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       : dark;
   };
 
-  const endings = [state.subscribe(follow), link.status.subscribe(follow), () => clearTimeout(patience)];
+  const endings = new Endings([state.subscribe(follow), link.status.subscribe(follow), () => clearTimeout(patience)]);
   follow();
-  return () => {
-    for (const end of endings) end();
-  };
+  return endings.end;
 }
