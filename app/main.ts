@@ -169,7 +169,14 @@ const permissions = permissionPolicy({
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
 const recordingFolder = new RecordingFolder({
+  holds: 'recording',
   file: join(dataFolder, 'recording-folder.json'),
+  dialogs,
+  downloads: () => downloadsFolder(),
+});
+const backupFolder = new RecordingFolder({
+  holds: 'backup',
+  file: join(dataFolder, 'backup-folder.json'),
   dialogs,
   downloads: () => downloadsFolder(),
 });
@@ -242,6 +249,7 @@ const bridge: BridgeServer = new BridgeServer({
     renewSound: () => platform.renewSound(),
     projectFiles: projectRequests(projectFiles, boxes),
     recordingFolder: recordingFolder.request,
+    backupFolder: backupFolder.request,
     outputs: outputRequests(outputWindows),
     updates: updateRequests(updates, {
       isSelfCheck,
@@ -272,7 +280,7 @@ const sources = {
   ui: join(program, 'ui'),
   phoneMedia: remoteMedia,
   backgrounds,
-  recordings: recordingFolder,
+  recordings: { take: async (request: Request) => (await recordingFolder.take(request)) ?? backupFolder.take(request) },
   service,
 };
 

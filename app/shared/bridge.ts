@@ -131,6 +131,11 @@ export interface DesktopBridge {
     readonly size: number;
     readonly isDownload?: boolean;
   }): Promise<{ readonly address: string }>;
+  /** The same for an owner's backup, whose folder is chosen each time. */
+  backupFolder(request: { readonly op: 'choose' }): Promise<{ readonly name: string } | undefined>;
+  backupFolder(request: { readonly op: 'expect'; readonly name: string; readonly size: number }): Promise<{
+    readonly address: string;
+  }>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
@@ -220,6 +225,7 @@ export const requestRules = {
   renewSound: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   recordingFolder: { from: 'console', refusal: 'Unavailable' },
+  backupFolder: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
   updates: { from: 'console', refusal: 'Unavailable' },
   backgrounds: { from: 'console', refusal: 'Unavailable' },

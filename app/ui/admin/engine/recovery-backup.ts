@@ -54,8 +54,37 @@ async function encryptBackupPart(plaintext: Bytes, key: CryptoKey, salt: Bytes):
 
 const asJson = (value: unknown): Bytes => new TextEncoder().encode(JSON.stringify(value));
 
-function refusalOf({ password, passphrase, confirmation }: BackupForm, page: Chooser): string | undefined {
-  if (!page.showDirectoryPicker) return 'Open this admin page in desktop Chrome or Edge to choose a backup folder.';
+/** Where the parts go. */
+type Folder = { readonly name: string; save(file: string, part: Blob): Promise<void> };
+
+/** In the desktop program by the host's dialog: the browser's puts a second question beneath it, which its Enter denies. */
+async function chooseFolder({ bridge, fetch }: Services, page: Chooser): Promise<Folder> {
+  if (bridge) {
+    const chosen = await bridge.backupFolder({ op: 'choose' });
+    if (!chosen) throw new Refusal('No folder was chosen.');
+    return {
+      name: chosen.name,
+      async save(name, part) {
+        const { address } = await bridge.backupFolder({ op: 'expect', name, size: part.size });
+        const { ok } = await fetch(address, { method: 'PUT', body: part });
+        refuseUnless(ok, `${name} could not be written.`);
+      },
+    };
+  }
+  const folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
+  if (!folder) throw new Refusal('Backup failed.');
+  return {
+    name: folder.name,
+    async save(name, part) {
+      const writer = await (await folder.getFileHandle(name, { create: true })).createWritable();
+      await writer.write(part);
+      await writer.close();
+    },
+  };
+}
+
+function refusalOf({ password, passphrase, confirmation }: BackupForm, canChoose: boolean): string | undefined {
+  if (!canChoose) return 'Open this admin page in desktop Chrome or Edge to choose a backup folder.';
   if (!password) return 'Enter your administrator login password in the first field.';
   if (passphrase.length < 16) return 'The backup passphrase must have at least 16 characters.';
   if (confirmation !== passphrase) return 'Enter exactly the same backup passphrase in both passphrase fields.';
@@ -78,7 +107,7 @@ export class RecoveryBackup {
   async saveRecoveryBackup(page: Chooser = window): Promise<void> {
     if (this.status.get().isBusy) return;
     const form = this.form.get();
-    const refusal = refusalOf(form, page);
+    const refusal = refusalOf(form, Boolean(this.#services.bridge ?? page.showDirectoryPicker));
     if (refusal) return this.status.fail(`NOT SAVED: ${refusal}`);
     await this.status.attempt(async (say) => {
       const saved = await this.#save(form, page, say);
@@ -93,11 +122,10 @@ export class RecoveryBackup {
   }
 
   async #save(form: BackupForm, page: Chooser, say: Say): Promise<string> {
-    let folder: FileSystemDirectoryHandle | undefined;
+    let folder: Folder | undefined;
     try {
       say('Choose the folder where the encrypted backup will be saved.');
-      folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
-      refuseUnless(folder !== undefined, 'Backup failed.');
+      folder = await chooseFolder(this.#services, page);
       const { id, finished, count } = await this.#write(folder, form, say);
       this.lastBackup.set(`${finished} | ${folder.name} | ${id}`);
       // The backup is whole, whether or not this computer has room to remember it.
@@ -110,7 +138,7 @@ export class RecoveryBackup {
     }
   }
 
-  async #write(folder: FileSystemDirectoryHandle, { password, passphrase }: BackupForm, say: Say) {
+  async #write(folder: Folder, { password, passphrase }: BackupForm, say: Say) {
     const id = crypto.randomUUID();
     const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES));
     const key = await deriveBackupKey(passphrase, salt);
@@ -124,9 +152,7 @@ export class RecoveryBackup {
     const bytesOf = async (action: string, more = {}) => new Uint8Array(await (await ask(action, more)).arrayBuffer());
     async function write(piece: string, plaintext: Bytes): Promise<string> {
       const file = partName(id, piece);
-      const writer = await (await folder.getFileHandle(file, { create: true })).createWritable();
-      await writer.write(await encryptBackupPart(plaintext, key, salt));
-      await writer.close();
+      await folder.save(file, await encryptBackupPart(plaintext, key, salt));
       files.push({ file, bytes: plaintext.length, sha256: await sha256Hex(plaintext) });
       return file;
     }

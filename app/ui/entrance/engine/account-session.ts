@@ -14,7 +14,8 @@ import {
 } from '../model/account-gate.ts';
 
 const ACCOUNTS = 'corvellan-halvane-product-accounts';
-const SESSION = 'corvellan-halvane-product-session';
+/** Who was signed in here last. */
+export const SESSION = 'corvellan-halvane-product-session';
 /** Signed out here, but the service has not heard of it: its cookie would still open the account. */
 const SIGN_OUT_OWED = 'corvellan-sign-out-owed-v1';
 
@@ -122,7 +123,7 @@ export class AccountSession {
     } else if (isAccount(reply.body.account)) {
       this.change({ ...this.signedInAs(reply.body.account), busy: false });
     } else {
-      this.change({ busy: false, ...(this.state.status === UNCHECKED && info('')) });
+      this.change({ busy: false, ...this.knownPerson(), ...(this.state.status === UNCHECKED && info('')) });
     }
   }
 
@@ -241,6 +242,13 @@ export class AccountSession {
     const url = this.world.address.read();
     edit(url.searchParams);
     this.world.address.replace(url.href);
+  }
+
+  /** Whoever has an account here would else be offered another one, and find it empty. */
+  private knownPerson(): Partial<GateState> {
+    const { sessionEmail, accounts, form, formOpen } = this.state;
+    const email = sessionEmail || accounts[0]?.email;
+    return email && !formOpen && !form.email ? { mode: 'signin', form: { ...form, email } } : {};
   }
 
   private signedInAs(account: Account): Partial<GateState> {
