@@ -1,7 +1,9 @@
 // `npm test`: sets up, builds, checks and proves the program. The last line reads "N passed, N failed".
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { enterFolder } from './folder-use.mjs';
 import { prepare } from './setup.mjs';
@@ -16,12 +18,19 @@ if (!isFirst) {
   process.exit(1);
 }
 
+/** Whatever tests, browsers and tools forget there goes with it. A short name: sockets lie deep in it. */
+const temporary = mkdtempSync(join(tmpdir(), 'test-'));
+// Elsewhere, those who run from this folder meet at a file in the system's own one.
+const env = process.platform === 'linux' ? { ...process.env, TMPDIR: temporary } : process.env;
+process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 3 }));
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
+
 /** @param {string} title @param {string[]} command */
 async function step(title, command) {
   console.log(`\n== ${title}`);
   const started = Date.now();
   // Programs that tests start ask this process whether the build stands.
-  const [status] = await once(spawn(process.execPath, command, { cwd: root, stdio: 'inherit' }), 'exit');
+  const [status] = await once(spawn(process.execPath, command, { cwd: root, env, stdio: 'inherit' }), 'exit');
   console.log(`${title}: ${status === 0 ? 'done' : 'FAILED'} in ${((Date.now() - started) / 1000).toFixed(1)} s`);
   return status === 0;
 }
