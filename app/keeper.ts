@@ -14,7 +14,7 @@ import { type Instance, instanceAddress, takeInstance } from './keeper/instance.
 import { endWith, explain } from './keeper/last-word.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { hasX11 } from './platform/x11.ts';
-import { settings } from './settings.ts';
+import { portProblem, settings } from './settings.ts';
 import { within } from './shared/waiting.ts';
 import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
 
@@ -51,6 +51,8 @@ if (!instance) {
   process.exit();
 }
 
+const wrongPort = portProblem();
+if (wrongPort) await failStart(wrongPort);
 const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
 prepareProfile(profileFolder, settings.serviceOrigin);

@@ -22,6 +22,7 @@ import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
 import { RecordingFolder } from './files/recording-folder.ts';
+import { readRestoredWorkspace } from './files/restored-workspace.ts';
 import { SpareRoom } from './files/spare-room.ts';
 import { downloadsFolder } from './files/usual-places.ts';
 import { HostModules } from './lifecycle/host-modules.ts';
@@ -168,7 +169,14 @@ const permissions = permissionPolicy({
 });
 const projectFiles = new ProjectFiles(projectDialogs(dialogs), platform);
 const recordingFolder = new RecordingFolder({
+  holds: 'recording',
   file: join(dataFolder, 'recording-folder.json'),
+  dialogs,
+  downloads: () => downloadsFolder(),
+});
+const backupFolder = new RecordingFolder({
+  holds: 'backup',
+  file: join(dataFolder, 'backup-folder.json'),
   dialogs,
   downloads: () => downloadsFolder(),
 });
@@ -241,6 +249,7 @@ const bridge: BridgeServer = new BridgeServer({
     renewSound: () => platform.renewSound(),
     projectFiles: projectRequests(projectFiles, boxes),
     recordingFolder: recordingFolder.request,
+    backupFolder: backupFolder.request,
     outputs: outputRequests(outputWindows),
     updates: updateRequests(updates, {
       isSelfCheck,
@@ -259,6 +268,7 @@ const bridge: BridgeServer = new BridgeServer({
     status: () => runtime.status(),
     openDiagnostics: () => openFolder(diagnostics),
     makeRoom: () => spareRoom.giveUp(),
+    restoredWorkspace: () => readRestoredWorkspace(dataFolder),
     menu: menuRequests(commands),
     folders: (request) => dialogs.browse(request),
     permission: permissionRequests(permissions),
@@ -270,7 +280,7 @@ const sources = {
   ui: join(program, 'ui'),
   phoneMedia: remoteMedia,
   backgrounds,
-  recordings: recordingFolder,
+  recordings: { take: async (request: Request) => (await recordingFolder.take(request)) ?? backupFolder.take(request) },
   service,
 };
 

@@ -17,6 +17,21 @@ const selfCheckFolder = pathOf(env('CORVELLAN_DESKTOP_AUDIT', ''));
 
 const usualPluginFolders = [join(homedir(), '.vst3'), '/usr/lib/vst3', '/usr/local/lib/vst3'];
 
+const ports = [
+  'PORT',
+  'CORVELLAN_HTTPS_PORT',
+  'CORVELLAN_ENCODER_PORT',
+  'CORVELLAN_LIGHTING_PORT',
+  'CORVELLAN_LIGHTING_OSC_PORT',
+];
+
+/** What to say to whoever has set a port that is none. */
+export function portProblem(variables: NodeJS.ProcessEnv = process.env): string | undefined {
+  const isPort = (text: string) => /^\d{1,5}$/.test(text) && Number(text) <= 65_535;
+  const wrong = ports.find((name) => variables[name] && !isPort(variables[name]));
+  return wrong && `${wrong} must be a number from 0 to 65535, and is “${variables[wrong]}”.`;
+}
+
 const aiKey = env('CORVELLAN_AI_KEY', '');
 
 export const settings = {

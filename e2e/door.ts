@@ -181,7 +181,7 @@ export class Page {
       const list = [...document.querySelectorAll('select')].find((it) =>
         it.checkVisibility() && (it.ariaLabel ?? it.labels[0]?.firstChild.textContent) === ${JSON.stringify(label)});
       const entry = [...(list?.options ?? [])].find(({ text }) => text.includes(${JSON.stringify(words)}));
-      if (!entry) return undefined;
+      if (!entry || list.disabled) return undefined;
       if (entry.matches(':disabled')) return 'disabled';
       entry.selected = true;
       list.dispatchEvent(new Event('change', { bubbles: true }));

@@ -26,8 +26,8 @@ const shareOf = (isIt: (red: number, green: number, blue: number) => boolean) =>
   const points = Array.from({ length: 16 * 9 }, (_, at) => picture.subarray(at * 3));
   return points.filter(([red = 0, green = 0, blue = 0]) => isIt(red, green, blue)).length / points.length;
 };
-/** The guest's camera, as it comes and with its colour taken out. */
-const greenOf = shareOf((red, green, blue) => green > 100 && red + blue < 40);
+/** The guest's camera, as it comes and with its colour taken out. Under words it steps back. */
+const greenOf = shareOf((red, green, blue) => green > 60 && red + blue < 40);
 const greyOf = shareOf((red, green, blue) => green > 50 && Math.abs(green - red) + Math.abs(green - blue) < 16);
 
 /** For each fiftieth of a second, whether that pitch sounds in the film. */

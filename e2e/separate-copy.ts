@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -10,6 +10,7 @@ import { SYSTEM_PLUGINS } from './peers/plugins.ts';
 import { RtmpServer } from './peers/rtmp-server.ts';
 import { openBoothSound, speech } from './peers/sound-server.ts';
 import { bandWithSpeech } from './ready-sunday/band.ts';
+import { patchLights, UNIVERSE } from './ready-sunday/own-folder.ts';
 import { takePictures } from './ready-sunday/pictures.ts';
 import { rig } from './ready-sunday/rig.ts';
 import { readySunday } from './ready-sunday/stored.ts';
@@ -17,7 +18,6 @@ import { STREAM_KEY, storedDestinations } from './stream-booth.ts';
 
 const LOOK_MS = 2000;
 const LIGHTS_MS = 250;
-const UNIVERSE = 1;
 
 const screens = [
   { width: 1600, height: 1000 },
@@ -29,14 +29,6 @@ const screens = [
 function addressOf(name: string): string {
   const [third = 0, fourth = 0] = createHash('sha256').update(name).digest();
   return `127.19.${third}.${1 + (fourth % 254)}`;
-}
-
-/** Lets the copy send its lights there, as an operator would who has set them up. */
-function patchLights(desktop: Desktop, destination: string): void {
-  const folder = join(desktop.data, 'lighting');
-  mkdirSync(folder, { recursive: true });
-  const end = { protocol: 'sacn', address: UNIVERSE, interface: '127.0.0.1', destination, priority: 100 };
-  writeFileSync(join(folder, 'routes.json'), JSON.stringify({ routes: [{ universe: UNIVERSE, ...end }] }));
 }
 
 /** A line for each light, with the levels that it hears. */
@@ -83,7 +75,7 @@ export async function openSeparateCopy(name: string, use?: (desktop: Desktop) =>
   for (const ending of ['SIGINT', 'SIGTERM'] as const) process.on(ending, () => closing.abort());
 
   try {
-    if (isNew) patchLights(desktop, address);
+    if (isNew) patchLights(desktop.data, address);
     writeFileSync(join(desktop.data, 'permissions.json'), '{"midi":true,"media:audio":true}');
     await desktop.start();
     if (isNew) {

@@ -20,7 +20,7 @@ export async function buildChanges() {
 }
 
 function build() {
-  console.log('Building ...');
+  console.log('Building the program. This takes a minute or two ...');
   const { status } = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
   if (status !== 0) process.exit(1);
 }

@@ -7,6 +7,9 @@ import { build } from 'vite';
 import { helpersFor, nativePackages } from './build-lists.mjs';
 import { noteBundled } from './notices.mjs';
 
+/** How long each part of the bundler took is no news for whoever starts the program. */
+export const checks = { bundlerTimings: false };
+
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** @param {string} runtime */
@@ -40,6 +43,7 @@ async function buildHelper(file, source) {
       emptyOutDir: false,
       target: 'node20',
       rollupOptions: {
+        checks,
         output: { format: 'cjs', codeSplitting: false, entryFileNames: basename(file), banner: '#!/usr/bin/env node' },
       },
     },

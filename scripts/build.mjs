@@ -6,7 +6,7 @@ import { build } from 'vite';
 import { installBackgrounds } from './backgrounds/install.mjs';
 import { noteSources } from './build-changes.mjs';
 import { nativePackages, pages, processors, programs, publicPages } from './build-lists.mjs';
-import { buildHelpers, writeInventory } from './build-runtime.mjs';
+import { buildHelpers, checks, writeInventory } from './build-runtime.mjs';
 import { installFixtureCatalog } from './fixtures/install.mjs';
 import { installLuts } from './luts/install.mjs';
 import { noteBundled, writeNotices } from './notices.mjs';
@@ -24,7 +24,7 @@ const quiet = {
   logLevel: 'warn',
   root,
   plugins: [noteBundled()],
-  worker: { plugins: () => [noteBundled()] },
+  worker: { plugins: () => [noteBundled()], rollupOptions: { checks } },
 };
 
 /** One script without imports, under a name that stays. @param {string} entry @param {string} file in `build/` */
@@ -36,6 +36,7 @@ const buildScript = (entry, file) =>
       emptyOutDir: false,
       target: 'chrome140',
       lib: { entry: root + entry, name: 'script', formats: ['iife'], fileName: () => file },
+      rollupOptions: { checks },
     },
   });
 
@@ -60,7 +61,7 @@ await Promise.all([
       // The console comes as one file of this size; so does the 3D stage, and loads only with its view.
       chunkSizeWarningLimit: 800,
       emptyOutDir: false,
-      rollupOptions: { input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
+      rollupOptions: { checks, input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
     },
   }),
   build({
@@ -72,6 +73,7 @@ await Promise.all([
       target: 'node20',
       sourcemap: true,
       rollupOptions: {
+        checks,
         input: Object.fromEntries(Object.entries(programs).map(([name, path]) => [name, root + path])),
         output: { entryFileNames: '[name].js', chunkFileNames: 'shared/[name]-[hash].js' },
       },

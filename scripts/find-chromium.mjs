@@ -12,6 +12,9 @@ const windowsInstalls = [
 ];
 const macApps = ['Chromium', 'Google Chrome', 'Microsoft Edge'];
 
+/** Whether windows can open. */
+export const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
 /** The path in `CORVELLAN_CHROMIUM`, else the first browser that is installed, else nothing. */
 export function findChromium() {
   return process.env.CORVELLAN_CHROMIUM || browserPlaces(process).find(isProgram);

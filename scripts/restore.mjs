@@ -27,7 +27,8 @@ console.log();
 
 try {
   const files = module.restoreBackup(manifest, folder, passphrase);
-  console.log(`Restored the accounts and ${files} stored files. Start with: CORVELLAN_DATA="${folder}" npm start`);
+  console.log(`Restored the accounts and ${files} stored files. The first start brings back playlists, songs, library, mixer and lights: CORVELLAN_DATA="${folder}" npm start
+A backup holds no snapshots, song audio, recordings or media files of this computer.`);
 } catch (problem) {
   console.error(`Nothing was restored. ${problem instanceof Error ? problem.message : problem}`);
   process.exitCode = 1;

@@ -1,9 +1,7 @@
 // `npm start`: sets up what is missing, builds what changed, and opens the program.
 import { buildChanges } from './build-changes.mjs';
-import { findChromium } from './find-chromium.mjs';
+import { findChromium, hasScreen } from './find-chromium.mjs';
 import { prepare } from './setup.mjs';
-
-const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 await prepare({ for: hasScreen ? 'start' : 'serve' });
 await buildChanges();

@@ -51,6 +51,7 @@ beforeAll(async () => {
   await main.load(`${ORIGIN}/`);
   output = platform.opens(main, `${ORIGIN}/?output=program`) as MemoryWindow;
   const recordings = new RecordingFolder({
+    holds: 'recording',
     file: join(folder, 'chosen.json'),
     downloads: async () => folder,
     dialogs: { choose: async () => folder },

@@ -15,6 +15,7 @@ afterEach(() => rm(place, { recursive: true, force: true }));
 
 function open() {
   const folder = new RecordingFolder({
+    holds: 'recording',
     file: join(place, 'chosen.json'),
     dialogs: { choose: async () => chosen },
     downloads: async () => join(place, 'Downloads'),

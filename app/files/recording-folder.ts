@@ -14,6 +14,8 @@ import type { FileDialogs } from './file-dialogs.ts';
 const FILE_NAME = /^\w[\w .()-]{0,119}$/;
 
 type Options = {
+  /** What it is for: an owner's backup goes the same way. */
+  readonly holds: 'recording' | 'backup';
   /** Remembers the folder from start to start. */
   readonly file: string;
   readonly dialogs: Pick<FileDialogs, 'choose'>;
@@ -67,12 +69,15 @@ export class RecordingFolder {
       return new Response(null, { status: 204 });
     } catch (problem) {
       console.error(problem);
-      return new Response('The recording could not be written into its folder', { status: 507 });
+      return new Response(`The ${this.#options.holds} could not be written into its folder`, { status: 507 });
     }
   }
 
   async #choose(): Promise<unknown> {
-    const folder = await this.#options.dialogs.choose({ purpose: 'folder', title: 'Choose a folder for recordings' });
+    const folder = await this.#options.dialogs.choose({
+      purpose: 'folder',
+      title: `Choose a folder for ${this.#options.holds}s`,
+    });
     if (!folder) return;
     await writeFile(this.#options.file, JSON.stringify({ folder }));
     return { name: nameOf(folder) };
@@ -86,7 +91,8 @@ export class RecordingFolder {
 
   async #expect(name: unknown, size: unknown, isDownload: boolean): Promise<{ readonly address: string }> {
     const folder = isDownload ? await this.#downloads() : await this.#chosen();
-    if (!folder || !(await isFolder(folder))) throw new Refusal('The recording folder is gone. Choose Folder again.');
+    if (!folder || !(await isFolder(folder)))
+      throw new Refusal(`The ${this.#options.holds} folder is gone. Choose Folder again.`);
     if (typeof name !== 'string' || !FILE_NAME.test(name)) throw new Refusal('Invalid recording name');
     if (typeof size !== 'number') throw new Refusal('Invalid recording');
     const { bavail, bsize } = await statfs(folder);

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts';
+import { Endings } from '../shared/endings.ts';
 import { Listeners } from './listeners.ts';
 import type { Ending } from './platform.ts';
 
@@ -92,7 +93,7 @@ export class Session {
   readonly #connection: Connection;
   readonly #answers = new Map<number, Answer>();
   readonly #listeners = new Listeners<Events>();
-  readonly #endings: readonly Ending[];
+  readonly #endings: Endings;
   // Answers meant for the host before this one can still be on their way: theirs is another number.
   #lastId = randomInt(1_000_000, 1_000_000_000);
   #closed = false;
@@ -100,7 +101,10 @@ export class Session {
   constructor(connection: Connection, id?: string) {
     this.id = id;
     this.#connection = connection;
-    this.#endings = [connection.receive(id, (message) => this.#receive(message)), connection.onEnd(() => this.close())];
+    this.#endings = new Endings([
+      connection.receive(id, (message) => this.#receive(message)),
+      connection.onEnd(() => this.close()),
+    ]);
   }
 
   send<M extends keyof Commands>(
@@ -136,7 +140,7 @@ export class Session {
   /** The page is gone: whoever still waits for it hears so. */
   close(): void {
     this.#closed = true;
-    for (const end of this.#endings) end();
+    this.#endings.end();
     for (const { reject } of this.#answers.values()) reject(new Error('the page is closed'));
     this.#answers.clear();
   }

@@ -1,5 +1,5 @@
 import { createHmac, randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { socketIn } from './socket-place.ts';
 
@@ -31,8 +31,14 @@ function make(folder: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const draft = `${placeIn(folder)}-${process.pid}`;
   writeFileSync(draft, randomBytes(32).toString('hex'), { mode: 0o600 });
-  renameSync(draft, placeIn(folder));
-  // Of two programs that make one at once, both take the later one.
+  try {
+    // Of two programs that make one at once, the later finds the earlier one's.
+    linkSync(draft, placeIn(folder));
+  } catch {
+    // Or an empty one; and not every disk has links.
+    if (!read(folder)) renameSync(draft, placeIn(folder));
+  }
+  rmSync(draft, { force: true });
   return readFileSync(placeIn(folder), 'utf8');
 }
 

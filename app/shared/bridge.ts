@@ -131,6 +131,11 @@ export interface DesktopBridge {
     readonly size: number;
     readonly isDownload?: boolean;
   }): Promise<{ readonly address: string }>;
+  /** The same for an owner's backup, whose folder is chosen each time. */
+  backupFolder(request: { readonly op: 'choose' }): Promise<{ readonly name: string } | undefined>;
+  backupFolder(request: { readonly op: 'expect'; readonly name: string; readonly size: number }): Promise<{
+    readonly address: string;
+  }>;
   /** Hears commands until the returned function is called. */
   onProjectCommand(listener: (command: ProjectCommand) => void): () => void;
   outputs(request: { readonly op: 'capture' }): Promise<readonly OutputWindowLayout[]>;
@@ -161,6 +166,8 @@ export interface DesktopBridge {
   openDiagnostics(): Promise<string>;
   /** Frees some megabytes of a full disk, if they weren't given up before. */
   makeRoom(): Promise<void>;
+  /** What a console had stored whose backup was read back into this data folder; nothing in any other. */
+  restoredWorkspace(): Promise<Readonly<Record<string, unknown>> | undefined>;
   /** Does what an entry of the program's menus does. */
   menu(command: MenuCommand): Promise<void>;
   /** Looks around for the file dialog. Refused unless the host has opened one. */
@@ -218,6 +225,7 @@ export const requestRules = {
   renewSound: { from: 'console', refusal: 'Unavailable' },
   projectFiles: { from: 'console', refusal: 'Unavailable' },
   recordingFolder: { from: 'console', refusal: 'Unavailable' },
+  backupFolder: { from: 'console', refusal: 'Unavailable' },
   outputs: { from: 'console', refusal: 'Unavailable' },
   updates: { from: 'console', refusal: 'Unavailable' },
   backgrounds: { from: 'console', refusal: 'Unavailable' },
@@ -228,6 +236,7 @@ export const requestRules = {
   status: { from: 'console', refusal: 'Unavailable' },
   openDiagnostics: { from: 'console', refusal: 'Unavailable' },
   makeRoom: { from: 'console', refusal: 'Unavailable' },
+  restoredWorkspace: { from: 'console', refusal: 'Unavailable' },
   menu: { from: 'console', refusal: 'Unavailable' },
   folders: { from: 'console', refusal: 'Unavailable' },
   permission: { from: 'console and outputs', refusal: 'Unavailable', isInternal: true },

@@ -3,7 +3,11 @@ declare const console: { error(problem: unknown): void };
 
 /** The means to close what a start has opened. */
 export class Endings {
-  readonly #endings: (() => void)[] = [];
+  readonly #endings: (() => void)[];
+
+  constructor(endings: readonly (() => void)[] = []) {
+    this.#endings = [...endings];
+  }
 
   add(end: () => void): void {
     this.#endings.push(end);

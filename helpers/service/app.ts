@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { Hono } from 'hono';
 import { except } from 'hono/combine';
 import { settings } from '../../app/settings.ts';
+import { Refusal } from '../../app/shared/refusal.ts';
 import { accountRoutes } from './accounts.ts';
 import { administratorOnly, adminRoutes } from './admin.ts';
 import { Attempts } from './attempts.ts';
@@ -84,6 +85,7 @@ export function createService({ data, ui, packs, reach, now: clock, interfere: c
   app.onError((error, c) => {
     if (error instanceof HttpRefusal)
       return c.json({ ok: false, ...error.details, error: error.message }, error.status);
+    if (error instanceof Refusal) return c.json({ ok: false, code: error.code, error: error.message }, 400);
     console.error(error);
     const isFull = 'code' in error && error.code === 'SQLITE_FULL';
     const sentence = isFull

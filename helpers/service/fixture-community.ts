@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto';
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
 import { type FixtureWorksheet, readFixtureWorksheet } from '../../app/shared/lighting/worksheet.ts';
-import { Refusal } from '../../app/shared/refusal.ts';
 import { atMost, HttpRefusal, readFields, text } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
@@ -17,14 +16,6 @@ const repeated: Readonly<Record<Status, string>> = {
   approved: 'This exact worksheet is already in the community catalog',
   rejected: 'This exact worksheet was reviewed and not listed',
 };
-
-function normalised(worksheet: unknown): string {
-  try {
-    return JSON.stringify(readFixtureWorksheet(worksheet));
-  } catch (problem) {
-    throw problem instanceof Refusal ? new HttpRefusal(400, problem.message) : problem;
-  }
-}
 
 /** Worksheets that operators share. None is listed before the administrator has approved it, and never with its sender. */
 export function fixtureCommunityRoutes({ database, sessions }: { database: Database; sessions: Sessions }): Hono {
@@ -60,7 +51,7 @@ export function fixtureCommunityRoutes({ database, sessions }: { database: Datab
     })
     .post('/lighting/fixture-community', atMost(1), async (c) => {
       const account = signedIn(c);
-      const worksheet = normalised((await readFields(c)).worksheet);
+      const worksheet = JSON.stringify(readFixtureWorksheet((await readFields(c)).worksheet));
       const sha256 = createHash('sha256').update(worksheet).digest('hex');
       const known = database.prepare('SELECT status FROM fixture_submissions WHERE sha256 = ?').get(sha256) as
         | { status: Status }

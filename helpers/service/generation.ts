@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { NO_VIDEO_CREATION, sizesOf } from '../../app/ui/ai-studio/model/request.ts';
 import { askForPicture, type PictureProvider } from './picture-provider.ts';
-import { atMost, connection, HttpRefusal, nameOf, readFields, text } from './requests.ts';
+import { atMost, HttpRefusal, isOperator, nameOf, readFields, text } from './requests.ts';
 import type { UploadServices } from './uploads/routes.ts';
 
 const wordsOfKind = new Map([
@@ -22,9 +22,8 @@ export function generationRoutes({ uploads, sessions, provider }: UploadServices
       .post('/ai-generate', atMost(1), async (c) => {
         const account = sessions.anyAccount(c);
         if (!account) throw new HttpRefusal(401, 'Sign in to use the AI Studio');
-        // The key costs its owner money, and anybody on the network can make an account.
-        if (!connection(c).isThisComputer)
-          throw new HttpRefusal(403, 'Only the console on the main computer can generate.');
+        // The key costs its owner money, and anybody can make an account.
+        if (!isOperator(c)) throw new HttpRefusal(403, 'Only the console on the main computer can generate.');
         if (!provider.key) throw new HttpRefusal(503, 'No media generator is connected: set CORVELLAN_AI_KEY.');
 
         const fields = await readFields(c);

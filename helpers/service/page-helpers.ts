@@ -1,10 +1,8 @@
-import type { HttpBindings } from '@hono/node-server';
 import { type Context, Hono } from 'hono';
-import { isOfOwnUser } from '../../app/origin/own-user.ts';
 import { findHelper } from '../../app/runtime/helper-greeting.ts';
 import type { Proof } from '../../app/runtime/secret.ts';
 import { type PageHelper, pageHelpers } from '../../app/shared/helper-door.ts';
-import { connection, HttpRefusal } from './requests.ts';
+import { HttpRefusal, isOperator } from './requests.ts';
 import type { Sessions } from './sessions.ts';
 
 export type HelperSearch = {
@@ -14,16 +12,12 @@ export type HelperSearch = {
   readonly ports: Readonly<Record<PageHelper, number>>;
 };
 
-/**
- * Lets a signed-in console reach encoder and lights. Anybody who has a login on this computer can make an account here, so
- * the browser must be the operator's own too. The host has looked at that already.
- */
+/** Lets a signed-in console of the operator reach encoder and lights. */
 export function pageHelperRoutes({ sessions, prove, ports }: HelperSearch): Hono {
   function allow(c: Context): void {
     if (!sessions.anyAccount(c)) throw new HttpRefusal(401, 'Sign in first.');
-    const { isThisComputer, isHost } = connection(c);
-    const isOperator = isHost || (isThisComputer && isOfOwnUser((c.env as HttpBindings).incoming.socket));
-    if (!isOperator) throw new HttpRefusal(403, 'Only the operator of this computer reaches its encoder and lights.');
+    if (!isOperator(c))
+      throw new HttpRefusal(403, 'Only the operator of this computer reaches its encoder and lights.');
   }
 
   const routes = new Hono();

@@ -3,9 +3,10 @@ import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { isOfOwnUser } from '../../app/origin/own-user.ts';
 import { settings } from '../../app/settings.ts';
 import type { RefusalCode } from '../../app/shared/refusal.ts';
-import { addressOf } from './network/addresses.ts';
+import { addressOf, deviceAt } from './network/addresses.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -63,7 +64,7 @@ export const nameOf = (value: unknown): string =>
     .replace(/[\p{Cc}\p{Bidi_Control}\s]+/gu, ' ')
     .trim();
 
-/** `device`: its network address. */
+/** `device`: all addresses that it may have count as one. */
 export type Asker = { readonly device: string; readonly isThisComputer: boolean };
 
 /** Of a request that came by the host's own line. `ownAddress`: where browsers of this computer find the service. */
@@ -74,13 +75,22 @@ export function connection(c: Context) {
   const { incoming, ownAddress } = c.env as HttpBindings & Partial<HostBindings>;
   if (ownAddress !== undefined) {
     const device = 'the console';
-    return { device, guesser: device, isThisComputer: true, isHost: true, isEncrypted: false, ownAddress };
+    return {
+      address: device,
+      device,
+      guesser: device,
+      isThisComputer: true,
+      isHost: true,
+      isEncrypted: false,
+      ownAddress,
+    };
   }
   const { socket } = incoming;
   const { remoteAddress = '', localPort } = socket;
   const isThisComputer = /^(::ffff:)?127\.|^::1$/.test(remoteAddress);
   return {
-    device: remoteAddress,
+    address: remoteAddress,
+    device: deviceAt(remoteAddress),
     /** Whose wrong passwords count together: a stranger has as many addresses as they like. */
     guesser: isThisComputer ? 'this computer' : 'other devices',
     isThisComputer,
@@ -88,6 +98,15 @@ export function connection(c: Context) {
     isEncrypted: 'encrypted' in socket,
     ownAddress: `http://127.0.0.1:${localPort}`,
   };
+}
+
+/**
+ * Whether the operator asks, by the console or in a browser of their own. Anybody else with a login on this computer can
+ * make an account too. The host has looked at that already.
+ */
+export function isOperator(c: Context): boolean {
+  const { isThisComputer, isHost } = connection(c);
+  return isHost || (isThisComputer && isOfOwnUser((c.env as HttpBindings).incoming.socket));
 }
 
 export const atMost = (megabytes: number): MiddlewareHandler =>
@@ -100,6 +119,8 @@ export const atMost = (megabytes: number): MiddlewareHandler =>
 
 /** Two of the largest bodies that any route takes. */
 const MOST_BYTES_UNDER_WAY = 64 * 2 ** 20;
+/** Of all other devices together. */
+const MOST_BYTES_OF_OTHERS = 4 * MOST_BYTES_UNDER_WAY;
 
 /** A body is read before anybody knows whose it is: another device must not fill the memory with many at once. */
 export function fewBodiesAtOnce(): MiddlewareHandler {
@@ -109,8 +130,10 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
     const { 'content-length': length = 0, 'transfer-encoding': inPieces } = c.req.header();
     const body = { device, bytes: inPieces ? MOST_BYTES_UNDER_WAY / 2 : Number(length) };
     if (isThisComputer || body.bytes === 0) return next();
-    const earlier = [...underWay].reduce((sum, other) => sum + (other.device === device ? other.bytes : 0), 0);
-    if (earlier >= MOST_BYTES_UNDER_WAY) throw new HttpRefusal(429, 'Too much is being sent at once.');
+    const sumOf = (bodies: readonly (typeof body)[]) => bodies.reduce((sum, { bytes }) => sum + bytes, 0);
+    const all = [...underWay];
+    const isFull = sumOf(all.filter((other) => other.device === device)) >= MOST_BYTES_UNDER_WAY;
+    if (isFull || sumOf(all) >= MOST_BYTES_OF_OTHERS) throw new HttpRefusal(429, 'Too much is being sent at once.');
     underWay.add(body);
     await next().finally(() => underWay.delete(body));
   };

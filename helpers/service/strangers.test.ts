@@ -126,6 +126,30 @@ test('large bodies that never end hold up only the device that sends them', asyn
   expect(await ask('10.0.0.66')).toBe(400);
 });
 
+test('many addresses of one device hold no more, and many devices only so much together', async () => {
+  const { browser } = await open();
+  const headers = { 'transfer-encoding': 'chunked' };
+  const bodies: WritableStream[] = [];
+  const hanging: Promise<Response>[] = [];
+  const hold = (...devices: readonly string[]) => {
+    for (const device of devices) {
+      const { readable, writable } = new TransformStream();
+      bodies.push(writable);
+      const half = { method: 'POST', headers, duplex: 'half', body: readable };
+      hanging.push(browser(device).fetch('/api/accounts', half));
+    }
+  };
+  const ask = async (device?: string) =>
+    (await browser(device).post('/api/guest-room', {}, { 'content-length': '2' })).status;
+  hold('fd00:9:1:2::1', 'fd00:9:1:2:a:b:c:d');
+  expect([await ask('fd00:9:1:2::3'), await ask('fd00:9:1:3::1')]).toEqual([429, 400]);
+  hold('10.0.0.1', '10.0.0.2', '10.0.0.3', '10.0.0.4', '10.0.0.5', '10.0.0.6');
+  expect([await ask('10.0.0.7'), await ask()]).toEqual([429, 400]);
+  await Promise.all(bodies.map((body) => body.close()));
+  await Promise.all(hanging);
+  expect(await ask('10.0.0.7')).toBe(400);
+});
+
 test('a guest room holds only so many guests, and so much of what they are told', async () => {
   const { signedIn, clock } = await open();
   const browser = await signedIn('10.0.0.66');

@@ -40,11 +40,15 @@ async function renderedFolder() {
 
 /** @param {string} folder */
 async function renderScenes(folder) {
-  console.log('Rendering the motion backgrounds, this once ...');
   const waiting = [...shippedScenes, ...seasonsPack.scenes];
+  const all = waiting.length;
+  let done = 0;
+  console.log(`Rendering ${all} motion backgrounds, this once. It takes some minutes ...`);
   const work = async () => {
     for (let scene = waiting.shift(); scene; scene = waiting.shift()) {
       await promisify(execFile)(process.execPath, [`${here}render.mjs`, scene.key, folder]);
+      done += 1;
+      console.log(`  ${done} of ${all}: ${scene.name}`);
     }
   };
   // Each keeps a painter and an encoder busy.

@@ -31,14 +31,18 @@ export class RunningEffects {
   /** Cycles a minute for all, in place of their own. */
   tempo: number | null = null;
   private readonly running = new Map<string, { readonly effect: LightingEffect; phase: number }>();
+  /** Asked for at every frame of a fade. */
+  private painted: { readonly rig: Rig; readonly cells: ReadonlySet<number> } | undefined;
 
   /** One that runs already keeps its place. */
   start(effect: LightingEffect, phase = 0): void {
     this.running.set(effect.id, { effect, phase });
+    this.painted = undefined;
   }
 
   stop(id: string): void {
     this.running.delete(id);
+    this.painted = undefined;
   }
 
   /** In the edited show. */
@@ -48,10 +52,12 @@ export class RunningEffects {
       if (effect) this.running.set(id, { effect, phase });
       else this.running.delete(id);
     }
+    this.painted = undefined;
   }
 
   stopAll(): void {
     this.running.clear();
+    this.painted = undefined;
   }
 
   get phases(): [id: string, phase: number][] {
@@ -65,11 +71,14 @@ export class RunningEffects {
 
   /** Those that it paints. */
   cellsOf(rig: Rig): ReadonlySet<number> {
+    if (this.painted?.rig === rig) return this.painted.cells;
     const painted = [...this.running.values()].flatMap(({ effect }) => {
       const attributes = Object.keys(shares(effect, 0, 0, 1));
       return effect.fixtureIds.flatMap((id) => attributes.map((attribute) => rig.lights.get(id)?.cells.get(attribute)));
     });
-    return new Set(painted.filter((cell) => cell !== undefined));
+    const cells = new Set(painted.filter((cell) => cell !== undefined));
+    this.painted = { rig, cells };
+    return cells;
   }
 
   /** Replaces what lies beneath. Among effects the highest intensity wins, and of all else the one started last. */

@@ -149,6 +149,16 @@ describe('the bytes', () => {
 });
 
 describe('playback', () => {
+  test('an edit of a list whose cues have the same ids as those on stage changes no light', () => {
+    const list = (id: string, sceneId: string) => ({ id, name: id, tracking: false, cues: [cue(1, sceneId)] });
+    const show = showWith({ scenes, cueLists: [list('copy', 'red'), list('list', 'full')] });
+    const { send, pass } = play(show);
+    send(go);
+    pass(3000);
+    send({ type: 'edit', show: { ...show, cueLists: [list('copy', 'out'), list('list', 'full')] } });
+    expect(pass(3000)).toMatchObject({ look: { dim: { intensity: 1 } }, playback: { sceneId: 'full' } });
+  });
+
   test('a fade goes on through a saved scene, and the next one starts where it stands', () => {
     const { send, pass } = play(listOf([]));
     send({ type: 'scene', id: 'full' });

@@ -1,5 +1,5 @@
 // What the console and the companion say to each other of smart lights.
-import { isExactRecordOf, isFlag, isOptional } from '../check.ts';
+import { isExactRecordOf, isFlag, isOneOf, isOptional } from '../check.ts';
 import { isHexColor, isUnitNumber } from './values.ts';
 
 /** Of each kind: in a list, a library or a look. */
@@ -31,7 +31,8 @@ export type SmartLightState = {
 
 // LIFX and WLED
 
-export type LocalProvider = 'lifx' | 'wled';
+export const localProviders = ['lifx', 'wled'] as const;
+export type LocalProvider = (typeof localProviders)[number];
 export type LocalSmartState = { readonly on: boolean; readonly brightness: number };
 
 export type FoundSmartLight = {
@@ -58,7 +59,7 @@ export type LocalSmartStatus = {
   readonly discovered: readonly FoundSmartLight[];
 };
 
-export const isLocalProvider = (value: unknown): value is LocalProvider => value === 'lifx' || value === 'wled';
+export const isLocalProvider = isOneOf(localProviders);
 
 export const isLocalLightId = (value: unknown): value is string =>
   typeof value === 'string' && /^[0-9a-f]{12}$/.test(value);

@@ -1,3 +1,4 @@
+import { Endings } from '../../shared/endings.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { endUnusedCaptures } from '../program/engine/end-unused-captures.ts';
 import { tellOfLostCaptures } from '../program/engine/tell-of-lost-captures.ts';
@@ -36,10 +37,7 @@ export const live: Area = {
     'compositor-panels': TimelineQuickEdit,
   },
   start(shell, _, engines) {
-    const endings = [tellOfLostCaptures(screenCaptures, engines), endUnusedCaptures(shell, screenCaptures)];
-    return () => {
-      for (const end of endings) end();
-    };
+    return new Endings([tellOfLostCaptures(screenCaptures, engines), endUnusedCaptures(shell, screenCaptures)]).end;
   },
   dock: { workspaces: ['live', 'library'], panel: 'live-preview', view: PreviewProgramToolbar },
 };

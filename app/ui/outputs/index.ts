@@ -1,4 +1,5 @@
 import { isListOf, isText, readAs } from '../../shared/check.ts';
+import { Endings } from '../../shared/endings.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { projectValue } from '../shell/project-data.ts';
@@ -46,7 +47,7 @@ export const outputs: Area = {
     },
   ],
   start(shell, services, engines) {
-    const endings = [
+    return new Endings([
       keepRelayThroughCrash(shell),
       publishProgram(shell, services),
       announceComingImages(shell),
@@ -54,9 +55,6 @@ export const outputs: Area = {
       engines
         .get(snapshotRegistry)
         .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),
-    ];
-    return () => {
-      for (const end of endings) end();
-    };
+    ]).end;
   },
 };

@@ -1,4 +1,5 @@
 import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
+import { Endings } from '../../shared/endings.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { isCue } from '../queue/model/cue.ts';
 import { starterPsalm } from '../queue/model/starter.ts';
@@ -78,10 +79,10 @@ export const program: Area = {
   ],
   start(shell, services, engines) {
     const registry = engines.get(snapshotRegistry);
-    const endings = dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock)));
-    endings.push(troublesIn('program', darkProgram)(shell, services, engines), watchClock(shell));
-    return () => {
-      for (const end of endings) end();
-    };
+    return new Endings([
+      ...dockKeys.map((dock) => registry.register(`monitor:${dock}`, dockSection(shell, dock))),
+      troublesIn('program', darkProgram)(shell, services, engines),
+      watchClock(shell),
+    ]).end;
   },
 };

@@ -1,3 +1,4 @@
+import { Endings } from '../../shared/endings.ts';
 import { sameContent } from '../../shared/keep.ts';
 import { Alarm } from '../../shared/waiting.ts';
 import type { State, StateField } from '../state.ts';
@@ -131,14 +132,14 @@ export function keepStored(
     if (!gathering.isSet) gathering.set(GATHER_MS, save);
   };
 
-  const endings = rows.map((row) => shell.watch(row.select, () => change(row)));
+  const endings = new Endings(rows.map((row) => shell.watch(row.select, () => change(row))));
   for (const row of rows) {
     if (!sameContent(storage.get(keyOf(row, shell.account)), row.select(shell.state))) change(row);
   }
   return {
     save,
     end() {
-      for (const end of endings) end();
+      endings.end();
       save();
     },
   };

@@ -61,6 +61,24 @@ test('an interface that is plugged in later, or again, is served by itself; the 
   }
 });
 
+test('an interface that has the path of a missing one is another one', async () => {
+  const [widget, library] = await Promise.all([openUsbWidget(), loadSerialPorts()]);
+  onTestFinished(widget.close);
+  const { ask, order, status } = await openCompanion({
+    serial: library && {
+      list: async () => [{ path: widget.path, serialNumber: 'S2', ...ids }],
+      open: (line) => library.open(line),
+    },
+  });
+  const wish = { path: widget.path, ...ids, ...usbModel };
+  const universes = async () => (await status()).usb?.patches?.map(({ universe }) => universe);
+  await order('/usb/connect', { ...wish, serialNumber: 'S1', universe: 1, wait: true });
+  await order('/usb/connect', { ...wish, universe: 2 });
+  expect((await ask('/usb/connect', { ...wish, universe: 3 })).text).toContain('patched already');
+  await order('/usb/disconnect', { path: widget.path, universe: 2 });
+  expect(await universes()).toEqual([1]);
+});
+
 test('offers and opens only USB devices, each once, and none as a simulation', async () => {
   const { wish, ask, order } = await withWidget();
   const refusal = async (change: object) => (await ask('/usb/connect', { ...wish, ...change })).text;

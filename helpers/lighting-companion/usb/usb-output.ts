@@ -7,7 +7,7 @@ import {
 } from '../../../app/shared/lighting/companion-status.ts';
 import type { Universes } from '../../../app/shared/lighting/dmx.ts';
 import { UNIVERSES } from '../../../app/shared/lighting/show.ts';
-import { findUsbDevice } from '../../../app/shared/lighting/usb-devices.ts';
+import { findUsbDevice, isSameUsbDevice } from '../../../app/shared/lighting/usb-devices.ts';
 import { isIntegerInRange } from '../../../app/shared/lighting/values.ts';
 import type { Loose } from '../../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
@@ -105,12 +105,15 @@ export class UsbOutput {
     refuseUnless(model === usbModel.model && confirmModel === true, 'The interface model must be confirmed.');
     refuseUnless(isIntegerInRange(universe, 1, UNIVERSES), 'Choose a universe from 1 to 16.');
     refuseUnless(isSerialDriverId(driver), 'This companion has no such DMX driver.');
-    refuseUnless(
-      !this.#patches.some((patch) => patch.device.path === path || patch.universe === universe),
-      'That interface or universe is patched already.',
-    );
     const device = wait === true ? awaitedDevice(path, ids) : (await this.devices()).find((one) => one.path === path);
     refuseUnless(device !== undefined, 'That USB interface is not connected.');
+    // One that is missing may have left its path to another one.
+    const isTaken = (patch: Patch) =>
+      patch.port && wait !== true ? patch.device.path === path : isSameUsbDevice(patch.device, device);
+    refuseUnless(
+      !this.#patches.some((patch) => patch.universe === universe || isTaken(patch)),
+      'That interface or universe is patched already.',
+    );
     const port =
       wait === true
         ? undefined
@@ -135,8 +138,11 @@ export class UsbOutput {
     }
   }
 
-  async disconnect(path: unknown): Promise<void> {
-    const patch = this.#patches.find(({ device }) => device.path === path);
+  /** Older consoles name no universe. */
+  async disconnect({ path, universe }: Loose): Promise<void> {
+    const patch = this.#patches.find((one) =>
+      universe === undefined ? one.device.path === path : one.universe === universe,
+    );
     this.#patches = this.#patches.filter((one) => one !== patch);
     if (patch?.port) await close(patch.port);
   }
@@ -157,7 +163,7 @@ export class UsbOutput {
   }
 
   async close(): Promise<void> {
-    await Promise.all(this.#patches.map(({ device }) => this.disconnect(device.path)));
+    await Promise.all(this.#patches.map((patch) => this.disconnect(patch)));
   }
 
   async #write(patch: Patch, universes: Universes): Promise<void> {

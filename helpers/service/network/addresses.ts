@@ -19,6 +19,14 @@ export const isLoopback = rangesOf(['127.0.0.0', 8], ['::1', 128]);
 export const isInBuilding = (address: string): boolean =>
   isPrivate(address) || isLinkLocal(address) || isLoopback(address);
 
+/** Whose an address is: an IPv6 device chooses the second half of its own anew as often as it likes. */
+export function deviceAt(address: string): string {
+  if (!isIPv6(address) || address.startsWith('::ffff:')) return address;
+  const [first = [], last = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
+  const left = Array<string>(8 - first.length - last.length).fill('0');
+  return [...first, ...left, ...last].slice(0, 4).join(':');
+}
+
 /** Of containers, virtual machines and tunnels: no phone is in those networks. */
 const VIRTUAL = /^(docker|br-|veth|virbr|vboxnet|vmnet|lxc|lxd|cni|podman|u?tun|tap|wg|zt)/i;
 

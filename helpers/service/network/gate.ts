@@ -66,9 +66,9 @@ export function networkGate(network: Network, ui: string): MiddlewareHandler {
   }
 
   return async (c, next) => {
-    const { device, isThisComputer, isEncrypted } = connection(c);
+    const { address, isThisComputer, isEncrypted } = connection(c);
     if (isThisComputer && !isEncrypted) return next();
-    const isInside = isInBuilding(device);
+    const isInside = isInBuilding(address);
     if (isInside && network.isWhollyOpen) return isEncrypted ? next() : withoutPasswords(c, next);
     const visits: readonly Visit[] = isInside ? ['remote', 'guests'] : ['guests'];
     const expected = visits.filter((visit) => network.isWhollyOpen || network.expects(visit));

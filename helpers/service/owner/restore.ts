@@ -12,6 +12,7 @@ import {
   VECTOR_BYTES,
 } from '../../../app/shared/recovery-backup.ts';
 import { Refusal, refuseUnless } from '../../../app/shared/refusal.ts';
+import { RESTORED_WORKSPACE } from '../../../app/shared/restored-workspace.ts';
 
 const VECTOR_AT = backupMagic.length + SALT_BYTES;
 const TEXT_AT = VECTOR_AT + VECTOR_BYTES;
@@ -70,7 +71,9 @@ export function restoreBackup(manifestFile: string, folder: string, passphrase: 
   }
   try {
     write(join(service, 'service.db'), piece('database'));
-    for (const name of ['configuration', 'browser-workspace']) write(join(folder, `${name}.json`), piece(name));
+    write(join(folder, 'configuration.json'), piece('configuration'));
+    // The console's first start takes it in.
+    write(join(folder, RESTORED_WORKSPACE), piece('browser-workspace'));
     for (const { key, parts } of index) {
       const file = resolve(service, key);
       refuseUnless(file.startsWith(service + sep), `${key} would lie outside the new folder.`);

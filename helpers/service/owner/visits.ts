@@ -16,7 +16,7 @@ export function countVisits(statistics: Statistics, sessions: Sessions): Middlew
     const { host, pathname, searchParams } = new URL(c.req.url);
     const { 'user-agent': browser = '', referer = '' } = c.req.header();
     if (c.req.method !== 'GET' || BOTS.test(browser)) return;
-    const visitor = `${connection(c).device} ${browser}`;
+    const visitor = `${connection(c).address} ${browser}`;
     const isDesktop = host === new URL(settings.serviceOrigin).host;
 
     const platform = platforms.find((one) => desktopDownloads[one].url === pathname);

@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { connection, HttpRefusal } from '../requests.ts';
+import { connection, HttpRefusal, isOperator } from '../requests.ts';
 import { hashToken, isToken, newToken } from '../tokens.ts';
 import type { Connection, Platform, PlatformApp, SignIn } from './platform.ts';
 
@@ -31,13 +31,13 @@ export class SignIns {
 
   /** Gives the address of the platform's page. */
   begin(c: Context, account: string, callbackPath: string): string {
-    const { isThisComputer, ownAddress } = connection(c);
-    // The way back leads to localhost. From elsewhere, a link could only trick the operator out of the channel.
-    if (!isThisComputer) throw new HttpRefusal(403, `Connect ${this.#name} on the computer that runs Corvellan.`);
+    // The way back leads to localhost. From anybody else, a link could only trick the operator out of the channel.
+    if (!isOperator(c)) throw new HttpRefusal(403, `Connect ${this.#name} on the computer that runs Corvellan.`);
     if (!this.#app.clientId || !this.#app.clientSecret) {
       throw new HttpRefusal(409, `${this.#name} API credentials need to be added`);
     }
     const state = newToken();
+    const { ownAddress } = connection(c);
     const signIn = { redirectUri: ownAddress.replace('127.0.0.1', 'localhost') + callbackPath, verifier: newToken() };
     this.#byAccount.set(account, {
       ...signIn,

@@ -1,7 +1,6 @@
 import { type Context, Hono } from 'hono';
 import type { Database } from 'libsql';
 import { isFlag, isListOf, isNumber, isTextLike } from '../../../app/shared/check.ts';
-import { Refusal } from '../../../app/shared/refusal.ts';
 import {
   assertRemoteCommand,
   isRemoteScope,
@@ -149,7 +148,7 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
     const [action, session] = [text(fields.action), text(fields.session)];
     if (action === 'join') {
       const name = nameOf(fields.name).slice(0, 60);
-      return pairings.join(session, text(fields.joinToken), name, connection(c).device);
+      return pairings.join(session, text(fields.joinToken), name, connection(c).address);
     }
     const ofPhone = ofPhones.get(action);
     if (ofPhone)
@@ -165,11 +164,6 @@ export function remoteControlRoutes({ database, sessions, network, now }: Remote
   }
 
   return new Hono().post(REMOTE_CONTROL_PATH, atMost(2), async (c) => {
-    const fields = await readFields(c);
-    try {
-      return c.json((await answer(c, fields)) ?? { ok: true });
-    } catch (problem) {
-      throw problem instanceof Refusal ? new HttpRefusal(400, problem.message) : problem;
-    }
+    return c.json((await answer(c, await readFields(c))) ?? { ok: true });
   });
 }

@@ -11,6 +11,7 @@ import {
   VECTOR_BYTES,
 } from '../../../shared/recovery-backup.ts';
 import { messageOf, Refusal, refuseUnless } from '../../../shared/refusal.ts';
+import { backedUpWorkspace } from '../../../shared/restored-workspace.ts';
 import { sha256Hex } from '../../shell/engine/bytes.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import type { Services } from '../../shell/services.ts';
@@ -27,7 +28,8 @@ export type BackupForm = { readonly password: string; readonly passphrase: strin
 const LAST_BACKUP_KEY = 'corvellan-recovery-last-backup';
 const emptyForm: BackupForm = { password: '', passphrase: '', confirmation: '' };
 
-const limits = [
+/** Also in the manifest, for whoever reads it one day. */
+export const limits = [
   'Server export is not an atomic snapshot across database and files. Back up while writes are quiet.',
   'Not included: source code, domain ownership, browser cookies, the browser’s databases (snapshots, song audio, recordings), local media bytes, operating-system permissions and provider account access. The saved workspace is that of the browser which made this backup: one made in a plain browser lacks the desktop program’s playlists. Keep project files too.',
 ];
@@ -52,8 +54,37 @@ async function encryptBackupPart(plaintext: Bytes, key: CryptoKey, salt: Bytes):
 
 const asJson = (value: unknown): Bytes => new TextEncoder().encode(JSON.stringify(value));
 
-function refusalOf({ password, passphrase, confirmation }: BackupForm, page: Chooser): string | undefined {
-  if (!page.showDirectoryPicker) return 'Open this admin page in desktop Chrome or Edge to choose a backup folder.';
+/** Where the parts go. */
+type Folder = { readonly name: string; save(file: string, part: Blob): Promise<void> };
+
+/** In the desktop program by the host's dialog: the browser's puts a second question beneath it, which its Enter denies. */
+async function chooseFolder({ bridge, fetch }: Services, page: Chooser): Promise<Folder> {
+  if (bridge) {
+    const chosen = await bridge.backupFolder({ op: 'choose' });
+    if (!chosen) throw new Refusal('No folder was chosen.');
+    return {
+      name: chosen.name,
+      async save(name, part) {
+        const { address } = await bridge.backupFolder({ op: 'expect', name, size: part.size });
+        const { ok } = await fetch(address, { method: 'PUT', body: part });
+        refuseUnless(ok, `${name} could not be written.`);
+      },
+    };
+  }
+  const folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
+  if (!folder) throw new Refusal('Backup failed.');
+  return {
+    name: folder.name,
+    async save(name, part) {
+      const writer = await (await folder.getFileHandle(name, { create: true })).createWritable();
+      await writer.write(part);
+      await writer.close();
+    },
+  };
+}
+
+function refusalOf({ password, passphrase, confirmation }: BackupForm, canChoose: boolean): string | undefined {
+  if (!canChoose) return 'Open this admin page in desktop Chrome or Edge to choose a backup folder.';
   if (!password) return 'Enter your administrator login password in the first field.';
   if (passphrase.length < 16) return 'The backup passphrase must have at least 16 characters.';
   if (confirmation !== passphrase) return 'Enter exactly the same backup passphrase in both passphrase fields.';
@@ -76,10 +107,14 @@ export class RecoveryBackup {
   async saveRecoveryBackup(page: Chooser = window): Promise<void> {
     if (this.status.get().isBusy) return;
     const form = this.form.get();
-    const refusal = refusalOf(form, page);
+    const refusal = refusalOf(form, Boolean(this.#services.bridge ?? page.showDirectoryPicker));
     if (refusal) return this.status.fail(`NOT SAVED: ${refusal}`);
-    await this.status.attempt((say) => this.#save(form, page, say), 'Backup failed.');
-    this.form.set(emptyForm);
+    await this.status.attempt(async (say) => {
+      const saved = await this.#save(form, page, say);
+      // Whoever has to try again types no password twice.
+      this.form.set(emptyForm);
+      return saved;
+    }, 'Backup failed.');
   }
 
   close(): void {
@@ -87,11 +122,10 @@ export class RecoveryBackup {
   }
 
   async #save(form: BackupForm, page: Chooser, say: Say): Promise<string> {
-    let folder: FileSystemDirectoryHandle | undefined;
+    let folder: Folder | undefined;
     try {
       say('Choose the folder where the encrypted backup will be saved.');
-      folder = await page.showDirectoryPicker?.({ mode: 'readwrite' });
-      refuseUnless(folder !== undefined, 'Backup failed.');
+      folder = await chooseFolder(this.#services, page);
       const { id, finished, count } = await this.#write(folder, form, say);
       this.lastBackup.set(`${finished} | ${folder.name} | ${id}`);
       // The backup is whole, whether or not this computer has room to remember it.
@@ -104,7 +138,7 @@ export class RecoveryBackup {
     }
   }
 
-  async #write(folder: FileSystemDirectoryHandle, { password, passphrase }: BackupForm, say: Say) {
+  async #write(folder: Folder, { password, passphrase }: BackupForm, say: Say) {
     const id = crypto.randomUUID();
     const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES));
     const key = await deriveBackupKey(passphrase, salt);
@@ -118,16 +152,14 @@ export class RecoveryBackup {
     const bytesOf = async (action: string, more = {}) => new Uint8Array(await (await ask(action, more)).arrayBuffer());
     async function write(piece: string, plaintext: Bytes): Promise<string> {
       const file = partName(id, piece);
-      const writer = await (await folder.getFileHandle(file, { create: true })).createWritable();
-      await writer.write(await encryptBackupPart(plaintext, key, salt));
-      await writer.close();
+      await folder.save(file, await encryptBackupPart(plaintext, key, salt));
       files.push({ file, bytes: plaintext.length, sha256: await sha256Hex(plaintext) });
       return file;
     }
 
     say('Backing up database and configuration...');
     for (const piece of ['database', 'configuration']) await write(piece, await bytesOf(piece));
-    await write('browser-workspace', asJson({ origin, values: this.#workspaceValues() }));
+    await write('browser-workspace', asJson(backedUpWorkspace(origin, this.#workspaceValues())));
 
     const index: IndexedFile[] = [];
     let cursor: string | undefined;
@@ -164,12 +196,11 @@ export class RecoveryBackup {
     return { id, finished, count: index.length };
   }
 
-  #workspaceValues(): Readonly<Record<string, string>> {
+  #workspaceValues(): ReadonlyMap<string, unknown> {
     const { storage } = this.#services;
     // Screen layouts lie under the prefix with a dot.
     const keys = storage.keys().filter((key) => /^corvellan[-.]/.test(key) && !/session|last-backup/.test(key));
-    const asText = (value: unknown = '') => (typeof value === 'string' ? value : JSON.stringify(value));
-    return Object.fromEntries(keys.map((key) => [key, asText(storage.get(key))]));
+    return new Map(keys.map((key) => [key, storage.get(key)]));
   }
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { NamedRange } from '../../../shared/lighting/named-ranges.ts';
 import { Button, Column, Disclosure, Panel, Row, StatusLine, Table, TextField } from '../../kit/index.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
@@ -13,6 +14,7 @@ type Channel = {
   readonly blackout?: number | null;
   readonly confirmed: boolean;
   readonly notes: string;
+  readonly ranges?: readonly NamedRange[];
 };
 
 type FixtureSubmissionReview = {
@@ -25,7 +27,7 @@ type FixtureSubmissionReview = {
 
 const UNLOADED = 'Fixture submissions could not be loaded';
 const FAILED = 'Fixture review failed';
-const columns = ['Channel', 'Name', 'Function', 'Home', 'Blackout', 'Confirmed', 'Observations'];
+const columns = ['Channel', 'Name', 'Function', 'Home', 'Blackout', 'Confirmed', 'Ranges', 'Observations'];
 
 const decisions = {
   approve: {
@@ -91,6 +93,10 @@ export function AdminFixtureModerationPanel() {
   );
 }
 
+/** Whatever a light may do by itself, such as a reset, stands in its ranges. */
+const rangeLine = ({ min, max, value, label, category, evidence }: NamedRange): string =>
+  [`${min}-${max} ${label}`, category, `sends ${value}`, evidence].filter(Boolean).join(' / ');
+
 function Channels({ rows }: { readonly rows: readonly Channel[] }) {
   return (
     <Table columns={columns}>
@@ -103,6 +109,7 @@ function Channels({ rows }: { readonly rows: readonly Channel[] }) {
           <td>{row.home}</td>
           <td>{row.blackout ?? 'Not set'}</td>
           <td>{row.confirmed ? 'Submitted confirmed' : 'No'}</td>
+          <td className={css.lines}>{row.ranges?.map(rangeLine).join('\n') || 'None'}</td>
           <td>{row.notes || 'None'}</td>
         </tr>
       ))}

@@ -3,7 +3,7 @@ import { Button, Disclosure, Panel, Row, StatusLine, TextField } from '../../kit
 import { download } from '../../shell/engine/download.ts';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useSignal } from '../../shell/views/use-signal.ts';
-import { recoveryBackup } from '../engine/recovery-backup.ts';
+import { limits, recoveryBackup } from '../engine/recovery-backup.ts';
 import { OWNER_CHECKLIST_NAME, ownerChecklist } from '../model/owner-checklist.ts';
 import css from './admin.module.css';
 import { useAnswer } from './use-answer.ts';
@@ -72,6 +72,11 @@ export function AdminRecoveryPanel() {
       </Row>
       <StatusLine of={backup.status} />
       <p className={css.note}>Last export on this browser: {lastBackup || 'Not yet saved'}</p>
+      {limits.map((limit) => (
+        <p key={limit} className={css.note}>
+          {limit}
+        </p>
+      ))}
       <p className={css.note}>
         Source backups are separate. Keep a second copy off this computer. Browser connections may need reconnection
         after migration.

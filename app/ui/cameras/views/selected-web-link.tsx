@@ -1,7 +1,6 @@
-import { selectedLayer } from '../../compositor/model/timeline.ts';
-import { useSelected } from '../../shell/views/use-shell.ts';
+import { useSelectedLayer } from '../../program/views/selected-layer.ts';
 import { WebLinkUrlField } from './web-link-url-field.tsx';
 
 export default function SelectedWebLink() {
-  return <WebLinkUrlField layer={useSelected(({ compositor }) => selectedLayer(compositor))} />;
+  return <WebLinkUrlField layer={useSelectedLayer()} />;
 }

@@ -16,7 +16,7 @@ import { clipSpan } from '../model/clip.ts';
 import type { CompositorState } from '../model/compositor-state.ts';
 import { selectedLayer } from '../model/timeline.ts';
 import { openUserUploads } from '../operations/add-layers.ts';
-import { changeCompositor } from '../operations/layers.ts';
+import { changeCompositor, selectCompositeLayer } from '../operations/layers.ts';
 
 // Each drawing of a track, and of the Selected Layer panel, asks for its span: that counts them.
 vi.mock('../model/clip.ts', { spy: true });
@@ -338,4 +338,17 @@ test.each([
       .map((other) => [one.dataset.panel, other.dataset.panel]),
   );
   expect([panels.length, covered]).toEqual([5, []]);
+});
+
+test('whoever writes on a layer writes on, though a phone selects or adds another', async () => {
+  const { shell, now } = await open({ selectedLayerId: 'Two' });
+  const field = page.getByLabelText('Name', { exact: true }).last();
+  await field.fill('Welc');
+  shell.run(selectCompositeLayer, 'Three');
+  await userEvent.keyboard('om');
+  shell.run(selectCompositeLayer, 'in the layer preview');
+  await userEvent.keyboard('e');
+  expect(now().layers.map(({ name }) => name)).toEqual(['One', 'Welcome', 'Three']);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field).toHaveValue('One');
 });

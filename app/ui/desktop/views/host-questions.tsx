@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { Endings } from '../../../shared/endings.ts';
 import type { FileChoice, MessageBox } from '../../../shared/host-dialogs.ts';
 import { FileDialog } from './file-dialog.tsx';
 import { MessageBoxDialog } from './message-box-dialog.tsx';
@@ -23,14 +24,11 @@ export function HostQuestions({ bridge }: { readonly bridge: DesktopBridge }) {
         };
         setQuestions((waiting) => [...waiting, { ...asked, id, settle }]);
       });
-    const endings = [
+    return new Endings([
       bridge.answer('message-box', async (box) => (await ask({ box })) ?? box.cancel),
       bridge.answer('choose-file', (choice) => ask({ choice })),
       bridge.answer('withdraw-questions', () => setQuestions([])),
-    ];
-    return () => {
-      for (const end of endings) end();
-    };
+    ]).end;
   }, [bridge]);
 
   const [first] = questions;

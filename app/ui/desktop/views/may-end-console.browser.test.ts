@@ -55,3 +55,12 @@ test('a link that would take the console’s place asks first while something ru
   await page.getByRole('button', { name: 'Leave' }).click();
   expect(await left).toBe('/desktop-backgrounds');
 });
+
+test('a plain browser asks before its tab is closed while something runs', () => {
+  const shell = drawConsole([tabOf('live', 'Live')]);
+  onTestFinished(askBeforeLeaving({ bridge: undefined }));
+  const closes = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(closes()).toBe(true);
+  shell.run((state) => ({ state: { ...state, mixer: { ...state.mixer, running: true } } }));
+  expect(closes()).toBe(false);
+});

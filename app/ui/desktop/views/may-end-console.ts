@@ -51,11 +51,12 @@ export const askBeforeClosing = ({ bridge }: Pick<Services, 'bridge'>) =>
   });
 
 /**
- * Asks before a link such as "Open offline backgrounds" takes the console's place. Downloads and reloads pass. Ends with
- * the returned function.
+ * Asks before a link such as "Open offline backgrounds" takes the console's place. Downloads and reloads pass. A plain
+ * browser asks in its own words before its tab is closed. Ends with the returned function.
  */
 export function askBeforeLeaving({ bridge }: Pick<Services, 'bridge'>): () => void {
   let isAgreed = false;
+  let isGoingElsewhere = false;
   async function leave(address: string, state: State): Promise<void> {
     const way = { title: 'Leave the console during the service?', yes: 'Leave', until: 'you are back' };
     if (!(await mayEndConsole(state, way))) return;
@@ -64,6 +65,10 @@ export function askBeforeLeaving({ bridge }: Pick<Services, 'bridge'>): () => vo
     isAgreed = false;
   }
   const hold = (event: NavigateEvent): void => {
+    isGoingElsewhere = true;
+    setTimeout(() => {
+      isGoingElsewhere = false;
+    });
     const production = openedProduction.get();
     const leaves = event.navigationType === 'push' && !event.destination.sameDocument && event.downloadRequest === null;
     // The desktop program lets no other site in here: there is nothing to ask.
@@ -75,5 +80,14 @@ export function askBeforeLeaving({ bridge }: Pick<Services, 'bridge'>): () => vo
   // Not every browser tells where a page is going.
   const { navigation } = globalThis;
   navigation?.addEventListener('navigate', hold);
-  return () => navigation?.removeEventListener('navigate', hold);
+  const holdTab = (event: BeforeUnloadEvent): void => {
+    const production = openedProduction.get();
+    if (production && !isGoingElsewhere && endsWithConsole(production.shell.state).length > 0) event.preventDefault();
+  };
+  // Of the desktop program's windows the host asks.
+  if (!bridge) window.addEventListener('beforeunload', holdTab);
+  return () => {
+    navigation?.removeEventListener('navigate', hold);
+    window.removeEventListener('beforeunload', holdTab);
+  };
 }

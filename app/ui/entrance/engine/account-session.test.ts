@@ -72,6 +72,14 @@ async function openSignedIn() {
   return { ...computer, session };
 }
 
+test('whose session has ended is asked for the password, not offered another account', async () => {
+  const { openPage, endSession } = await openSignedIn();
+  await endSession();
+  const session = openPage();
+  await ready(session);
+  expect(session.state).toMatchObject({ mode: 'signin', form: { email: grace.email } });
+});
+
 test('a person creates an account, signs out, and signs in again in a hurry', async () => {
   const { session, openPage } = await openSignedIn();
   expect(who(session)).toBe(grace.email);

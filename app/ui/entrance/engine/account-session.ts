@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { askService, type ServiceReply, said } from '../../shell/engine/ask-service.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { type Account, isAccount, readCachedAccounts, withAccount } from '../../shell/model/account.ts';
@@ -12,7 +13,8 @@ import {
 } from '../model/account-gate.ts';
 
 const ACCOUNTS = 'corvellan-halvane-product-accounts';
-const SESSION = 'corvellan-halvane-product-session';
+/** Who was signed in here last. */
+export const SESSION = 'corvellan-halvane-product-session';
 /** Signed out here, but the service has not heard of it: its cookie would still open the account. */
 const SIGN_OUT_OWED = 'corvellan-sign-out-owed-v1';
 
@@ -70,15 +72,15 @@ export class AccountSession {
     if (!this.openSetupLink()) {
       void this.refreshAccountStatus(this.gate.sessionEmail);
     }
-    const ends = [
+    const ends = new Endings([
       this.world.every(WATCH_MS, () => void this.checkSession()),
       this.world.every(RETRY_MS, () => {
         if (this.unanswered && !this.gate.busy) void this.refreshAccountStatus('');
       }),
-    ];
+    ]);
     return () => {
       this.turn += 1;
-      for (const end of ends) end();
+      ends.end();
     };
   }
 
@@ -125,7 +127,7 @@ export class AccountSession {
     } else if (isAccount(reply.body.account)) {
       this.change({ ...this.signedInAs(reply.body.account), busy: false });
     } else {
-      this.change({ busy: false, ...(this.gate.status === UNCHECKED && info('')) });
+      this.change({ busy: false, ...this.knownPerson(), ...(this.gate.status === UNCHECKED && info('')) });
     }
   }
 
@@ -241,6 +243,13 @@ export class AccountSession {
     const url = this.world.address.read();
     edit(url.searchParams);
     this.world.address.replace(url.href);
+  }
+
+  /** Whoever has an account here would else be offered another one, and find it empty. */
+  private knownPerson(): Partial<GateState> {
+    const { sessionEmail, accounts, form, formOpen } = this.gate;
+    const email = sessionEmail || accounts[0]?.email;
+    return email && !formOpen && !form.email ? { mode: 'signin', form: { ...form, email } } : {};
   }
 
   private signedInAs(account: Account): Partial<GateState> {

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { TextField } from '../../kit/index.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
-import { drawConsole } from '../../testing/draw-console.tsx';
+import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 import { library } from '../index.ts';
 import type { LibraryItem } from '../model/library-item.ts';
 import { changeLibrary } from '../operations/change-library.ts';
+import { useAddingField } from './use-adding-field.ts';
 
 const songs = (count: number): LibraryItem[] =>
   Array.from({ length: count }, (_, index) => ({
@@ -39,6 +41,25 @@ test('of 4,000 songs only those in sight are drawn, the last is reached, and Ent
   expect(activeCues(shell.state.queue)).toHaveLength(length);
   await userEvent.keyboard('number 31.{Enter}');
   expect(activeCues(shell.state.queue)).toHaveLength(length + 1);
+});
+
+const AddingField = ({ add }: { readonly add: () => Promise<boolean> }) => (
+  <TextField label="Passage" {...useAddingField(add)} />
+);
+
+test('a second Enter adds nothing while a passage is looked up; another passage comes too', async () => {
+  const found: (() => void)[] = [];
+  const lookUp = () => new Promise<boolean>((done) => found.push(() => done(true)));
+  drawConsole([tabOf('live', 'Live', <AddingField add={lookUp} />)]);
+  await userEvent.type(page.getByLabelText('Passage'), 'John 3{Enter}{Enter}');
+  expect(found).toHaveLength(1);
+  await userEvent.keyboard(':16');
+  found[0]?.();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(found).toHaveLength(2);
+  found[1]?.();
+  // Selected, its words make room for the next ones.
+  await expect.poll(() => getSelection()?.toString()).toBe('John 3:16');
 });
 
 test('a double-click on its button adds a song once', async () => {

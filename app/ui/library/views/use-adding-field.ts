@@ -10,16 +10,37 @@ export function useAddingField(add: () => boolean | Promise<boolean>) {
   const shell = useShell();
   const field = useRef<HTMLInputElement>(null);
   const [isAdded, setIsAdded] = useState(false);
+  /** What the field named at the last Enter, until somebody writes on. */
+  const asked = useRef<object>(undefined);
   useEffect(() => {
     // Whoever went on meanwhile keeps the caret.
     if (isAdded && field.current?.matches(':focus')) field.current.select();
   }, [isAdded]);
+
+  async function addOnce(): Promise<void> {
+    const mine = {};
+    asked.current = mine;
+    let added = false;
+    try {
+      added = await add();
+    } finally {
+      if (asked.current === mine) {
+        if (!added) asked.current = undefined;
+        setIsAdded(added);
+      }
+    }
+  }
+
   return {
     ref: field,
-    onInput: () => setIsAdded(false),
+    onInput: () => {
+      asked.current = undefined;
+      setIsAdded(false);
+    },
     onKeyDown: onEnter(async () => {
       if (isAdded) shell.say('Already in the playlist. Esc leaves the field; then Enter takes');
-      else if (await add()) setIsAdded(true);
+      // A passage takes its time to be looked up, and a hurried hand presses again.
+      else if (!asked.current) await addOnce();
     }),
   };
 }

@@ -1,3 +1,4 @@
+import { isOneOf } from '../../../shared/check.ts';
 import { keep } from '../../../shared/keep.ts';
 import type { CompanionStatus, UsbDmxDevice, UsbDriverId } from '../../../shared/lighting/companion-status.ts';
 import { messageOf, refusalCodeOf, refuseUnless } from '../../../shared/refusal.ts';
@@ -12,6 +13,7 @@ import {
   readPairingSession,
   savePairingSession,
 } from '../model/pairing.ts';
+import { oscKey } from '../model/storage-keys.ts';
 import { removeUsbPatch, saveUsbPatch } from '../model/usb-patches.ts';
 import { CompanionArmController } from './companion/arm-controller.ts';
 import { CompanionClient } from './companion/companion-client.ts';
@@ -37,6 +39,15 @@ export type LinkNews =
   | { readonly type: 'companion-lost' }
   | { readonly type: 'companion-says'; readonly text: string }
   | { readonly type: 'companion-refuses'; readonly text: string };
+
+/** What it takes to hear OSC as the operator has chosen. */
+export const oscOrders = {
+  off: { enabled: false, apply: false },
+  monitor: { enabled: true, apply: false },
+  obey: { enabled: true, apply: true, confirm: true },
+} as const;
+export type OscChoice = keyof typeof oscOrders;
+const isOscChoice = isOneOf(['off', 'monitor', 'obey'] satisfies OscChoice[]);
 
 /** The companion starts beside the page, and on a busy morning long after it. */
 const FIRST_SEARCHES = 30;
@@ -104,6 +115,7 @@ export class CompanionLink {
         (restored) => (restored ? ' / saved USB interface reconnected' : ''),
         (problem) => ` / ${messageOf(problem, 'USB reconnect failed')}`,
       );
+      await this.#restoreOsc(client);
       const status = await client.readStatus();
       refuseUnless(!status.armed, 'Companion did not confirm disarmed output; reconnect before continuing');
       if (!isCurrent()) return;
@@ -158,8 +170,13 @@ export class CompanionLink {
     return saveUsbPatch(this.#services.storage, this.#account, device, universe, driver);
   }
 
-  forgetUsbPatch(path?: string): Promise<void> {
-    return removeUsbPatch(this.#services.storage, this.#account, path);
+  forgetUsbPatch(universe?: number): Promise<void> {
+    return removeUsbPatch(this.#services.storage, this.#account, universe);
+  }
+
+  /** The companion closes its inputs with each console. */
+  rememberOsc(choice: OscChoice): Promise<void> {
+    return this.#services.storage.set(oscKey(this.#account), choice);
   }
 
   /** Arms when all is ready. */
@@ -182,6 +199,12 @@ export class CompanionLink {
     this.#arming = this.#pending = undefined;
     this.state.change({ client: undefined, busy: false });
     this.status.set(undefined);
+  }
+
+  /** Whether the port could be opened, the status tells. */
+  async #restoreOsc(client: CompanionClient): Promise<void> {
+    const choice = this.#services.storage.get(oscKey(this.#account));
+    if (isOscChoice(choice)) await client.request('/osc', oscOrders[choice]).catch(() => {});
   }
 
   #savedPairing(): CompanionPairing | undefined {

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { isCompanionArmReady, isCompanionOutputReady } from '../../../shared/lighting/companion-status.ts';
 import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { HANDING_OVER } from '../../shell/engine/console-lock.ts';
@@ -32,7 +33,7 @@ const stopEngine = (desk: LightingConsole): void => desk.stopEngine();
 const steps: { readonly [Type in NewsType]: Step<Type> } = {
   // A simulation gives way only now: a search that finds nothing leaves it running.
   'companion-paired': { follows: stopEngine, says: ({ usb }) => `Local companion paired / output disarmed${usb}` },
-  'companion-left': { follows: stopEngine },
+  'companion-left': { follows: stopEngine, says: () => 'Lighting companion disconnected / DMX output off' },
   'companion-lost': { follows: stopEngine, fails: () => 'Companion connection lost / lighting engine disabled' },
   'companion-says': { says: ({ text }) => text },
   'companion-refuses': { fails: ({ text }) => text },
@@ -40,9 +41,7 @@ const steps: { readonly [Type in NewsType]: Step<Type> } = {
   'engine-started': {
     follows: ({ link }, { kind }) => kind === 'simulation' && link.disarm(),
     says: ({ kind }) =>
-      kind === 'simulation'
-        ? 'Simulation running / no physical DMX output'
-        : 'Local companion engine active / physical venue output unavailable',
+      kind === 'simulation' ? 'Simulation running / no physical DMX output' : 'Local companion engine active',
   },
   'companion-engine-stopped': { follows: ({ link }) => link.disarm() },
   'engine-failed': { follows: stopEngine, fails: ({ text }) => text },
@@ -90,7 +89,7 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
   for (const leaving of ['pagehide', HANDING_OVER]) window.addEventListener(leaving, () => link.drop(true), { signal });
   window.addEventListener('pagehide', desk.autosave.flush, { signal });
   document.addEventListener('visibilitychange', desk.autosave.flush, { signal });
-  const endings = [
+  const endings = new Endings([
     () => ended.abort(),
     () => lightsAtStart.set(false),
     shell.watch(({ workspace }) => workspace.hiddenTabs, followNeed),
@@ -108,12 +107,10 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
       tickArming(desk);
       kept.note(engine.lastPlayed);
     }),
-  ];
+  ]);
   link.setWanted(desk.meansToPlay);
   followNeed();
-  return () => {
-    for (const end of endings) end();
-  };
+  return endings.end;
 }
 
 /** The paired companion, if it can play this show. */

@@ -178,6 +178,14 @@ test('a scene keeps the end of a fade, and the one on stage its new look', () =>
   expect(still(pass(1000).at(-1))).toEqual(still(held));
 });
 
+test('a scene takes what lies beneath a running effect', () => {
+  const { desk, pass } = play(secondCue);
+  pass(700);
+  expect(desk.stageLook.SpotB?.intensity).toBeGreaterThan(0.1);
+  saveNewScene(desk);
+  expect(desk.show.scenes.at(-1)?.look.SpotB).toEqual({ intensity: 0 });
+});
+
 test('a snapshot that is taken while the engine is lost holds what it played', async () => {
   const { desk, engines, pass } = openStage();
   const registry = snapshotsOfLights(engines);

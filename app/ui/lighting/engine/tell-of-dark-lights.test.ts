@@ -50,6 +50,19 @@ test('a universe with lights that nothing carries is named until it has a way', 
   expect(told()).toEqual([]);
 });
 
+test('masters that keep the stage dark are named, one at a time', () => {
+  const { desk, hear, told } = open();
+  desk.startEngine();
+  hear({ routes: [1, 3].map((universe) => ({ ...route, universe })) });
+  desk.setMaster(0);
+  expect(told()).toEqual(['The lights’ grand master is at 0']);
+  desk.setBlackout(true);
+  expect(told()).toEqual(['The lights are blacked out']);
+  desk.setBlackout(false);
+  desk.setMaster(0.01);
+  expect(told()).toEqual([]);
+});
+
 test('a light with named choices is named while it keeps the others dark; its profile alone is no matter', () => {
   const { desk, hear, told } = open();
   const profiles = [...desk.show.profiles, wheel];

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { isCompanionOutputReady, usbPatchesOf } from '../../../shared/lighting/companion-status.ts';
 import { lightsWithNamedChoices } from '../../../shared/lighting/fixtures.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
@@ -74,15 +75,15 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
         .filter((universe) => !ways.has(universe))
         .map((universe): Trouble => ({ sentence: `Universe ${universe} has no way out`, tone: 'warn', place })),
     ];
-    const isBlackedOut = workspace.blackout && engineEnabled;
-    return isBlackedOut
-      ? [...dark, { sentence: 'The lights are blacked out', tone: 'warn', place: { workspace: 'lighting' } }]
+    const byHand = workspace.blackout
+      ? 'The lights are blacked out'
+      : workspace.master === 0 && 'The lights’ grand master is at 0';
+    return engineEnabled && byHand
+      ? [...dark, { sentence: byHand, tone: 'warn', place: { workspace: 'lighting' } }]
       : dark;
   };
 
-  const endings = [state.subscribe(follow), link.status.subscribe(follow), () => clearTimeout(patience)];
+  const endings = new Endings([state.subscribe(follow), link.status.subscribe(follow), () => clearTimeout(patience)]);
   follow();
-  return () => {
-    for (const end of endings) end();
-  };
+  return endings.end;
 }

@@ -8,7 +8,7 @@ import { head } from '../../../shared/lighting/testing/shows.ts';
 import { fixtureToTemplate } from '../../fixtures/model/profiles/templates.ts';
 import { light, smallRig } from '../testing/rig.ts';
 import { findFreeAddressRange, planFixtureBatch } from './batch-patch.ts';
-import { MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from './guided-setup.ts';
+import { afterBatch, MANUAL_CHANNELS, planGuidedSetup, readSetupDraft } from './guided-setup.ts';
 import { addManualLight, appendManualChannels, restoreManualChannels } from './manual-lights.ts';
 import { lackingProfiles, listedName } from './profile-list.ts';
 import { lightsOf } from './programmer.ts';
@@ -45,6 +45,13 @@ describe('a batch', () => {
   ])('%o is refused', (change, message) => {
     expect(() => planFixtureBatch(smallRig(), { ...request, ...change })).toThrow(message);
   });
+});
+
+test('after a batch at a chosen address, the form is ready for the lights that follow it', () => {
+  const draft = { ...readSetupDraft(undefined, newLightingShow()), automatic: false, count: 3, address: 20 };
+  const plan = planGuidedSetup(newLightingShow(), draft);
+  const next = planGuidedSetup(plan.show, afterBatch(draft, plan));
+  expect(next.lights[0]?.address).toBe(20 + 3 * plan.footprint);
 });
 
 test('a free range is the first gap that is wide enough', () => {

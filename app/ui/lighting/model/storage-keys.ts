@@ -12,3 +12,5 @@ export const setupDraftKey = keyOf('corvellan-lighting-setup-v1');
 export const midiPreferencesKey = keyOf('corvellan-lighting-midi');
 /** The id of the cue list that GO plays. */
 export const listOfGoKey = keyOf('corvellan-lighting-go-list-v1');
+/** What programs of this computer may do by OSC. */
+export const oscKey = keyOf('corvellan-lighting-osc-v1');

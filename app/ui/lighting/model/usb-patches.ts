@@ -8,7 +8,7 @@ import {
   usbModel,
 } from '../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../shared/lighting/show.ts';
-import { findUsbDevice, type UsbIdentity } from '../../../shared/lighting/usb-devices.ts';
+import { isSameUsbDevice, type UsbIdentity } from '../../../shared/lighting/usb-devices.ts';
 import { isList, isTextWithin } from '../../../shared/lighting/values.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
@@ -66,10 +66,7 @@ export function listSavedUsbPatches(store: TextStore, account: string): UsbPatch
   return list.map(checkedPatch);
 }
 
-/**
- * Takes the place of whatever had its path, its device or its universe. The companion has accepted the new patch, so
- * those are stale, and one stale patch would keep all others from being restored.
- */
+/** Takes the place of whatever had its device or its universe: the companion has accepted the new patch. */
 export async function saveUsbPatch(
   store: TextStore,
   account: string,
@@ -79,21 +76,21 @@ export async function saveUsbPatch(
 ): Promise<void> {
   const patch = checkedPatch({ ...device, universe, driver, ...usbModel });
   const others = listSavedUsbPatches(store, account).filter(
-    (other) => other.path !== patch.path && other.universe !== universe && !findUsbDevice(other, [device]),
+    (other) => other.universe !== universe && !isSameUsbDevice(other, device),
   );
   await store.set(listKey(account), JSON.stringify([...others, patch].slice(-UNIVERSES)));
   if (driver === firstUsbDriver) await store.set(usbPatchKey(account), JSON.stringify(patch));
   else await store.delete(usbPatchKey(account));
 }
 
-/** Without a path: all of them, also a list that can't be read. */
-export async function removeUsbPatch(store: TextStore, account: string, path?: string): Promise<void> {
-  if (path === undefined) await store.delete(listKey(account));
+/** Without a universe: all of them, also a list that can't be read. */
+export async function removeUsbPatch(store: TextStore, account: string, universe?: number): Promise<void> {
+  if (universe === undefined) await store.delete(listKey(account));
   else {
-    const others = listSavedUsbPatches(store, account).filter((patch) => patch.path !== path);
+    const others = listSavedUsbPatches(store, account).filter((patch) => patch.universe !== universe);
     await store.set(listKey(account), JSON.stringify(others));
   }
-  if (path === undefined || readSavedUsbSelection(store, account)?.path === path) {
+  if (universe === undefined || readSavedUsbSelection(store, account)?.universe === universe) {
     await store.delete(usbPatchKey(account));
   }
 }

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
+import { Endings } from '../../../shared/endings.ts';
 import type { CompanionStatus } from '../../../shared/lighting/companion-status.ts';
 import type { LightingWorkspaceState } from '../../../shared/lighting/console-workspace.ts';
 import type { LightingEngineSnapshot } from '../../../shared/lighting/protocol.ts';
@@ -33,12 +34,7 @@ export function useReport<T>(select: (report: LightingEngineSnapshot | undefined
 export function useStageLook<T>(select: (look: LightingLook) => T): T {
   const desk = useConsole();
   const subscribe = useCallback(
-    (changed: () => void) => {
-      const endings = [desk.state.subscribe(changed), desk.engine.snapshot.subscribe(changed)];
-      return () => {
-        for (const end of endings) end();
-      };
-    },
+    (changed: () => void) => new Endings([desk.state.subscribe(changed), desk.engine.snapshot.subscribe(changed)]).end,
     [desk],
   );
   return useSyncExternalStore(subscribe, () => select(desk.stageLook));

@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
-import { Badge, EmptyState } from '../../kit/index.ts';
+import { type ReactNode, useMemo } from 'react';
+import { Badge, EmptyState, Notice } from '../../kit/index.ts';
 import { names } from '../../kit/names.ts';
 import { useInSight } from '../../kit/use-in-sight.ts';
 import type { Cue } from '../../queue/model/cue.ts';
@@ -7,6 +7,7 @@ import { selectedCue } from '../../queue/model/playlists.ts';
 import { cueDisplayLines, pageStart } from '../../queue/model/song-lines.ts';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { type LyricSection, lyricSections } from '../model/lyric-sections.ts';
+import { type WordsOnAir, wordsOnAir } from '../model/words-on-air.ts';
 import { goToFirstLine, goToSection } from '../operations/go-to-section.ts';
 import css from './cue-words.module.css';
 import panel from './output-panel.module.css';
@@ -16,6 +17,7 @@ import parts from './parts.module.css';
 export function CueWords({ children }: { readonly children: ReactNode }) {
   const cue = useSelected(({ queue }) => selectedCue(queue));
   const isSong = cue.type === 'song';
+  const onAir = useWordsOnAir(cue);
   return (
     <section className={panel.half} aria-label={`${isSong ? 'Lyrics' : 'Text'} of ${cue.title}`}>
       <header>
@@ -28,65 +30,83 @@ export function CueWords({ children }: { readonly children: ReactNode }) {
         {!cue.content.trim() ? (
           <EmptyState title="No words">Double-click a cue to write its text.</EmptyState>
         ) : isSong ? (
-          <Lyrics cue={cue} />
+          <Lyrics cue={cue} onAir={onAir} />
         ) : (
           <p className={css.text}>{cue.content}</p>
         )}
       </div>
+      {onAir?.isEdited && <EditWaits replaced={onAir.replaced} />}
       {children}
     </section>
   );
 }
 
-/** Which lines are shown, from the first to before the last. */
-type Page = { readonly from: number; readonly to: number };
+/** Nothing while Program has another cue, or one without pages. */
+function useWordsOnAir(cue: Cue): WordsOnAir | undefined {
+  const liveCue = useSelected(({ program }) => program.liveCue);
+  const liveSongLineOffset = useSelected(({ program }) => program.liveSongLineOffset);
+  const liveLinesPerScroll = useSelected(({ program }) => program.liveLinesPerScroll);
+  return useMemo(() => {
+    const isOnAir = cue.type === 'song' && liveCue.type === 'song' && liveCue.id === cue.id;
+    return isOnAir ? wordsOnAir(cue, { liveCue, liveSongLineOffset, liveLinesPerScroll }) : undefined;
+  }, [cue, liveCue, liveSongLineOffset, liveLinesPerScroll]);
+}
+
+/** A mended word is in the list at once, and before the audience by a TAKE. That begins where Preview does. */
+function EditWaits({ replaced }: Pick<WordsOnAir, 'replaced'>) {
+  return (
+    <Notice tone="warn">
+      {replaced.length > 0 && (
+        <p className={css.replaced}>
+          <Badge tone="live">LIVE</Badge> {replaced.join(' / ')}
+        </p>
+      )}
+      Program has the words from before your edit. Press the verse, then TAKE.
+    </Notice>
+  );
+}
+
+type LyricsProps = { readonly cue: Cue; readonly onAir: WordsOnAir | undefined };
 
 /** Section by section. A click on one begins the Preview page there. */
-function Lyrics({ cue }: { readonly cue: Cue }) {
+function Lyrics({ cue, onAir }: LyricsProps) {
   const per = useSelected(({ queue }) => queue.linesPerScroll);
   const previewLine = useSelected(({ queue }) => queue.selectedSongLineOffset);
-  const liveLine = useSelected(({ program }) =>
-    program.liveCue.id === cue.id ? program.liveSongLineOffset : undefined,
-  );
-  const livePer = useSelected(({ program }) => program.liveLinesPerScroll);
-  const count = cueDisplayLines(cue).length;
-  const pageAt = (line: number, length: number): Page => {
-    const from = pageStart(line, count, length);
-    return { from, to: Math.min(count, from + length) };
-  };
+  const from = pageStart(previewLine, cueDisplayLines(cue).length, per);
   return (
     <div className={css.lyrics}>
       {lyricSections(cue).map((section) => (
         <Section
           key={`${section.label} ${section.occurrence}`}
           section={section}
-          preview={pageAt(previewLine, per)}
-          live={liveLine === undefined ? undefined : pageAt(liveLine, livePer)}
+          isReady={(line) => line >= from && line < from + per}
+          isLive={(line) => onAir?.places.has(line) ?? false}
         />
       ))}
     </div>
   );
 }
 
-type SectionProps = { readonly section: LyricSection; readonly preview: Page; readonly live: Page | undefined };
+type SectionProps = {
+  readonly section: LyricSection;
+  readonly isReady: (line: number) => boolean;
+  readonly isLive: (line: number) => boolean;
+};
 
-const shows = (page: Page | undefined, line: number) => page !== undefined && line >= page.from && line < page.to;
-
-function Section({ section, preview, live }: SectionProps) {
+function Section({ section, isReady, isLive }: SectionProps) {
   const shell = useShell();
   const { label, occurrence, start, lines } = section;
   const open = () => (label ? shell.run(goToSection, label, occurrence) : shell.run(goToFirstLine));
-  const onAir = lines.some((_, index) => shows(live, start + index));
-  const next = lines.some((_, index) => shows(preview, start + index));
+  const places = lines.map((_, index) => start + index);
   return (
     <button type="button" className={css.section} onClick={open}>
       <span className={css.heading}>
         <strong>{label ? `${label} ${occurrence}` : 'Lyrics'}</strong>
-        {onAir && <Badge tone="live">LIVE</Badge>}
-        {next && <Badge tone="ready">READY</Badge>}
+        {places.some(isLive) && <Badge tone="live">LIVE</Badge>}
+        {places.some(isReady) && <Badge tone="ready">READY</Badge>}
       </span>
       {lines.map(({ id, text }, index) => (
-        <Line key={id} text={text} ready={shows(preview, start + index)} live={shows(live, start + index)} />
+        <Line key={id} text={text} ready={isReady(start + index)} live={isLive(start + index)} />
       ))}
     </button>
   );

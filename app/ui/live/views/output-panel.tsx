@@ -63,7 +63,7 @@ function ScrollSettings() {
     <fieldset className={css.scroll} aria-label="Song lyric scroll settings">
       <NumberField
         label="Lines per scroll"
-        title="Changes the song on Program at once"
+        title="For the next TAKE. Program’s page keeps its length until it is turned"
         loose
         min={2}
         max={8}

@@ -9,6 +9,7 @@ import { takeCue } from '../../program/operations/take.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import { type Cue, cueCategoryLabel } from '../../queue/model/cue.ts';
 import type { LayerStackEntry } from '../../queue/model/layer-stack.ts';
+import { selectedCue } from '../../queue/model/playlists.ts';
 import { removeCueFromPlaylist } from '../../queue/operations/cues.ts';
 import { patchLayerStackEntry, soloLayerStackEntry } from '../../queue/operations/layer-stack.ts';
 import { openQuickEdit } from '../../queue/operations/quick-edit.ts';
@@ -43,7 +44,7 @@ export function useLiveMenus() {
     openCueMenu(event: RightClick, cue: Cue): void {
       const { id, title, type, reference, content } = cue;
       const quickEdit = () => {
-        shell.run(setSelectedCueId, id);
+        if (selectedCue(shell.state.queue).id !== id) shell.run(setSelectedCueId, id);
         shell.run(openQuickEdit, { type: 'cue' });
         askForCaret();
       };

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { poll } from '../../../shared/waiting.ts';
 import type { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
@@ -76,9 +77,11 @@ export function autoReconnectDevices(
     }
   }
 
-  const stopChecking = poll(CHECK_MS, check);
-  const stopWatching = shell.watch(audioServiceNeeded, check);
-  const endings = [
+  platform.addEventListener('devicechange', check);
+  return new Endings([
+    () => platform.removeEventListener('devicechange', check),
+    poll(CHECK_MS, check),
+    shell.watch(audioServiceNeeded, check),
     shell.watch(({ mixer }) => mixer.stereoActive, tellOfLost),
     shell.watch(({ streaming }) => isOnAir(streaming), tellOfLost),
     standings.subscribe(() => {
@@ -87,13 +90,8 @@ export function autoReconnectDevices(
       if (standings.get().main === 'missing') void check();
       else tellOfLost();
     }),
-  ];
-  platform.addEventListener('devicechange', check);
-  return () => {
-    ended = true;
-    stopChecking();
-    stopWatching();
-    for (const end of endings) end();
-    platform.removeEventListener('devicechange', check);
-  };
+    () => {
+      ended = true;
+    },
+  ]).end;
 }

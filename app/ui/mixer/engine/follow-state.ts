@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
 import type { Mixer } from './mixer.ts';
@@ -25,13 +26,8 @@ export function followState(shell: Shell, mixer: Mixer): () => void {
     mixer.reconcileMixerGraph();
   }
 
-  const endings = heard.map((select) =>
-    shell.watch(select, () => {
-      waiting ??= setTimeout(apply, FRAME_MS);
-    }),
-  );
-  return () => {
-    for (const end of endings) end();
-    clearTimeout(waiting);
+  const applySoon = () => {
+    waiting ??= setTimeout(apply, FRAME_MS);
   };
+  return new Endings([() => clearTimeout(waiting), ...heard.map((select) => shell.watch(select, applySoon))]).end;
 }

@@ -1,3 +1,5 @@
+import { Endings } from '../../../shared/endings.ts';
+
 /** Effects that can stand in a strip, a bus or the master. Without a chain for that id, sound passes as it is. */
 export interface InsertRack {
   /** Answers with the node at which the chain's sound comes out. */
@@ -16,10 +18,5 @@ export const inSeries = (racks: readonly InsertRack[]): InsertRack => ({
     for (const rack of racks) rack.detach(stripId);
   },
   latency: (stripId) => racks.reduce((sum, rack) => sum + rack.latency(stripId), 0),
-  subscribe(listener) {
-    const endings = racks.map((rack) => rack.subscribe(listener));
-    return () => {
-      for (const end of endings) end();
-    };
-  },
+  subscribe: (listener) => new Endings(racks.map((rack) => rack.subscribe(listener))).end,
 });

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { KeyValueStore } from '../../shell/engine/storage.ts';
 import { Turns } from '../../shell/engine/turns.ts';
@@ -50,7 +51,7 @@ export class OutputMonitor implements Engine {
   readonly #sink = new SinkRouter();
   readonly #testSink = new SinkRouter();
   readonly #direct = new DirectMonitorRouter(() => this.#pause(OUTPUT_GONE));
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   #playing: MediaStream | undefined;
   /** Until then, an output that was pulled isn't opened again. */
   #staleUntil = 0;
@@ -68,7 +69,7 @@ export class OutputMonitor implements Engine {
       status: plain('Monitoring is off. Choose an output, then start monitoring.'),
       testing: false,
     });
-    this.#endings = [
+    this.#endings = new Endings([
       mixer.revision.subscribe(() => this.#follow()),
       devices.outputs.subscribe(() => this.#follow()),
       devices.returns.subscribe(() => this.#now.phase === 'on' && void this.#resume(ON)),
@@ -79,7 +80,7 @@ export class OutputMonitor implements Engine {
           this.#direct.level(level);
         },
       ),
-    ];
+    ]);
   }
 
   /** The operator's choice: it starts what it must, and is heard. */
@@ -161,7 +162,7 @@ export class OutputMonitor implements Engine {
   }
 
   close(): void {
-    for (const end of this.#endings) end();
+    this.#endings.end();
     this.#pause(plain(''));
     this.#testSink.stop();
   }

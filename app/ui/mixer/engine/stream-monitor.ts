@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { Turns } from '../../shell/engine/turns.ts';
 import type { Engine } from '../../shell/engines.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -38,7 +39,7 @@ export class StreamMonitor implements Engine {
   readonly #router = new SinkRouter();
   readonly #feeds: StreamMonitorFeeds;
   readonly #devices: AudioDevices;
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   #playing: MediaStream | undefined;
   #wanted = false;
   readonly #requests = new Turns();
@@ -46,14 +47,14 @@ export class StreamMonitor implements Engine {
   constructor(feeds: StreamMonitorFeeds, devices: AudioDevices) {
     this.#feeds = feeds;
     this.#devices = devices;
-    this.#endings = [
+    this.#endings = new Endings([
       devices.outputs.subscribe(() => this.#follow()),
       feeds.watch(() => this.#follow()),
       devices.returns.subscribe(() => {
         this.#playing = undefined;
         this.#follow();
       }),
-    ];
+    ]);
   }
 
   async start(choice: Partial<Pick<StreamMonitorState, 'source' | 'output'>> = {}): Promise<void> {
@@ -95,7 +96,7 @@ export class StreamMonitor implements Engine {
   }
 
   close(): void {
-    for (const end of this.#endings) end();
+    this.#endings.end();
     this.stop();
   }
 

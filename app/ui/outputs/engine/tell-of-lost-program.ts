@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
 import type { Engines } from '../../shell/engines.ts';
 import type { Trouble } from '../../shell/model/trouble.ts';
@@ -21,11 +22,8 @@ export function tellOfLostProgram(shell: Shell, engines: Engines): () => void {
   };
   const look = () => tell('projector', find());
   look();
-  const endings = [
+  return new Endings([
     ...[placement.isProgramWaiting, isProgramClosed, open].map((signal) => signal.subscribe(look)),
     shell.watch(({ outputs }) => outputs.channels, look),
-  ];
-  return () => {
-    for (const end of endings) end();
-  };
+  ]).end;
 }

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { facesLoaded, onFacesLoaded } from './faces.ts';
 import { gradesDue } from './graded-tile.ts';
 import { imageCache } from './images.ts';
@@ -10,14 +11,11 @@ import { restored } from './restored.ts';
 export const arrivals = {
   get: (): number => facesLoaded() + imageCache.arrived() + gradesDue.get() + restored.get(),
   subscribe(listener: () => void): () => void {
-    const endings = [
+    return new Endings([
       onFacesLoaded(listener),
       imageCache.onArrival(listener),
       gradesDue.subscribe(listener),
       restored.subscribe(listener),
-    ];
-    return () => {
-      for (const end of endings) end();
-    };
+    ]).end;
   },
 };

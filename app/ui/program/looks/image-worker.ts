@@ -1,14 +1,25 @@
 import type { Size } from '../model/layer-media.ts';
+import { isPlainDrawing } from './drawing.ts';
 
 export type ImageOrder = { readonly address: string; readonly largest: Size };
-/** Nothing for what only the page can read. The worker answers in its own order. */
-export type ImageReply = { readonly address: string; readonly image: ImageBitmap | null };
+/**
+ * A drawing has no pixels of its own: only the page can paint it. Nothing for what can't be had, or would hold the page up.
+ * The worker answers in its own order.
+ */
+export type ImageReply = { readonly address: string; readonly image: ImageBitmap | Blob | null };
 
-/** No more of it than fills a picture of that size, whichever way it is cut to fit. */
-async function decode({ address, largest }: ImageOrder): Promise<ImageBitmap> {
+async function read({ address, largest }: ImageOrder): Promise<ImageBitmap | Blob> {
   const reply = await fetch(address);
   if (!reply.ok) throw new Error(`The image’s site answers ${reply.status}`);
-  const whole = await createImageBitmap(await reply.blob());
+  const file = await reply.blob();
+  if (!file.type.startsWith('image/svg')) return decode(file, largest);
+  if (!isPlainDrawing(await file.text())) throw new Error('The drawing holds pictures or filters');
+  return file;
+}
+
+/** No more of it than fills a picture of that size, whichever way it is cut to fit. */
+async function decode(file: Blob, largest: Size): Promise<ImageBitmap> {
+  const whole = await createImageBitmap(file);
   const scale = Math.max(largest.width / whole.width, largest.height / whole.height);
   if (scale >= 1) return whole;
   const [resizeWidth, resizeHeight] = [Math.ceil(whole.width * scale), Math.ceil(whole.height * scale)];
@@ -18,6 +29,8 @@ async function decode({ address, largest }: ImageOrder): Promise<ImageBitmap> {
 }
 
 self.onmessage = async ({ data }: MessageEvent<ImageOrder>) => {
-  const image = await decode(data).catch(() => null);
-  self.postMessage({ address: data.address, image } satisfies ImageReply, { transfer: image ? [image] : [] });
+  const image = await read(data).catch(() => null);
+  self.postMessage({ address: data.address, image } satisfies ImageReply, {
+    transfer: image instanceof ImageBitmap ? [image] : [],
+  });
 };

@@ -16,10 +16,7 @@ const MOST_KEPT = 8 * LARGEST.width * LARGEST.height;
 /** An image that was just asked for is needed, however many there are. */
 const LEAST_KEPT_MS = 10_000;
 
-type Entry = { image: LoadedImage | null; pause: number; askedAt: number };
-
-/** A drawing has no pixels of its own, and only the page can read it. */
-const isDrawing = (address: string): boolean => /^data:image\/svg|\.svg($|[?#])/i.test(address);
+type Entry = { image: LoadedImage | null; pause: number; askedAt: number; isPausing: boolean };
 
 /**
  * The images of this window, by address: decoded in a worker, since a phone's photo would hold the page for seconds, and
@@ -50,9 +47,8 @@ export class ImageCache {
   };
 
   #load(address: string, pause: number): void {
-    this.#entries.set(address, { image: null, pause, askedAt: performance.now() });
-    if (isDrawing(address)) this.#loadOnPage(address);
-    else this.#ask({ address, largest: LARGEST });
+    this.#entries.set(address, { image: null, pause, askedAt: performance.now(), isPausing: false });
+    this.#ask({ address, largest: LARGEST });
   }
 
   #ask(order: ImageOrder): void {
@@ -63,27 +59,37 @@ export class ImageCache {
   #start(): Worker {
     const worker = new Worker(new URL('./image-worker.ts', import.meta.url), { type: 'module' });
     worker.onmessage = ({ data: { address, image } }: MessageEvent<ImageReply>) => {
-      if (image) this.#receive(address, { source: image, width: image.width, height: image.height });
-      else this.#loadOnPage(address);
+      if (image instanceof Blob) this.#draw(address, image);
+      else if (image) this.#receive(address, { source: image, width: image.width, height: image.height });
+      else this.#tryLater(address);
     };
     // Its script can be lost on the way, as any file.
     worker.onerror = () => {
       this.#worker = undefined;
-      for (const [address, { image }] of this.#entries) if (!image) this.#loadOnPage(address);
+      for (const address of this.#entries.keys()) this.#tryLater(address);
     };
     return worker;
   }
 
-  #loadOnPage(address: string): void {
+  #draw(address: string, drawing: Blob): void {
     const image = new Image();
-    image.crossOrigin = 'anonymous';
-    image.onload = () =>
+    const file = URL.createObjectURL(drawing);
+    image.onload = () => {
+      URL.revokeObjectURL(file);
       this.#receive(address, { source: image, width: image.naturalWidth, height: image.naturalHeight });
-    image.onerror = () => {
-      const pause = this.#entries.get(address)?.pause ?? FIRST_PAUSE_MS;
-      setTimeout(() => this.#load(address, Math.min(LONGEST_PAUSE_MS, 2 * pause)), pause);
     };
-    image.src = address;
+    image.onerror = () => {
+      URL.revokeObjectURL(file);
+      this.#tryLater(address);
+    };
+    image.src = file;
+  }
+
+  #tryLater(address: string): void {
+    const entry = this.#entries.get(address);
+    if (!entry || entry.image || entry.isPausing) return;
+    entry.isPausing = true;
+    setTimeout(() => this.#load(address, Math.min(LONGEST_PAUSE_MS, 2 * entry.pause)), entry.pause);
   }
 
   #receive(address: string, image: LoadedImage): void {

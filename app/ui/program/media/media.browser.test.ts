@@ -131,24 +131,26 @@ test('a huge image is decoded beside the page, and kept no larger than an output
   await expect.poll(() => images.find(address)).toMatchObject({ width: 3840, height: 2160 });
 });
 
+test('a drawing that holds a picture never reaches the page', async () => {
+  const [picture, images] = [document.createElement('canvas').toDataURL(), new ImageCache()];
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="9"><image href="${picture}"/></svg>`;
+  const address = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+  images.find(address);
+  await expect.poll(() => images.find(sampleImage)?.width).toBe(1200);
+  expect(images.find(address)).toBeUndefined();
+});
+
 test('an image that fails is asked for again, after longer and longer pauses', async () => {
-  const asked: HTMLImageElement[] = [];
-  const setSource = vi.spyOn(HTMLImageElement.prototype, 'src', 'set').mockImplementation(function (
-    this: HTMLImageElement,
-  ) {
-    asked.push(this);
+  const fail = vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, { address }) {
+    this.dispatchEvent(new MessageEvent('message', { data: { address, image: null } }));
   });
   vi.useFakeTimers();
   const images = new ImageCache();
   expect(images.find(sampleImage)).toBeUndefined();
-  for (const pause of [1000, 2000]) {
-    asked.pop()?.dispatchEvent(new Event('error'));
-    vi.advanceTimersByTime(pause - 1);
-    expect(images.find(sampleImage)).toBeUndefined();
-    expect(asked).toEqual([]);
-    if (pause === 2000) setSource.mockRestore();
-    vi.advanceTimersByTime(1);
-  }
+  vi.advanceTimersByTime(1000 + 1999);
+  expect(fail).toHaveBeenCalledTimes(2);
+  fail.mockRestore();
+  vi.advanceTimersByTime(1);
   vi.useRealTimers();
   await expect.poll(() => images.find(sampleImage)?.width).toBe(1200);
 });

@@ -3,7 +3,10 @@ import { songPackCatalog } from '../../library/model/song-pack-catalog.ts';
 import { starterLibraryItems } from '../../library/model/starter.ts';
 import { songHeading } from '../../queue/model/song-heading.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
+import { layerOfKind } from '../model/new-layer.ts';
 import { defaultProgramState } from '../model/program-state.ts';
+import { defaultTimer } from '../model/timer.ts';
+import { layerContent } from './layer-content.ts';
 import { sceneOf } from './scene.ts';
 
 test.each([
@@ -33,4 +36,13 @@ test('no note of the library’s own songs stands over their words', () => {
   const songs = [...starterLibraryItems, ...songPackCatalog.flatMap(({ items }) => items)];
   const notes = new Set(songs.flatMap(({ type, detail }) => (type === 'song' ? detail : [])));
   expect([...notes].filter((reference) => songHeading({ reference, title: '' }) !== '')).toEqual([]);
+});
+
+test('the message of a countdown that is over replaces the words above it', () => {
+  const timer = { ...defaultTimer(), durationMs: 1000, startedAt: 0, finish: 'message' } as const;
+  const layer = { ...layerOfKind('countdown', 'opener'), timer };
+  const moment = { time: 0, playing: true, repeats: false, since: 0, camera: '', isEdited: false };
+  const shown = (now: number) => layerContent(layer, { width: 1920, height: 1080 }, { ...moment, now }, null);
+  expect(shown(500)).toMatchObject({ label: 'Starting soon', text: '00:01' });
+  expect(shown(1500)).toMatchObject({ label: '', text: 'Starting now' });
 });

@@ -1,5 +1,5 @@
 import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
-import { orUndo } from '../../../shared/endings.ts';
+import { Endings, orUndo } from '../../../shared/endings.ts';
 import { SONGS_STAY_BEHIND } from '../../../shared/project-switch.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import { tryAgain } from '../../../shared/waiting.ts';
@@ -62,7 +62,7 @@ const PENDING_AFTER_MS = 1500;
 export class ProjectFileMenu {
   private readonly world: World;
   private readonly listeners = new Set<() => void>();
-  private readonly endings: (() => void)[];
+  private readonly endings: Endings;
   private menu: ProjectMenuState = { status: '', busy: false, place: undefined, question: undefined };
   /** As last opened or saved: its identity goes on with the next save. */
   private document: ProjectDocument | undefined;
@@ -72,7 +72,7 @@ export class ProjectFileMenu {
   constructor(world: World) {
     this.world = world;
     const start = setTimeout(() => void this.run('pending'), PENDING_AFTER_MS);
-    this.endings = [world.disk.onCommand((command) => void this.run(command)), () => clearTimeout(start)];
+    this.endings = new Endings([world.disk.onCommand((command) => void this.run(command)), () => clearTimeout(start)]);
   }
 
   get state(): ProjectMenuState {
@@ -120,7 +120,7 @@ export class ProjectFileMenu {
   }
 
   close(): void {
-    for (const end of this.endings) end();
+    this.endings.end();
     this.menu.question?.answer(false);
   }
 

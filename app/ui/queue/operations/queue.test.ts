@@ -53,11 +53,14 @@ test('choosing a cue begins at its first line and puts Quick Edit away', () => {
   expect(shell.state.workspace).toMatchObject({ hiddenWindows: ['live-text'], minimizedWindows: ['live-midi'] });
 });
 
-test('undo swaps between the last two cues', () => {
+test.each<[string, (shell: Shell) => unknown]>([
+  ['a click', (shell) => shell.run(selectCue, loop)],
+  ['the menu of a cue', (shell) => shell.run(setSelectedCueId, loop.id)],
+])('undo swaps between the last two cues after %s', (_, choose) => {
   const { shell } = openTestShell();
   shell.run(undoCueSelection);
   expect(said(shell)).toBe('Nothing to undo yet');
-  shell.run(selectCue, loop);
+  choose(shell);
   shell.run(undoCueSelection);
   expect(preview(shell)).toBe(song.title);
   shell.run(undoCueSelection);

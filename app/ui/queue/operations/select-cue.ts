@@ -1,31 +1,34 @@
 import type { Operation } from '../../shell/operation.ts';
+import type { State } from '../../state.ts';
 import type { Cue } from '../model/cue.ts';
 import { activeCues, selectedCue, withCueSelected } from '../model/playlists.ts';
 
-/** Puts a cue into Preview, and changes nothing on Program. */
-export const selectCue: Operation<[cue: Cue]> = ({ queue, program, workspace, ...others }, _, cue) => ({
-  state: {
-    ...others,
-    queue: {
-      ...queue,
-      selectedCueId: cue.id,
-      lastSelectedCue: selectedCue(queue),
-      selectedSongLineOffset: 0,
-    },
-    program: { ...program, isChosenAnew: true },
-    workspace: {
-      ...workspace,
-      hiddenWindows: [...workspace.hiddenWindows.filter((id) => id !== 'live-text'), 'live-text'],
-      minimizedWindows: workspace.minimizedWindows.filter((id) => id !== 'live-text'),
-    },
-  },
-  say: `${cue.title} loaded in Preview`,
+/** By somebody's choice: "Undo" returns to the cue before, and the next TAKE begins this one anew. */
+export const withCueChosen = (state: State, id: string): State => ({
+  ...state,
+  queue: { ...withCueSelected(state.queue, id), lastSelectedCue: selectedCue(state.queue) },
+  program: { ...state.program, isChosenAnew: true },
 });
 
+/** Puts a cue into Preview, at its first line, and changes nothing on Program. */
+export const selectCue: Operation<[cue: Cue]> = (state, _, cue) => {
+  const { queue, workspace, ...others } = withCueChosen(state, cue.id);
+  return {
+    state: {
+      ...others,
+      queue: { ...queue, selectedSongLineOffset: 0 },
+      workspace: {
+        ...workspace,
+        hiddenWindows: [...workspace.hiddenWindows.filter((id) => id !== 'live-text'), 'live-text'],
+        minimizedWindows: workspace.minimizedWindows.filter((id) => id !== 'live-text'),
+      },
+    },
+    say: `${cue.title} loaded in Preview`,
+  };
+};
+
 /** Only moves the selection: cleared graphics and an open Quick Edit stay as they are. */
-export const setSelectedCueId: Operation<[id: string]> = (state, _, id) => ({
-  state: { ...state, queue: withCueSelected(state.queue, id) },
-});
+export const setSelectedCueId: Operation<[id: string]> = (state, _, id) => ({ state: withCueChosen(state, id) });
 
 /** The next or the previous cue into Preview; behind the last comes the first. In layer mode Preview shows no cue. */
 export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction) => {
@@ -38,15 +41,7 @@ export const stepCue: Operation<[direction: 1 | -1]> = (state, moment, direction
 
 /** Back to the cue that was in Preview before; a second time returns. */
 export const undoCueSelection: Operation = (state) => {
-  const { program, queue } = state;
-  const cue = activeCues(queue).find(({ id }) => id === queue.lastSelectedCue?.id);
+  const cue = activeCues(state.queue).find(({ id }) => id === state.queue.lastSelectedCue?.id);
   if (!cue) return { say: 'Nothing to undo yet' };
-  return {
-    state: {
-      ...state,
-      queue: { ...withCueSelected(queue, cue.id), lastSelectedCue: selectedCue(queue) },
-      program: { ...program, isChosenAnew: true },
-    },
-    say: `${cue.title} restored to Preview`,
-  };
+  return { state: withCueChosen(state, cue.id), say: `${cue.title} restored to Preview` };
 };

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { sameContent } from '../../../shared/keep.ts';
 import type { RecordingTrack } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
@@ -36,17 +37,14 @@ export const joinMixer: NonNullable<Area['start']> = (shell, _, engines) => {
     if (!sameContent(now, take)) shell.run(changeMixer, { take: now });
   }
 
-  const endings = [
+  return new Endings([
     recorder.subscribe(tellMixer),
     shell.watch(({ mixer }) => mixer.channels, followLayout),
     engines.get(mixerEngine).beforeStop(() => {
       playback.stop();
       return recorder.stop();
     }),
-  ];
-  return () => {
-    for (const end of endings) end();
-  };
+  ]).end;
 };
 
 /**

@@ -3,6 +3,7 @@ import type { LibraryItem } from '../../library/model/library-item.ts';
 import { withPassage } from '../../library/operations/passages.ts';
 import { type Cue, cueAccentColors } from '../../queue/model/cue.ts';
 import { activeCues, withActiveCues } from '../../queue/model/playlists.ts';
+import { withCueChosen } from '../../queue/operations/select-cue.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
@@ -23,11 +24,9 @@ export const previewFromRemote: Operation<[cue: Cue]> = (state, _, cue) => {
   const before = activeCues(state.queue);
   const isListed = before.some(({ id }) => id === cue.id);
   const cues = isListed ? before.map((one) => (one.id === cue.id ? cue : one)) : [...before, cue];
+  const chosen = withCueChosen({ ...state, queue: withActiveCues(state.queue, cues) }, cue.id);
   return {
-    state: {
-      ...state,
-      queue: { ...withActiveCues(state.queue, cues), selectedCueId: cue.id, selectedSongLineOffset: 0 },
-    },
+    state: { ...chosen, queue: { ...chosen.queue, selectedSongLineOffset: 0 } },
     say: `${cue.title} loaded in Preview from Remote; Take separately`,
   };
 };

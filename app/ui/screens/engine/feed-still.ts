@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { arrivals } from '../../program/looks/arrivals.ts';
 import { shaderPicturesOf } from '../../program/media/shader-pictures.ts';
 import type { ProgramState } from '../../program/model/program-state.ts';
@@ -27,7 +28,7 @@ export function paintFeedStill(state: ProgramState, show: (address: string) => v
   const paint = (): void => painter.paint(new GroundLight(findPattern).under(picture), state.masterEffects, size, now);
   let isWanted = true;
 
-  const endings = [arrivals.subscribe(paint), () => painter.close()];
+  const endings = new Endings([arrivals.subscribe(paint), () => painter.close()]);
   for (const { content } of picture.flatMap((part) => (part.kind === 'layer' ? part.parts : []))) {
     if (content.kind !== 'live' || content.source.type !== 'shader') continue;
     const { layerId, source, treatment } = content;
@@ -40,12 +41,12 @@ export function paintFeedStill(state: ProgramState, show: (address: string) => v
     });
     patterns.set(layerId, shown);
     view.update(source, size.width, size.height);
-    endings.push(() => view.close());
+    endings.add(() => view.close());
   }
   if (picture.length === 0) showStill();
   paint();
   return () => {
     isWanted = false;
-    for (const end of endings) end();
+    endings.end();
   };
 }

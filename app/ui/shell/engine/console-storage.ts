@@ -3,6 +3,8 @@ import { tryAgain } from '../../../shared/waiting.ts';
 import { type KeyValueStore, openKeyValueStore } from './storage.ts';
 import { createUnkeptStore } from './unkept-storage.ts';
 
+type Host = Pick<DesktopBridge, 'makeRoom' | 'restoredWorkspace'>;
+
 const RETRY_MS = 1000;
 
 /** A browser may keep nothing for anybody: there is no work that could seem lost. */
@@ -13,10 +15,19 @@ const keepsNothing = (problem: unknown): boolean =>
  * The store with everybody's work. It can't be opened on a full disk, and an empty one in its place would put the
  * beginner's psalm on Program: so it is waited for. `isWaiting` hears once that it takes longer.
  */
-export async function openConsoleStorage(
-  bridge: Pick<DesktopBridge, 'makeRoom'> | undefined,
-  isWaiting: () => void,
-): Promise<KeyValueStore> {
+export async function openConsoleStorage(bridge: Host | undefined, isWaiting: () => void): Promise<KeyValueStore> {
+  const store = await openStore(bridge, isWaiting);
+  if (bridge && store.keys().length === 0) await takeRestored(store, bridge).catch(console.error);
+  return store;
+}
+
+/** The first start on a folder that a backup was read back into goes on with the work of that backup. */
+async function takeRestored(store: KeyValueStore, bridge: Host): Promise<void> {
+  const values = Object.entries((await bridge.restoredWorkspace()) ?? {});
+  await Promise.all(values.map(([key, value]) => store.set(key, value)));
+}
+
+async function openStore(bridge: Host | undefined, isWaiting: () => void): Promise<KeyValueStore> {
   try {
     return await openKeyValueStore();
   } catch (problem) {

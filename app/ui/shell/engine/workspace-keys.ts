@@ -3,16 +3,17 @@ import type { Shell } from '../shell.ts';
 import { elementOf } from './controls.ts';
 
 const FIELDS = 'input, textarea, select';
-const POPUPS = 'dialog, [role="dialog"], [role="alertdialog"], [role="menu"]';
 /** A question keeps the keys also when nothing in it has the focus. */
-const QUESTIONS = 'dialog[open], [aria-modal="true"], [role="menu"]';
+const QUESTIONS = 'dialog[open], [role="alertdialog"], [aria-modal="true"], [role="menu"]';
+/** The service goes on around it: its buttons are like those of the page, and Escape closes it. */
+const BOX = '[role="dialog"]';
 const PRESSABLE = 'button, a[href], summary, [role="button"]';
-/** These listen for the arrows themselves. */
-const STEERED = '[role="tab"], [aria-haspopup]';
+/** These keep the arrows for themselves. */
+const STEERED = `[role="tab"], [aria-haspopup], ${BOX}`;
 
 /**
  * Lets the keyboard run the production, whichever button was clicked last; the first area that knows a key has it.
- * Fields and dialogs keep their keys. So does a control that was walked to with Tab, or nothing could be pressed
+ * Fields and questions keep their keys. So does a control that was walked to with Tab, or nothing could be pressed
  * without a mouse. Escape hands the keys back to the production.
  */
 export function listenForKeys(shell: Shell, engines: Engines, page: Window): () => void {
@@ -24,7 +25,7 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
   function workspaceKeyHandler(event: KeyboardEvent): void {
     const target = elementOf(event.target);
     if ((event.defaultPrevented && !cameCancelled) || event.isComposing) return;
-    if (target?.closest(POPUPS) || isAsking()) return;
+    if (isAsking() || (event.key === 'Escape' && target?.closest(BOX))) return;
     const inField = target?.isContentEditable || target?.closest(FIELDS);
     const pressesControl = walking && ['Enter', ' '].includes(event.key) && target?.closest(PRESSABLE);
     const action = inField || pressesControl ? undefined : keyAction(event);
@@ -49,9 +50,10 @@ export function listenForKeys(shell: Shell, engines: Engines, page: Window): () 
   function beforeViews(event: KeyboardEvent): void {
     cameCancelled = event.defaultPrevented;
     const target = elementOf(event.target);
-    // Alt+Tab goes to another program, and a walk through a dialog ends with it.
-    if (event.key === 'Tab') walking ||= !(event.altKey || event.metaKey || target?.closest(POPUPS));
-    // After a click on a tab or a menu's button, the next arrow is meant for the song.
+    // Alt+Tab goes to another program, and a walk through a question or a box ends with it.
+    if (event.key === 'Tab') walking ||= !(event.altKey || event.metaKey || target?.closest(QUESTIONS));
+    else if (event.key === 'Escape' && target?.closest(BOX)) walking = false;
+    // After a click on a tab, a menu's button or in a box, the next arrow is meant for the song.
     else if (!walking && target?.closest(STEERED)) workspaceKeyHandler(event);
   }
 

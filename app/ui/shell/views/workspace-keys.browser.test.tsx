@@ -9,6 +9,7 @@ beforeEach(() => page.viewport(1200, 800));
 
 function Controls({ pressed }: { readonly pressed: () => void }) {
   const [asking, setAsking] = useState(false);
+  const [isAside, setAside] = useState(false);
   const [noting, setNoting] = useState(true);
   return (
     <>
@@ -21,6 +22,10 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Button onClick={() => void confirmDeletion('Delete cue')}>Delete</Button>
       <Button onClick={() => setAsking(true)}>Ask</Button>
       <Dialog open={asking} onClose={() => setAsking(false)} title="Question" />
+      <Button onClick={() => setAside(true)}>Cameras</Button>
+      <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
+        <Button onClick={pressed}>Left</Button>
+      </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
   );
@@ -62,6 +67,13 @@ test.each([
 test.each([
   ['a button', () => button('Detect').click()],
   ['a tab', () => page.getByRole('tab', { name: 'Live' }).click()],
+  [
+    'a button of a box that asks nothing',
+    async () => {
+      await button('Cameras').click();
+      await button('Left').click();
+    },
+  ],
   [
     'a menu that was closed again',
     async () => {

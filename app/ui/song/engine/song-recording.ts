@@ -1,4 +1,4 @@
-import { orUndo } from '../../../shared/endings.ts';
+import { Endings, orUndo } from '../../../shared/endings.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
@@ -58,10 +58,9 @@ export class SongRecording implements Engine {
 
   constructor(world: World) {
     this.#world = world;
-    const endings = [world.engine, world.recorder].map((side) => side.subscribe(() => this.#finishIfOver()));
-    this.close = () => {
-      for (const end of endings) end();
-    };
+    this.close = new Endings(
+      [world.engine, world.recorder].map((side) => side.subscribe(() => this.#finishIfOver())),
+    ).end;
   }
 
   async startSongRecording(masterMix: boolean): Promise<void> {

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { changeChannelInput } from '../../mixer/engine/channel-inputs.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
@@ -46,7 +47,7 @@ export class SongTracks implements SongStudio, Engine {
   readonly #view: StudioView;
   readonly #undo: World['undo'];
   readonly #snapshots: World['snapshots'];
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   /** What went with its channel, in case the mixer takes that back. */
   readonly #shelved = new Map<string, RemovedTrack>();
   /** Of tracks whose channel has gone by itself: as it was last. */
@@ -66,7 +67,7 @@ export class SongTracks implements SongStudio, Engine {
     this.#undo = undo;
     this.#snapshots = snapshots;
     this.subscribe = engine.subscribe;
-    this.#endings = [
+    this.#endings = new Endings([
       mixer.beforeStop(() => engine.capture()),
       mixer.revision.subscribe(() => this.#followMixer()),
       shell.watch(
@@ -84,7 +85,7 @@ export class SongTracks implements SongStudio, Engine {
         this.#followKinds();
         void this.#seatTracks();
       }),
-    ];
+    ]);
   }
 
   get tracks(): SongStudio['tracks'] {
@@ -180,7 +181,7 @@ export class SongTracks implements SongStudio, Engine {
 
   close(): void {
     clearInterval(this.#watchingEditors);
-    for (const end of this.#endings) end();
+    this.#endings.end();
   }
 
   /** A stopped mixer has no clock: the song would stand there as playing. A new one lets keyboards be heard again. */

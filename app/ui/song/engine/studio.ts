@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { takeRecorder } from '../../recorder/engine/recorder.ts';
 import type { TakeRecorder } from '../../recorder/engine/take-recorder.ts';
@@ -58,12 +59,9 @@ export class Studio implements Engine {
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    const endings = [this.engine, this.view, this.view.status, this.recording.run].map((part) =>
-      part.subscribe(listener),
-    );
-    return () => {
-      for (const end of endings) end();
-    };
+    return new Endings(
+      [this.engine, this.view, this.view.status, this.recording.run].map((part) => part.subscribe(listener)),
+    ).end;
   };
 
   run(task: () => unknown): void {

@@ -1,3 +1,4 @@
+import { Endings } from '../../../shared/endings.ts';
 import { keep } from '../../../shared/keep.ts';
 import { Refusal, refuseUnless } from '../../../shared/refusal.ts';
 import { keepRunning } from '../../mixer/engine/keep-running.ts';
@@ -41,7 +42,7 @@ export class StreamAudio implements Engine {
   readonly #shell: Shell;
   readonly #mixer: Mixer;
   readonly #rack: Pick<StreamStereoInsertRack, 'attach'>;
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   #processor: StreamAudioProcessor | undefined;
   #returns: GuestReturnBuses | undefined;
   #connected: StreamAudioSource | undefined;
@@ -52,7 +53,7 @@ export class StreamAudio implements Engine {
     this.#shell = shell;
     this.#mixer = mixer;
     this.#rack = rack;
-    this.#endings = [
+    this.#endings = new Endings([
       shell.watch(
         (state) => `${chosenSource(state)} ${state.mixer.stereoActive} ${state.mixer.running}`,
         () => this.#follow(),
@@ -63,7 +64,7 @@ export class StreamAudio implements Engine {
       ),
       mixer.watchStereoStream(() => this.#follow()),
       shell.watch(streamPipelineInUse, () => this.#runMeters()),
-    ];
+    ]);
   }
 
   /** What the stream and the recording carry, once somebody has needed it. */
@@ -188,7 +189,7 @@ export class StreamAudio implements Engine {
   }
 
   close(): void {
-    for (const end of this.#endings) end();
+    this.#endings.end();
     this.#switches.take();
     clearInterval(this.#meters);
     this.#returns?.close();

@@ -7,6 +7,7 @@ import {
   type LocalSmartLight,
   type LocalSmartStatus,
   localLightKey,
+  localProviders,
   MOST_SMART_LIGHTS,
 } from '../../../../app/shared/lighting/smart-lights.ts';
 import type { Loose } from '../../../../app/shared/record.ts';
@@ -39,7 +40,7 @@ export class LocalLights {
 
   async discover(): Promise<LocalSmartStatus> {
     const signal = this.#begin();
-    const searches = (['lifx', 'wled'] as const).map(async (provider) =>
+    const searches = localProviders.map(async (provider) =>
       (await drivers[provider].find(signal)).map(({ name, ...lamp }) => ({ provider, ...lamp, ...(name && { name }) })),
     );
     const found = await Promise.all(searches).catch(() => Promise.reject(new Refusal('The search did not finish.')));

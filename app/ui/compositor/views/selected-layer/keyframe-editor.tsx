@@ -8,8 +8,9 @@ import {
   keyframeParameterLabel,
   keyframeParameters,
 } from '../../../program/model/keyframe.ts';
+import { layerToEdit, useSelectedLayerId } from '../../../program/views/selected-layer.ts';
 import { useRun, useSelected, useShell } from '../../../shell/views/use-shell.ts';
-import { inSeconds, selectedLayer } from '../../model/timeline.ts';
+import { inSeconds } from '../../model/timeline.ts';
 import {
   removeKeyframe,
   selectKeyframe,
@@ -28,7 +29,8 @@ const parameters = named(keyframeParameters, keyframeParameterLabel);
 
 export function KeyframeEditor() {
   const shell = useShell();
-  const { id, keyframes = [] } = useSelected((state) => selectedLayer(state.compositor));
+  const id = useSelectedLayerId();
+  const { keyframes = [] } = useSelected((state) => layerToEdit(state, id));
   const parameter = useSelected((state) => state.compositor.keyframeParameter);
   return (
     <Section title="Keyframes" state={keyframes.length}>

@@ -1,9 +1,10 @@
 import { controlMappingProps } from '../../../control/model/control-mapping.ts';
 import { Button, Choice, NumberField } from '../../../kit/index.ts';
 import { layerBlends } from '../../../program/model/layer-choices.ts';
-import { useRun, useSelected } from '../../../shell/views/use-shell.ts';
+import { useSelectedLayer } from '../../../program/views/selected-layer.ts';
+import { useRun } from '../../../shell/views/use-shell.ts';
 import { clipSpan } from '../../model/clip.ts';
-import { hundredths, selectedLayer } from '../../model/timeline.ts';
+import { hundredths } from '../../model/timeline.ts';
 import { setTransformKeyframes } from '../../operations/keyframes.ts';
 import css from '../compositor.module.css';
 import { type LayerFieldsProps, LayerNumber } from '../layer-fields.tsx';
@@ -12,7 +13,7 @@ import { Section } from './section.tsx';
 const mapped = (name: 'opacity' | 'scale' | 'rotate' | 'x' | 'y') => controlMappingProps(`selected-layer-${name}`);
 
 export function TransformFields({ onChange }: Pick<LayerFieldsProps, 'onChange'>) {
-  const layer = useSelected((state) => selectedLayer(state.compositor));
+  const layer = useSelectedLayer();
   // The ranges are those of a fader. Who types a number beyond them means it: a title may slide in from outside.
   const loose = { layer, onChange, loose: true };
   return (

@@ -6,11 +6,11 @@ import type { CompositeLayer } from '../../../program/model/layer.ts';
 import { isTitleKind, layerKindLabel, layerTraits } from '../../../program/model/layer-kinds.ts';
 import { hasImportedVideo } from '../../../program/model/layer-media.ts';
 import { updateCompositeLayer } from '../../../program/operations/composition.ts';
+import { layerToEdit, useSelectedLayerId } from '../../../program/views/selected-layer.ts';
 import { Slot } from '../../../shell/views/slot.tsx';
 import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../../shell/views/window-panel.tsx';
 import type { State } from '../../../state.ts';
-import { selectedLayer } from '../../model/timeline.ts';
 import { layerControls } from '../layer-controls.ts';
 import { startPlaces } from '../start-places.ts';
 import { KeyframeEditor } from './keyframe-editor.tsx';
@@ -23,17 +23,18 @@ import { ImageTools, SourceFields, VideoTrim } from './source-fields.tsx';
  * The layer without what a drag on the stage changes, so that a hundred fields aren't drawn with each step. Those that
  * show its place or its keyframes' values ask for the layer themselves.
  */
-const unmovedLayer = steady((state: State): CompositeLayer => {
-  const layer = selectedLayer(state.compositor);
+const unmovedLayer = steady((state: State, id: string): CompositeLayer => {
+  const layer = layerToEdit(state, id);
   const keyframes = layer.keyframes?.map((keyframe) => ({ ...keyframe, value: 0 }));
   return { ...layer, x: 0, y: 0, scale: 100, rotate: 0, keyframes };
 });
 
 export function SelectedLayerPanel() {
   const shell = useShell();
-  const layer = useSelected(unmovedLayer);
+  const id = useSelectedLayerId();
+  const layer = useSelected((state) => unmovedLayer(state, id));
   const isEmpty = useSelected((state) => state.compositor.layers.length === 0);
-  const { id, kind } = layer;
+  const { kind } = layer;
   const fields = { layer, onChange: (patch: Partial<CompositeLayer>) => shell.run(updateCompositeLayer, id, patch) };
   const Controls = layerControls[kind];
   return (

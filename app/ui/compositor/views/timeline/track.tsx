@@ -64,7 +64,7 @@ export const Track = memo(function Track(props: TrackProps) {
         <div className={css.opacity}>
           <span>{Math.round(layer.opacity)}%</span>
           <Slider
-            {...controlMappingProps('selected-layer-opacity')}
+            {...(selected && controlMappingProps('selected-layer-opacity'))}
             aria-label={`${name} opacity`}
             value={layer.opacity}
             onChange={({ target }) => shell.run(updateCompositeLayer, id, { opacity: target.valueAsNumber })}

@@ -25,6 +25,7 @@ test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, stri
   ['not when one is missing', [at('a', 'S1'), at('c')], {}, 'absent or ambiguous', []],
   ['not when one is there twice', [at('a', 'S1'), at('c', 'S1'), at('b')], {}, 'absent or ambiguous', []],
   ['by a companion that waits for it', [at('a', 'S1')], { waitsForDevices: true }, true, ['b 2', 'a 1']],
+  ['also after one that is refused', [at('busy', 'S1'), at('b')], {}, 'in use', ['b 2']],
   ['not without its driver', [at('a', 'S1'), at('b')], { drivers: [] }, 'Update the Lighting companion', []],
   ['not over an open one', [at('a', 'S1'), at('b')], { adapter: { state: 'ready', sent: 0 } }, false, []],
 ])('an interface is restored %s', async (_, devices, change, outcome, connections) => {
@@ -34,6 +35,7 @@ test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, stri
   const client = {
     readStatus: async () => ({ version: 1 as const, armed: false, interfaces: [], routes: [], artnetNodes: [], usb }),
     async request(_: string, wish?: { path: string; universe: number }) {
+      if (wish?.path === 'busy') throw new Error('It is in use');
       if (wish) connected.push(`${wish.path} ${wish.universe}`);
       return { devices };
     },
@@ -49,8 +51,8 @@ test('a new patch takes the place of a stale one, and a forgotten one doesn’t 
   const store = await savedStore();
   const saved = () => listSavedUsbPatches(store, ACCOUNT).map(({ path, universe }) => `${path} ${universe}`);
   await saveUsbPatch(store, ACCOUNT, at('moved', 'S1'), 3);
-  await saveUsbPatch(store, ACCOUNT, at('spare'), 2);
-  expect(saved()).toEqual(['moved 3', 'spare 2']);
-  await removeUsbPatch(store, ACCOUNT, 'spare');
+  await saveUsbPatch(store, ACCOUNT, at('moved', 'S2'), 2);
+  expect(saved()).toEqual(['moved 3', 'moved 2']);
+  await removeUsbPatch(store, ACCOUNT, 2);
   expect([saved(), store.get(usbPatchKey(ACCOUNT))]).toEqual([['moved 3'], undefined]);
 });

@@ -9,7 +9,7 @@ export async function listUsbDevices(client: Pick<CompanionClient, 'request'>): 
   return ((await client.request('/usb/devices')) as { readonly devices: readonly UsbDmxDevice[] }).devices;
 }
 
-/** Tells whether there was something to do. A device is never guessed: the companion waits for one that is missing. */
+/** Tells whether there was something to do. A device is never guessed: the companion waits for one that is missing. One that is refused keeps no other dark. */
 export async function restoreUsbPatches(
   client: Pick<CompanionClient, 'request' | 'readStatus'>,
   store: TextStore,
@@ -36,6 +36,8 @@ export async function restoreUsbPatches(
     ),
     'Update the Lighting companion to restore these USB drivers',
   );
-  for (const wish of wishes) await client.request('/usb/connect', wish);
+  const refusals: unknown[] = [];
+  for (const wish of wishes) await client.request('/usb/connect', wish).catch((refusal) => refusals.push(refusal));
+  if (refusals.length > 0) throw refusals[0];
   return true;
 }

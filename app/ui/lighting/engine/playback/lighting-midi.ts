@@ -1,4 +1,5 @@
 import { isText } from '../../../../shared/check.ts';
+import { Endings } from '../../../../shared/endings.ts';
 import { asRecord, type Loose } from '../../../../shared/record.ts';
 import { messageOf } from '../../../../shared/refusal.ts';
 import { type FaderPull, faderPull } from '../../../control/engine/fader-pull.ts';
@@ -80,7 +81,7 @@ export class LightingMidi implements Engine, MidiTeaching {
   readonly lastMessage = new Signal('No MIDI received');
   readonly #parts: Parts;
   readonly #router = new MidiActionRouter();
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   /** What the router's memory of held buttons is good for. */
   #routed: readonly unknown[] = [];
   #connection: { readonly hub: MidiInputHub; readonly opened: Promise<void> } | undefined;
@@ -89,8 +90,8 @@ export class LightingMidi implements Engine, MidiTeaching {
   constructor(parts: Parts) {
     this.#parts = parts;
     parts.taught.add(this);
-    this.#endings = [parts.desk.state, parts.controls.forms, this.state].map((one) =>
-      one.subscribe(() => this.#follow()),
+    this.#endings = new Endings(
+      [parts.desk.state, parts.controls.forms, this.state].map((one) => one.subscribe(() => this.#follow())),
     );
   }
 
@@ -229,7 +230,7 @@ export class LightingMidi implements Engine, MidiTeaching {
 
   close(): void {
     this.rest();
-    for (const end of this.#endings) end();
+    this.#endings.end();
   }
 
   #open() {

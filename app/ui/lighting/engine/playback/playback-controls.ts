@@ -1,3 +1,4 @@
+import { Endings } from '../../../../shared/endings.ts';
 import { timelineMarkerAt } from '../../../../shared/lighting/cue-timeline.ts';
 import type { LightingPlaybackState } from '../../../../shared/lighting/protocol.ts';
 import { compositionClock } from '../../../compositor/engine/composition-clock.ts';
@@ -45,7 +46,7 @@ export class PlaybackControls implements Engine {
   readonly #keepList: (listId: string) => void;
   readonly #taps = new TapTempo();
   readonly #follower = new MarkerFollower();
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   #seen: DeskState;
   /** What the operator has chosen for GO. It outlasts the list, which an Undo may bring back. */
   #chosenList: string;
@@ -60,11 +61,11 @@ export class PlaybackControls implements Engine {
       if (storage.get(listOfGoKey(account)) !== listId) void writer.write(listOfGoKey(account), listId);
     };
     this.#fit(this.forms.get());
-    this.#endings = [
+    this.#endings = new Endings([
       desk.state.subscribe(() => this.#followDesk()),
       playhead.subscribe(() => this.#followMarkers()),
       this.forms.subscribe(() => this.#followMarkers()),
-    ];
+    ]);
   }
 
   /** As the engine last told. */
@@ -116,7 +117,7 @@ export class PlaybackControls implements Engine {
   }
 
   close(): void {
-    for (const end of this.#endings) end();
+    this.#endings.end();
   }
 
   #fit(forms: Forms): void {

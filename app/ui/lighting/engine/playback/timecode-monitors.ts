@@ -1,3 +1,4 @@
+import { Endings } from '../../../../shared/endings.ts';
 import { keep } from '../../../../shared/keep.ts';
 import { previewTimecodeMapping, type TimecodeLockState } from '../../../../shared/lighting/timecode.ts';
 import { timelineExtent } from '../../../compositor/model/timeline.ts';
@@ -36,7 +37,7 @@ export class TimecodeMonitors implements Engine {
   readonly #desk: LightingConsole;
   readonly #controls: PlaybackControls;
   readonly #chase = new TimecodeChasePolicy();
-  readonly #endings: readonly (() => void)[];
+  readonly #endings: Endings;
   #decoder = new MtcDecoder();
   #policy = new TimecodeLockPolicy();
   #follower = new MidiClockFollower();
@@ -48,7 +49,9 @@ export class TimecodeMonitors implements Engine {
     this.#desk = desk;
     this.#controls = controls;
     this.#device = controls.forms.get().device;
-    this.#endings = [desk.state, desk.link.state, controls.forms].map((one) => one.subscribe(() => this.set({})));
+    this.#endings = new Endings(
+      [desk.state, desk.link.state, controls.forms].map((one) => one.subscribe(() => this.set({}))),
+    );
   }
 
   get isSimulationOnly(): boolean {
@@ -87,7 +90,7 @@ export class TimecodeMonitors implements Engine {
   }
 
   close(): void {
-    for (const end of this.#endings) end();
+    this.#endings.end();
     clearInterval(this.#polling);
   }
 

@@ -23,7 +23,7 @@ import { availableWaveforms, commonAttributes } from './effect-edits.ts';
 import { actionChoices } from './midi-mappings.ts';
 import { firstListOfGo } from './next-cue.ts';
 
-/** What is chosen and typed around playback. Snapshots and projects hold it; nothing else keeps it. */
+/** What is chosen and typed around playback, as snapshots and projects hold it. GO's list also outlasts the page. */
 export type LightingPlaybackControlsSection = {
   /** The list that GO and Back play. */
   readonly listId: string;

@@ -5,6 +5,7 @@ import { playheadAt } from '../../../compositor/model/timeline.ts';
 import { Button, CheckBox, Group, Notice, NumberField, Row, Switch } from '../../../kit/index.ts';
 import { useSelected } from '../../../shell/views/use-shell.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
+import { type OscChoice, oscOrders } from '../../engine/companion-link.ts';
 import common from '../lighting.module.css';
 import { useConsole } from '../use-desk.ts';
 import css from './connections.module.css';
@@ -12,8 +13,10 @@ import type { DmxSettings } from './use-dmx-settings.ts';
 
 /** What programs of this computer say to the companion: OSC, Art-Net nodes and timecode. */
 export function AdvancedInputs({ settings: { applyDmxSetting } }: { readonly settings: DmxSettings }) {
-  const status = useSignal(useConsole().link.status);
+  const { link } = useConsole();
+  const status = useSignal(link.status);
   if (!status) return null;
+  const chooseOsc = (choice: OscChoice) => applyDmxSetting('/osc', oscOrders[choice], () => link.rememberOsc(choice));
   const { oscEnabled = false, oscApply = false, artTimecodeEnabled = false, artTimecode, artnetNodes } = status;
   return (
     <Group title="Inputs">
@@ -21,17 +24,20 @@ export function AdvancedInputs({ settings: { applyDmxSetting } }: { readonly set
         <CheckBox
           label="Monitor local OSC input"
           checked={oscEnabled}
-          onChange={({ target }) => applyDmxSetting('/osc', { enabled: target.checked, apply: false })}
+          onChange={({ target }) => chooseOsc(target.checked ? 'monitor' : 'off')}
         />
         <CheckBox
           label="Allow OSC lighting commands"
           checked={oscApply}
           disabled={!oscEnabled}
-          onChange={({ target: { checked } }) =>
-            applyDmxSetting('/osc', { enabled: true, apply: checked, confirm: checked })
-          }
+          onChange={({ target }) => chooseOsc(target.checked ? 'obey' : 'monitor')}
         />
       </Row>
+      {oscEnabled && (
+        <p className={common.note}>
+          Everybody with a login on this computer can send OSC, and is obeyed once commands are allowed.
+        </p>
+      )}
       {oscEnabled && (
         <p className={css.words}>
           OSC 127.0.0.1:{status.oscPort} / {oscApply ? 'lighting commands enabled' : 'monitor only'} / accepted{' '}

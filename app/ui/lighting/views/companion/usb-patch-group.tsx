@@ -10,6 +10,7 @@ import {
   usbPatchesOf,
 } from '../../../../shared/lighting/companion-status.ts';
 import { UNIVERSES } from '../../../../shared/lighting/show.ts';
+import { isSameUsbDevice } from '../../../../shared/lighting/usb-devices.ts';
 import { Button, Choice, Group, Notice, Table } from '../../../kit/index.ts';
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import common from '../lighting.module.css';
@@ -45,7 +46,10 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
 
   const patches = usbPatchesOf(usb);
   const drivers = usb?.drivers ?? olderDrivers;
-  const isPatched = (path: string) => patches.some((patch) => patch.path === path);
+  const isPatched = (one: UsbDmxDevice) =>
+    patches.some(({ path, device, adapter }) =>
+      device && adapter.state === 'missing' ? isSameUsbDevice(device, one) : path === one.path,
+    );
   const isFree = (universe: number) => patches.every((patch) => patch.universe !== universe);
   /** An older companion has room for one. */
   const isFull = !usb?.patches && patches.length > 0;
@@ -54,10 +58,10 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
   const offered = drivers.filter(({ id }) => device?.drivers?.includes(id) ?? true);
   const driver = offered.find(({ id }) => id === chosen.driver)?.id ?? device?.suggestedDriver ?? only(device?.drivers);
   const universe = isFree(chosen.universe) ? chosen.universe : (universes.find(isFree) ?? 1);
-  const canPatch = usb?.hardwareAllowed && device && offered.length > 0 && !isPatched(device.path) && isFree(universe);
+  const canPatch = usb?.hardwareAllowed && device && offered.length > 0 && !isPatched(device) && isFree(universe);
 
   const wordsFor = (one: UsbDmxDevice) =>
-    [`${makerOf(one)} — ${one.path}`, one.drivers?.length === 0 && 'driver needed', isPatched(one.path) && 'patched']
+    [`${makerOf(one)} — ${one.path}`, one.drivers?.length === 0 && 'driver needed', isPatched(one) && 'patched']
       .filter(Boolean)
       .join(' / ');
 
@@ -67,9 +71,9 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
       link.rememberUsbPatch(device, universe, driver),
     );
   }
-  function unpatch(one: UsbPatchStatus) {
-    const path = usb?.patches && one.path;
-    applyDmxSetting('/usb/disconnect', { path }, () => link.forgetUsbPatch(path));
+  function unpatch({ path, universe }: UsbPatchStatus) {
+    const patch = usb?.patches ? { path, universe } : {};
+    applyDmxSetting('/usb/disconnect', patch, () => link.forgetUsbPatch(patch.universe));
   }
 
   const nothingFound = paired ? 'No USB interfaces found' : 'Waiting for local companion…';
@@ -82,7 +86,7 @@ export function UsbPatchGroup({ settings: { applying, applyDmxSetting }, usbScan
           disabled={!paired || locked || isFull}
           of={[
             ['', devices.length > 0 ? 'Choose an interface' : nothingFound],
-            ...devices.map((one) => [one.path, wordsFor(one), { disabled: isPatched(one.path) }] as const),
+            ...devices.map((one) => [one.path, wordsFor(one), { disabled: isPatched(one) }] as const),
           ]}
           value={device?.path ?? ''}
           onValue={(path) => setChosen({ ...chosen, path, driver: undefined })}
@@ -178,7 +182,7 @@ function PatchTable({ patches, drivers, locked, unpatch }: PatchTableProps) {
   return (
     <Table aria-label="USB universe patches" columns={['Universe', 'Interface', 'Driver', 'Status', 'Action']}>
       {patches.map((patch) => (
-        <tr key={patch.path}>
+        <tr key={patch.universe}>
           <th>Universe {patch.universe}</th>
           <td>
             {makerOf(patch.device)} / {patch.path}

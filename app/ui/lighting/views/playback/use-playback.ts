@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { Endings } from '../../../../shared/endings.ts';
 import { cueLabel } from '../../../../shared/lighting/cue-timeline.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { type PlaybackControls, playbackControls } from '../../engine/playback/playback-controls.ts';
@@ -17,12 +18,8 @@ export function useForm<Field extends keyof Forms>(field: Field): Forms[Field] {
 export function useStage<T>(select: (stage: PlaybackControls) => T): T {
   const stage = useControls();
   const subscribe = useCallback(
-    (changed: () => void) => {
-      const endings = [stage.desk.state, stage.desk.engine.snapshot, stage.forms].map((one) => one.subscribe(changed));
-      return () => {
-        for (const end of endings) end();
-      };
-    },
+    (changed: () => void) =>
+      new Endings([stage.desk.state, stage.desk.engine.snapshot, stage.forms].map((one) => one.subscribe(changed))).end,
     [stage],
   );
   return useSyncExternalStore(subscribe, () => select(stage));

@@ -1,11 +1,11 @@
-import { selectedLayer } from '../../../compositor/model/timeline.ts';
-import { useSelected, useShell } from '../../../shell/views/use-shell.ts';
+import { useShell } from '../../../shell/views/use-shell.ts';
 import { updateCompositeLayer } from '../../operations/composition.ts';
+import { useSelectedLayerId } from '../selected-layer.ts';
 import { LayerColor } from './layer-color.tsx';
 
 export default function SelectedLayerColor() {
   const shell = useShell();
-  const id = useSelected(({ compositor }) => selectedLayer(compositor).id);
+  const id = useSelectedLayerId();
   return (
     <LayerColor
       key={id}
