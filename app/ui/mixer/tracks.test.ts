@@ -399,3 +399,12 @@ test('after a new start, the foot names the plug-ins that only the project has',
   shell.run(setPlugins, TRACK, []);
   expect(told()).toEqual([]);
 });
+
+test.each(['bus', 'group'] as const)('whom a muted %s kept silent doesn’t go on air when it is deleted', (role) => {
+  const { shell, desk } = openScene(2);
+  shell.run(groupSelectedChannels, [TRACK], role);
+  const id = desk().channels.at(-1)?.id ?? '';
+  shell.run(updateAudioChannel, id, { mute: true });
+  shell.run(deleteMixerTrack, id);
+  expect(desk().channels.map(({ mute }) => mute)).toEqual([true, false]);
+});

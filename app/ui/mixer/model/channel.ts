@@ -186,8 +186,7 @@ export function defaultChannelEq(): readonly EqBand[] {
     q,
   });
   return [
-    // The strip has a low cut of its own.
-    { ...band('low-cut', 'highpass', 80, 0.7), enabled: false },
+    band('low-cut', 'highpass', 80, 0.7),
     band('low-shelf', 'lowshelf', 160, 0.8),
     band('low-mid', 'peaking', 450, 1.1),
     band('high-mid', 'peaking', 1400, 1.1),
@@ -207,7 +206,8 @@ export function defaultAudioChannel(index: number, saved: Partial<AudioChannel> 
     armed: index < 8,
     gain: 1,
     phase: false,
-    hpf: 80,
+    // Out of the way: the equaliser cuts already, and two cuts take the bass away.
+    hpf: 20,
     eq: defaultChannelEq(),
     compressor: {
       threshold: -22,

@@ -84,3 +84,12 @@ export function returnLevels(
     guestOfSource(inputSource) !== guestId;
   return new Map(channels.filter(isSource).map(({ id }) => [id, reach(id)]));
 }
+
+type Layout = { readonly channels: readonly AudioChannel[]; readonly routing: AudioRouting };
+
+/** The channels after a group or bus has gone. Whom it alone kept silent is muted now: nobody goes on air by it. */
+export function keepingSilence(before: Layout, { channels, routing }: Layout): readonly AudioChannel[] {
+  const [had, has] = [returnLevels('', before.channels, before.routing), returnLevels('', channels, routing)];
+  const isOpened = ({ id, armed, mute }: AudioChannel) => armed && !mute && had.get(id) === 0 && (has.get(id) ?? 0) > 0;
+  return channels.map((channel) => (isOpened(channel) ? { ...channel, mute: true } : channel));
+}

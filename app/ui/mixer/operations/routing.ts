@@ -1,6 +1,7 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { AudioRouting, TrackRole } from '../model/routing.ts';
 import { removeBus, setTrackRole } from '../model/routing-edits.ts';
+import { keepingSilence } from '../model/signal-flow.ts';
 import { changeMixer } from './change-mixer.ts';
 import { withoutEffects } from './strip-effects.ts';
 
@@ -9,13 +10,16 @@ export const editRouting: Operation<[edit: (routing: AudioRouting) => AudioRouti
   changeMixer(state, moment, { routing: edit(state.mixer.routing) });
 
 /** Anything but a track has no input of its own, and is open. */
-export const changeTrackRole: Operation<[id: string, role: TrackRole]> = (state, moment, id, role) =>
-  changeMixer(state, moment, {
-    routing: setTrackRole(state.mixer.routing, id, role),
-    channels: state.mixer.channels.map((channel) =>
-      channel.id === id && role !== 'track' ? { ...channel, inputSource: 'none', armed: true } : channel,
-    ),
-  });
+export const changeTrackRole: Operation<[id: string, role: TrackRole]> = (state, moment, id, role) => {
+  const routing = setTrackRole(state.mixer.routing, id, role);
+  const channels = state.mixer.channels.map((channel) =>
+    channel.id === id && role !== 'track' ? { ...channel, inputSource: 'none', armed: true } : channel,
+  );
+  return changeMixer(state, moment, { routing, channels: keepingSilence(state.mixer, { channels, routing }) });
+};
 
-export const removeAudioBus: Operation<[id: string]> = (state, moment, id) =>
-  changeMixer(state, moment, { ...withoutEffects(state.mixer, id), routing: removeBus(state.mixer.routing, id) });
+export const removeAudioBus: Operation<[id: string]> = (state, moment, id) => {
+  const bare = withoutEffects(state.mixer, id);
+  const routing = removeBus(state.mixer.routing, id);
+  return changeMixer(state, moment, { ...bare, routing, channels: keepingSilence(state.mixer, { ...bare, routing }) });
+};

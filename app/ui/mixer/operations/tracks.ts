@@ -16,6 +16,7 @@ import {
   routeTracksToNew,
   setTrackRole,
 } from '../model/routing-edits.ts';
+import { keepingSilence } from '../model/signal-flow.ts';
 import { insertTrackSet, type TrackSet } from '../model/track-set.ts';
 import { changeMixer } from './change-mixer.ts';
 import { copyOf, withEffects, withoutEffects } from './strip-effects.ts';
@@ -67,10 +68,11 @@ function withoutChannels(mixer: MixerState, ids: readonly string[]): MixerState 
   const channels = mixer.channels
     .filter(({ id }) => !gone.has(id))
     .map((channel) => (gone.has(channel.linkedTo) ? unlinked(channel) : channel));
+  const routing = removeChannelRoute(mixer.routing, ...ids);
   return {
     ...withoutEffects(mixer, ...ids),
-    channels,
-    routing: removeChannelRoute(mixer.routing, ...ids),
+    channels: keepingSilence(mixer, { channels, routing }),
+    routing,
     selectedChannelId: gone.has(mixer.selectedChannelId) ? (channels[0]?.id ?? '') : mixer.selectedChannelId,
   };
 }

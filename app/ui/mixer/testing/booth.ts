@@ -5,26 +5,32 @@ import { isLive } from '../engine/mixer-input.ts';
 export class Booth extends EventTarget {
   readonly context = new AudioContext();
   readonly #channels: number;
+  readonly #pitch: (singer: string, channel: number) => number;
+  readonly #peak: number;
   readonly plugged = new Set(['desk', 'radio']);
   readonly opened: { readonly id: string; readonly stream: MediaStream }[] = [];
 
-  /** Of each microphone; each sings the tone. */
-  constructor(channels = 2) {
+  /** `channels`: of each microphone. `pitch`, in Hz, and `peak`: what is sung into them. */
+  constructor(channels = 2, pitch: (singer: string, channel: number) => number = () => 440, peak = 1) {
     super();
     this.#channels = channels;
+    this.#pitch = pitch;
+    this.#peak = peak;
   }
 
   get open(): readonly string[] {
     return this.opened.filter(({ stream }) => isLive(stream)).map(({ id }) => id);
   }
 
-  singer(): MediaStream {
-    const tone = new OscillatorNode(this.context);
-    const cable = new ChannelMergerNode(this.context, { numberOfInputs: this.#channels });
-    for (let channel = 0; channel < this.#channels; channel += 1) tone.connect(cable, 0, channel);
-    const microphone = new MediaStreamAudioDestinationNode(this.context, { channelCount: this.#channels });
+  singer(name = '', channels = this.#channels): MediaStream {
+    const cable = new ChannelMergerNode(this.context, { numberOfInputs: channels });
+    for (let channel = 0; channel < channels; channel += 1) {
+      const tone = new OscillatorNode(this.context, { frequency: this.#pitch(name, channel) });
+      tone.connect(new GainNode(this.context, { gain: this.#peak })).connect(cable, 0, channel);
+      tone.start();
+    }
+    const microphone = new MediaStreamAudioDestinationNode(this.context, { channelCount: channels });
     cable.connect(microphone);
-    tone.start();
     return microphone.stream;
   }
 
@@ -35,7 +41,7 @@ export class Booth extends EventTarget {
   async getUserMedia(wish?: MediaStreamConstraints) {
     const id = /"exact":"(\w+)"/.exec(JSON.stringify(wish))?.[1] ?? 'desk';
     if (!this.plugged.has(id)) throw new DOMException('Requested device not found', 'NotFoundError');
-    const stream = this.singer();
+    const stream = this.singer(id);
     this.opened.push({ id, stream });
     return stream;
   }

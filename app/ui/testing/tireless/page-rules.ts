@@ -3,6 +3,7 @@ import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
 import { QUIETEST_DB } from '../../mixer/model/master.ts';
 import { programState } from '../../program/model/derived.ts';
+import { guestHost } from '../../streaming/engine/guests/guest-host.ts';
 import { reachesAudience } from '../hand.ts';
 import type { Rule } from './operator.ts';
 import type { Page } from './page.ts';
@@ -15,11 +16,14 @@ const AUDIBLE_DB = -50;
 const whoActs = (step: string): string => step.replace(/^write › [^›]+ › /, '');
 
 /** Whether the step speaks of that strip, or of the whole desk. */
-function isNamed({ shell, underHand }: Page, step: string, { name, id, inputSource }: AudioChannel): boolean {
+function isNamed({ shell, engines, underHand }: Page, step: string, { name, id, inputSource }: AudioChannel): boolean {
   const deed = whoActs(step);
   if (deed.startsWith('cable')) return true;
   // Who has come since stands in no snapshot, and in no scene.
-  if (/^(snapshot|press in audio-scenes)/.test(deed)) return guestOfSource(inputSource) === undefined;
+  if (/^(snapshot|press in audio-scenes)/.test(deed)) {
+    const isOfGuests = engines.get(guestHost).status.get().text === 'A snapshot changed who is on air.';
+    return guestOfSource(inputSource) === undefined || isOfGuests;
+  }
   if (/^(pad|phone)/.test(deed)) return /audio|guest/i.test(deed);
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);

@@ -1,7 +1,9 @@
-import { beforeAll } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { WorkspaceId } from '../../shell/model/workspace.ts';
+import { actionsAmongOthers, openChoir } from './fifty-actions.ts';
 import { playLevel } from './level.ts';
+import { randomFrom } from './operator.ts';
 import { openPage } from './page.ts';
 import { knownOnPage } from './page-known.ts';
 import { pageRules } from './page-rules.ts';
@@ -16,6 +18,12 @@ const from = (tab: WorkspaceId, ...actors: readonly string[]) => ({
   lines: [`a tab is opened › ${tab}`],
   ...(actors.length > 0 && { actors }),
 });
+
+/** Each sequence broke a rule once. */
+const mended = [
+  // The strip came back as it was saved: silent, since the guest wasn't there.
+  ['snapshot › save', 'a guest comes › Ann', 'a guest goes on or off air › Ann', 'snapshot › recall 1'],
+];
 
 playLevel(
   {
@@ -32,5 +40,29 @@ playLevel(
       from('library'),
     ],
   },
-  { seeds: [1], steps: 120, known: knownOnPage, mended: [] },
+  { seeds: [1], steps: 120, known: knownOnPage, mended },
+);
+
+test.each([58, 1, 2])(
+  'fifty actions that mean others leave everybody else as loud in every mix: %i',
+  async (seed) => {
+    const house = await openPage();
+    onTestFinished(async () => void (await house.close()));
+    await house.show('audio');
+    const listen = await openChoir(house);
+    const before = await listen.steady();
+
+    const random = randomFrom(seed);
+    const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T;
+    const done: string[] = [];
+    for (let count = 0; count < 50; count += 1) {
+      const action = pick(actionsAmongOthers(house));
+      done.push(action.name);
+      await action.prepare(pick)();
+      await house.settle?.();
+      await expect.poll(() => listen.changes(before), { message: done.join(', ') }).toEqual([]);
+    }
+    expect(new Set(done).size).toBeGreaterThan(8);
+  },
+  600_000,
 );

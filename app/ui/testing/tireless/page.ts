@@ -23,7 +23,7 @@ const LOOK_SECONDS = 0.045;
 /** Less than an ear hears of a steady tone. */
 const STEADY_DB = 0.5;
 
-/** The drawn console with its real mixer: a choir sings into all inputs of the desk. */
+/** The drawn console with its real mixer: somebody sings into each input of every device. */
 export interface Page extends House {
   readonly shell: Shell;
   readonly engines: Engines;
@@ -44,6 +44,9 @@ export interface Page extends House {
   /** Pulls the microphone's plug, or puts it in again. Done when the desk has noticed. */
   replug(device: string): Promise<void>;
 }
+
+/** Of each singer: a choir of them stays below what a limiter would press down. */
+const PEAK = 0.1;
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
@@ -75,9 +78,17 @@ function listenBehindFaders(mixer: MixerEngine): Page['levels'] {
   };
 }
 
+/** Hz. Everybody has a pitch of their own: one look at a mix tells how loud each is in it. Guests go by their order. */
+export function pitchOf(singer: string, channel = 0): number {
+  const device = ['desk', 'radio', 'choir'].indexOf(singer);
+  return device < 0 ? 2700 + 120 * Number(singer) : 300 + 600 * device + 150 * channel;
+}
+
 /** A line to a guest who answers at once, and sings. */
-const singingLine = (booth: Booth) =>
-  class {
+function singingLine(booth: Booth) {
+  let lines = 0;
+  return class {
+    readonly #guest = `${lines++}`;
     connectionState = 'new';
     ontrack: ((event: { track: MediaStreamTrack | undefined }) => void) | undefined;
     onconnectionstatechange: (() => void) | undefined;
@@ -86,13 +97,14 @@ const singingLine = (booth: Booth) =>
     createOffer = async () => ({ type: 'offer', sdp: '' });
     async setLocalDescription(): Promise<void> {
       setTimeout(() => {
-        this.ontrack?.({ track: booth.singer().getAudioTracks()[0] });
+        this.ontrack?.({ track: booth.singer(this.#guest, 1).getAudioTracks()[0] });
         this.connectionState = 'connected';
         this.onconnectionstatechange?.();
       });
     }
     close(): void {}
   };
+}
 
 /** Notes which letters of somebody who writes run a command. */
 const overhear = (area: Area, writing: Page['writing']): Area => ({
@@ -108,7 +120,7 @@ export async function openPage(): Promise<Page> {
   await forgetAll();
   const errors: string[] = [];
   const endPlay = playAlone((problem) => errors.push(problem));
-  const booth = new Booth(8);
+  const booth = new Booth(2, pitchOf, PEAK);
   const devices = vi.spyOn(navigator, 'mediaDevices', 'get').mockReturnValue(booth as unknown as MediaDevices);
   const midi = virtualMidi();
   const pads = midi.plug('Pads');

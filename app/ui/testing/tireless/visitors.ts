@@ -21,7 +21,10 @@ export const phone = (engines: Engines): Action => ({
   },
 });
 
-export function guests(engines: Engines, service: GuestService): readonly Action[] {
+export function guests(
+  engines: Engines,
+  service: Pick<GuestService, 'members' | 'absent' | 'arrive'>,
+): readonly Action[] {
   const host = engines.get(guestHost);
   const comes: Action = {
     name: 'a guest comes',
