@@ -26,6 +26,8 @@ import { fieldsFor } from './remote-fields.ts';
 const OWNER = 'ruth@church.test';
 /** A command needs a tick. */
 const TICK_MS = 25;
+/** A level from a phone is reached by then. */
+const GLIDE_MS = 600;
 const times = { 'a moment': 100, 'ten seconds': 10_000, 'a minute': 60_000, 'an hour': 3_600_000 };
 
 /** What the operator holds to be so, whatever the program does with it. */
@@ -148,7 +150,10 @@ export function openLightsHouse(): LightsHouse {
             ...(row.type === 'light.group' && { expected: view.groups?.find(({ id }) => id === fields.id)?.name }),
             ...(row.type === 'light.timeline.seek' && { value: pick([0, 10_000, 25_000]) }),
           };
-          return () => unlessRefused(() => lights.phone.execute(command as RemoteCommand));
+          return () => {
+            unlessRefused(() => lights.phone.execute(command as RemoteCommand));
+            pass(GLIDE_MS);
+          };
         },
       }),
     );
