@@ -38,3 +38,16 @@ test('new words come at once over the last ground, which stays until their film 
     expect([coming.length, isWaiting]).toEqual([1, true]);
   }
 });
+
+test('the last speaker’s name doesn’t stand beneath new words while their film opens', () => {
+  const film = sample('video', { importedSource: '/sea.mp4', importedMediaType: 'video' });
+  const changeover = new Changeover('projector');
+  changeover.at(composed([sample('lower-third', { content: 'Miriam Okoye' })]), Date.now());
+  const next = composed([film, sample('animated-title', { content: 'Go in peace' })]);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  changeover.at(next, Date.now());
+  vi.advanceTimersByTime(1500);
+  const shown = JSON.stringify(changeover.at(next, Date.now()).picture);
+  expect([shown.includes('Go in peace'), shown.includes('Miriam Okoye')]).toEqual([true, false]);
+});

@@ -5,7 +5,7 @@ import type { ProgramState } from '../model/program-state.ts';
 import { lastGood } from '../paint/last-good.ts';
 import { forAudience } from '../scene/for-audience.ts';
 import { imagesOf } from '../scene/look.ts';
-import { type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
+import { isGround, type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import type { LayerPart, Live, SceneLayer } from '../scene/scene-layer.ts';
 import { livePictures } from './live-pictures.ts';
@@ -174,10 +174,11 @@ export class Changeover {
   }
 }
 
-/** How many parts lie behind everything else: a backdrop, or the dark and the lowest layer. */
+/** How many parts lie behind everything else: a backdrop, or the dark and the ground on it. */
 const groundDepth = (picture: Picture): number => {
   const [lowest, next] = picture;
-  return lowest?.kind === 'dark' && next?.kind === 'layer' ? 2 : lowest && lowest.kind !== 'text' ? 1 : 0;
+  if (lowest?.kind === 'dark' && next?.kind === 'layer' && isGround(next)) return 2;
+  return lowest && lowest.kind !== 'text' ? 1 : 0;
 };
 const groundOf = (picture: Picture): Picture => picture.slice(0, groundDepth(picture));
 const aboveGround = (picture: Picture): Picture => picture.slice(groundDepth(picture));

@@ -4,7 +4,7 @@ import { hasPicture, type LivePicture } from '../../video/engine/live-frames.ts'
 import { needsGround, type StandingWords, standingWords } from '../looks/standing-words.ts';
 import { titleOn } from '../looks/title.ts';
 import { quickToDraw } from '../media/quick-frames.ts';
-import type { Picture } from '../scene/picture.ts';
+import { isGround, type Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import type { LayerPart, LiveSource, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { type FindPicture, PicturePainter } from './picture-painter.ts';
@@ -136,19 +136,6 @@ function standingIn(picture: Picture): Standing {
   const first = picture.findIndex(needsGround);
   const end = 1 + picture.slice(0, first < 0 ? undefined : first).findLastIndex(isGround);
   return { ground: picture.slice(0, end), before: picture.slice(end), hasWords: first >= 0 };
-}
-
-/** What fills the picture, or moves by itself. A symbol or a small image keeps its light. */
-const isGround = (part: Part): boolean =>
-  part.kind !== 'layer' || part.parts.some((one) => isGroundPart(one, part.box));
-
-function isGroundPart({ content, key }: LayerPart, { width }: SceneLayer['box']): boolean {
-  if (key !== 'picture') return false;
-  return (
-    content.kind === 'live' ||
-    content.look.kind === 'ground' ||
-    (content.look.kind === 'image' && width === whole.width)
-  );
 }
 
 const isFilm = (picture: LivePicture | undefined): boolean => picture instanceof HTMLVideoElement;

@@ -7,14 +7,28 @@ import { hasImportedImage, hasImportedVideo } from '../model/layer-media.ts';
 import type { ProgramState } from '../model/program-state.ts';
 import { soundLayer } from '../model/sound-layer.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
+import { picture as whole } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
-import type { SceneLayer } from './scene-layer.ts';
+import type { LayerPart, SceneLayer } from './scene-layer.ts';
 
 /** The dark behind the layers of a composition. */
 export type Dark = { readonly kind: 'dark' };
 
 /** What the audience sees at one moment, from the back to the front. Without any part the picture is black. */
 export type Picture = readonly (ScenePart | Dark | SceneLayer)[];
+
+/** What words can stand on: it fills the picture, or moves by itself. Other words, a symbol or a small image is none. */
+export const isGround = (part: Picture[number]): boolean =>
+  part.kind !== 'layer' || part.parts.some((one) => isGroundPart(one, part.box));
+
+function isGroundPart({ content, key }: LayerPart, { width }: SceneLayer['box']): boolean {
+  if (key !== 'picture') return false;
+  return (
+    content.kind === 'live' ||
+    content.look.kind === 'ground' ||
+    (content.look.kind === 'image' && width === whole.width)
+  );
+}
 
 export type PictureMoment = {
   /** Wall clock, milliseconds. */
