@@ -321,7 +321,7 @@ export class LightingConsole implements Engine {
   }
 
   #withStep(show: LightingShow): DeskState {
-    return withStep(this.state.get(), show, this.#undo.gesture);
+    return withStep(this.state.get(), keep(this.show, show), this.#undo.gesture);
   }
 
   /** What was said of the change, as that Undo restores it, is true no longer. */

@@ -82,17 +82,23 @@ export function withShownSection(workspace: LightingWorkspaceState): LightingWor
     : workspace;
 }
 
-/** The show as one more step of the history. All that one pull of the pointer or of a fader changes is one step. */
-export const withStep = (desk: DeskState, show: LightingShow, gesture?: number): DeskState => ({
-  ...desk,
-  show,
-  undoStack:
-    gesture !== undefined && gesture === desk.lastGesture
-      ? desk.undoStack
-      : [...desk.undoStack, desk.show].slice(-MOST_UNDO_STEPS),
-  redoStack: [],
-  lastGesture: gesture,
-});
+/**
+ * The show as one more step of the history. All that one pull of the pointer or of a fader changes is one step, and what
+ * changed nothing is none: Undo would stand still there.
+ */
+export const withStep = (desk: DeskState, show: LightingShow, gesture?: number): DeskState =>
+  show === desk.show
+    ? desk
+    : {
+        ...desk,
+        show,
+        undoStack:
+          gesture !== undefined && gesture === desk.lastGesture
+            ? desk.undoStack
+            : [...desk.undoStack, desk.show].slice(-MOST_UNDO_STEPS),
+        redoStack: [],
+        lastGesture: gesture,
+      };
 
 export function undone(desk: DeskState): DeskState {
   const show = desk.undoStack.at(-1);

@@ -129,7 +129,10 @@ export function openLightsHouse(): LightsHouse {
       const before = steps();
       make(edit);
       pass(TICK_MS);
-      while (steps() > before) lights.desk.undoShow();
+      for (let at = steps(); at > before; at = steps()) {
+        lights.desk.undoShow();
+        if (steps() === at) throw new Error('Undo stands still');
+      }
     };
     return [
       { name: `edit ${name}`, prepare: (pick) => make.bind(undefined, pick(offered)) },

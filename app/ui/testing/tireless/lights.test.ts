@@ -18,6 +18,8 @@ const mended = [
   [go, 'the composition at second › 5', 'follow the composition', 'a moment passes', go],
   [go, go, 'phone light.timeline.play › items 1'],
   [go, go, 'phone light.timeline.stop', go],
+  // An edit that changed nothing was a step, and Undo stood still there.
+  ['edit the song › the song: Loop', 'edit and Undo the song › the song: Loop', 'Undo'],
   // A scene that was added to the service, or a fade, let it run by itself.
   ['edit the service › the service: a clip at its end'],
   ['edit the service › the service: a clip’s fade'],
