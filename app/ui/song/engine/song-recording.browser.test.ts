@@ -29,10 +29,10 @@ async function recording() {
   await tracks.addTrack('audio', 'Voice');
   const [organ = '', voice = ''] = Object.keys(engine.song.tracks);
   for (const id of [organ, voice]) engine.edit(patchSongTrack(id, { armed: true }));
-  // What it hears comes from another track.
+  // What it hears comes from another track: only a bus may.
   const { routing } = shell.state.mixer;
   const receives = { [organ]: { level: 1, pre: false } };
-  const route = { ...channelRouteOf(routing, voice), receives };
+  const route = { ...channelRouteOf(routing, voice), role: 'bus' as const, receives };
   shell.run(changeMixer, { routing: { ...routing, channels: { ...routing.channels, [voice]: route } } });
   engine.seek(2);
   await recording.startSongRecording(false);
