@@ -94,7 +94,7 @@ export class Changeover {
       }
       this.#next = drawn;
       const shown = this.#drawAgain(this.#shown, now);
-      return this.#under ? [...groundOf(this.#drawAgain(this.#under, now)), ...aboveGround(shown)] : shown;
+      return this.#under ? overGroundOf(this.#drawAgain(this.#under, now), aboveGround(shown)) : shown;
     });
     const coming = this.#keptComing(() => comingInto(picture, this.#next?.picture ?? []));
     const isWaiting = this.#next !== undefined || this.#covered !== undefined;
@@ -105,7 +105,11 @@ export class Changeover {
     const covered = this.#covered;
     if (!covered) return picture;
     if (performance.now() < covered.until && coversAll(groundOf(picture).at(-1))) {
-      return [...groundOf(this.#drawAgain(covered.drawn, now)), ...picture.filter(({ kind }) => kind !== 'dark')];
+      const last = this.#drawAgain(covered.drawn, now);
+      return overGroundOf(
+        last,
+        picture.filter(({ kind }) => kind !== 'dark'),
+      );
     }
     this.#covered = undefined;
     return picture;
@@ -182,6 +186,12 @@ const groundDepth = (picture: Picture): number => {
 };
 const groundOf = (picture: Picture): Picture => picture.slice(0, groundDepth(picture));
 const aboveGround = (picture: Picture): Picture => picture.slice(groundDepth(picture));
+
+/** The parts over the ground of the last picture. What goes on in them isn't there twice: it would begin anew. */
+function overGroundOf(last: Picture, parts: Picture): Picture {
+  const ids = new Set(parts.map((part) => part.kind === 'layer' && part.id));
+  return [...groundOf(last).filter((part) => part.kind !== 'layer' || !ids.has(part.id)), ...parts];
+}
 
 /** A live picture from edge to edge, through which nothing is seen. */
 function coversAll(part: Picture[number] | undefined): boolean {
