@@ -25,7 +25,7 @@ const isWritten = ({ content }: LayerPart): boolean =>
 
 /** Whether a part has words that need a ground to be read on. A quiz and a scoreboard bring their own. */
 export const needsGround = (part: Picture[number]): boolean =>
-  part.kind === 'text' || (part.kind === 'layer' && part.parts.some(isWritten));
+  part.kind === 'text' || (part.kind === 'layer' && !part.isAway && part.parts.some(isWritten));
 
 export function standingWords(part: Picture[number]): readonly StandingWords[] {
   if (part.kind === 'text') return slideWords(part);

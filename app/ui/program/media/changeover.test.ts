@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { composed, sample } from '../gallery/scenes.ts';
+import { composed, ground, sample } from '../gallery/scenes.ts';
 import { defaultProgramState } from '../model/program-state.ts';
 import type { Picture } from '../scene/picture.ts';
 import { Changeover } from './changeover.ts';
@@ -50,4 +50,17 @@ test('the last speaker’s name doesn’t stand beneath new words while their fi
   vi.advanceTimersByTime(1500);
   const shown = JSON.stringify(changeover.at(next, Date.now()).picture);
   expect([shown.includes('Go in peace'), shown.includes('Miriam Okoye')]).toEqual([true, false]);
+});
+
+test('a ground that goes on under a new camera plays once', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const film = ground({ importedSource: '/sea.mp4', importedMediaType: 'video' });
+  const changeover = new Changeover('projector');
+  for (const program of [composed([film]), composed([film, sample('video-feed', { deviceId: 'pulpit' })])]) {
+    changeover.at(program, Date.now());
+    vi.advanceTimersByTime(1000);
+    const layers = changeover.at(program, Date.now()).picture.filter((part) => part.kind === 'layer');
+    expect(layers.map(({ id }) => id)).toEqual(program.cue.composition?.layers.map(({ id }) => id));
+  }
 });

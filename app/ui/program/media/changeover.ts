@@ -5,8 +5,7 @@ import type { ProgramState } from '../model/program-state.ts';
 import { lastGood } from '../paint/last-good.ts';
 import { forAudience } from '../scene/for-audience.ts';
 import { imagesOf } from '../scene/look.ts';
-import { isGround, type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
-import { picture as whole } from '../scene/placement.ts';
+import { coversAll, isGround, liveIn, type Picture, pictureOf, type Showing, showing } from '../scene/picture.ts';
 import type { LayerPart, Live, SceneLayer } from '../scene/scene-layer.ts';
 import { livePictures } from './live-pictures.ts';
 
@@ -94,7 +93,7 @@ export class Changeover {
       }
       this.#next = drawn;
       const shown = this.#drawAgain(this.#shown, now);
-      return this.#under ? [...groundOf(this.#drawAgain(this.#under, now)), ...aboveGround(shown)] : shown;
+      return this.#under ? overGroundOf(this.#drawAgain(this.#under, now), aboveGround(shown)) : shown;
     });
     const coming = this.#keptComing(() => comingInto(picture, this.#next?.picture ?? []));
     const isWaiting = this.#next !== undefined || this.#covered !== undefined;
@@ -105,7 +104,11 @@ export class Changeover {
     const covered = this.#covered;
     if (!covered) return picture;
     if (performance.now() < covered.until && coversAll(groundOf(picture).at(-1))) {
-      return [...groundOf(this.#drawAgain(covered.drawn, now)), ...picture.filter(({ kind }) => kind !== 'dark')];
+      const last = this.#drawAgain(covered.drawn, now);
+      return overGroundOf(
+        last,
+        picture.filter(({ kind }) => kind !== 'dark'),
+      );
     }
     this.#covered = undefined;
     return picture;
@@ -183,21 +186,13 @@ const groundDepth = (picture: Picture): number => {
 const groundOf = (picture: Picture): Picture => picture.slice(0, groundDepth(picture));
 const aboveGround = (picture: Picture): Picture => picture.slice(groundDepth(picture));
 
-/** A live picture from edge to edge, through which nothing is seen. */
-function coversAll(part: Picture[number] | undefined): boolean {
-  if (part?.kind !== 'layer' || part.blend !== 'normal' || part.parts[0]?.opacity !== 1) return false;
-  const live = liveIn(part);
-  if (live?.fit !== 'cover' || live.lean || live.treatment) return false;
-  const [a, b, c, d, e, f] = part.matrix;
-  const { width, height } = part.box;
-  const isUpright = b === 0 && c === 0;
-  return isUpright && e <= 0 && f <= 0 && a * width + e >= whole.width && d * height + f >= whole.height;
+/** The parts over the ground of the last picture. What goes on in them isn't there twice: it would begin anew. */
+function overGroundOf(last: Picture, parts: Picture): Picture {
+  const ids = new Set(parts.map((part) => part.kind === 'layer' && part.id));
+  return [...groundOf(last).filter((part) => part.kind !== 'layer' || !ids.has(part.id)), ...parts];
 }
 
 const imageNeed = (address: string): Need => ({ name: address, isThere: imageCache.find(address) !== undefined });
-
-const liveIn = ({ parts }: SceneLayer): Live | undefined =>
-  parts.map(({ content }) => content).find((content) => content.kind === 'live');
 
 /** A film and a pattern belong to their cue; a camera is the same in all of them, unless its background is removed. */
 function contentOf({ source, treatment }: Live, { cue }: ProgramState): readonly unknown[] {

@@ -47,8 +47,8 @@ export class VideoPlayer {
     const video = this.#video;
     if (position !== null) this.#seek(position);
     else if (playing && (video.ended || video.currentTime < from || video.currentTime >= to)) this.#seek(from);
-    if (playing) this.#play();
-    else video.pause();
+    if (!playing) video.pause();
+    else if (!this.#isOver(position)) this.#play();
   }
 
   #follow(before: number, now: number): void {
@@ -57,8 +57,14 @@ export class VideoPlayer {
     } else if (before - now > BACK || Math.abs(now - before) > ANY) {
       this.#seek(now);
       // It may have rested at its end.
-      this.#play();
+      if (!this.#isOver(now)) this.#play();
     }
+  }
+
+  /** A film that plays once rests there: asked to go on from its end, the browser would begin it anew. */
+  #isOver(position: number | null): boolean {
+    if (!this.#source || this.#source.repeats || position === null) return false;
+    return position >= Math.min(this.#source.to, this.#video.duration) - AT_END;
   }
 
   /** Runs round between the ends of what is shown of the file, or stays at the last one. */

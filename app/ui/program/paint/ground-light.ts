@@ -4,7 +4,7 @@ import { hasPicture, type LivePicture } from '../../video/engine/live-frames.ts'
 import { needsGround, type StandingWords, standingWords } from '../looks/standing-words.ts';
 import { titleOn } from '../looks/title.ts';
 import { quickToDraw } from '../media/quick-frames.ts';
-import { isGround, type Picture } from '../scene/picture.ts';
+import { coversAll, isGround, type Picture } from '../scene/picture.ts';
 import { picture as whole } from '../scene/placement.ts';
 import type { LayerPart, LiveSource, Painted, SceneLayer } from '../scene/scene-layer.ts';
 import { type FindPicture, PicturePainter } from './picture-painter.ts';
@@ -76,7 +76,9 @@ export class GroundLight {
   /** Other words, or another ground, are looked at anew. */
   #follow({ ground, before }: Standing, now: number): void {
     const written = before.filter(needsGround);
-    const [standsOn, drawnAs, says] = [ground.map(groundKey), ground.flatMap(paramsIn), written.map(wordsKey)];
+    // What a film covers may go unnoticed, as the last ground does once the new one is sure to be there.
+    const inSight = ground.slice(Math.max(0, ground.findLastIndex(coversAll)));
+    const [standsOn, drawnAs, says] = [inSight.map(groundKey), inSight.flatMap(paramsIn), written.map(wordsKey)];
     const isSameGround = sameContent(standsOn, this.#standsOn);
     const isSameDrawing = isSameGround && sameContent(drawnAs, this.#drawnAs);
     if (isSameDrawing && sameContent(says, this.#says)) return;

@@ -77,7 +77,7 @@ export function compositionScene(composition: Composition, moment: CompositionMo
       {
         behind: scene,
         isHeld: editing?.selectedLayerId === layer.id,
-        strength: active ? 1 : 0.22,
+        isAway: !active,
         changing: changingAt(layer, pinned),
       },
     );
@@ -106,7 +106,7 @@ type Standing = {
   readonly behind: readonly SceneLayer[];
   /** The operator has it in hand: it doesn't move. */
   readonly isHeld: boolean;
-  readonly strength: number;
+  readonly isAway: boolean;
   readonly changing: Changing;
 };
 
@@ -115,19 +115,20 @@ function sceneLayer(
   layer: CompositeLayer,
   index: number,
   at: LayerMoment,
-  { behind, isHeld, strength, changing }: Standing,
+  { behind, isHeld, isAway, changing }: Standing,
 ): SceneLayer {
   const { id, effect } = layer;
   const seconds = at.playing ? Math.max(0, at.now - at.since) / 1000 : null;
   const moved = isHeld || seconds === null ? {} : motionOf(layer.motion).at(seconds);
   const { box, matrix, lean } = placeLayer(layer, index, moved);
-  const opacity = (layer.opacity / 100) * (layer.proceduralParams?.opacity ?? 1) * strength;
+  const opacity = (layer.opacity / 100) * (layer.proceduralParams?.opacity ?? 1) * (isAway ? 0.22 : 1);
   const content = layerContent(layer, box, at, moved.typed ?? null);
   const picture = content ? pictureParts(layer, content, { box, lean }, opacity, moved.fade, changing) : [];
   const radius = glassRadius(layer);
   return {
     kind: 'layer',
     id,
+    ...(isAway && { isAway }),
     box,
     matrix,
     blend: behind.length > 0 ? blendOf(layer) : 'normal',

@@ -58,9 +58,10 @@ test.each<[string, Partial<ProgramState>, Partial<PictureMoment>, readonly strin
   ],
 ])('the audience sees %s', (_, state, moment, ids) => expect(shown({ ...program, ...state }, moment)).toEqual(ids));
 
-test('a layer that waits for its time is dimmed where it is edited', () => {
-  const title = pictureOf(program, { now: 9000, shownSince: 0, editing: {} }).at(-1);
-  expect(title?.kind === 'layer' && title.parts[0]?.opacity).toBeCloseTo(0.22);
+test('a layer that waits for its time is dimmed where it is edited, and known for one', () => {
+  const titleAt = (now: number) => pictureOf(program, { now, shownSince: 0, editing: {} }).at(-1);
+  expect(titleAt(9000)).toMatchObject({ isAway: true, parts: [{ opacity: expect.closeTo(0.22) }] });
+  expect(titleAt(4000)).not.toHaveProperty('isAway');
 });
 
 test('a moving background under the words of a song never begins anew', () => {

@@ -9,7 +9,7 @@ import { soundLayer } from '../model/sound-layer.ts';
 import { compositionScene, type Editing } from './composition-scene.ts';
 import { picture as whole } from './placement.ts';
 import { type ScenePart, sceneOf } from './scene.ts';
-import type { LayerPart, SceneLayer } from './scene-layer.ts';
+import type { LayerPart, Live, SceneLayer } from './scene-layer.ts';
 
 /** The dark behind the layers of a composition. */
 export type Dark = { readonly kind: 'dark' };
@@ -28,6 +28,20 @@ function isGroundPart({ content, key }: LayerPart, { width }: SceneLayer['box'])
     content.look.kind === 'ground' ||
     (content.look.kind === 'image' && width === whole.width)
   );
+}
+
+export const liveIn = ({ parts }: SceneLayer): Live | undefined =>
+  parts.map(({ content }) => content).find((content) => content.kind === 'live');
+
+/** A live picture from edge to edge, through which nothing is seen. */
+export function coversAll(part: Picture[number] | undefined): boolean {
+  if (part?.kind !== 'layer' || part.blend !== 'normal' || part.parts[0]?.opacity !== 1) return false;
+  const live = liveIn(part);
+  if (live?.fit !== 'cover' || live.lean || live.treatment) return false;
+  const [a, b, c, d, e, f] = part.matrix;
+  const { width, height } = part.box;
+  const isUpright = b === 0 && c === 0;
+  return isUpright && e <= 0 && f <= 0 && a * width + e >= whole.width && d * height + f >= whole.height;
 }
 
 export type PictureMoment = {

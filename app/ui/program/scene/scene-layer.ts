@@ -13,6 +13,8 @@ import type { Lean, Matrix } from './matrix.ts';
 export type SceneLayer = {
   readonly kind: 'layer';
   readonly id: string;
+  /** Its time isn't now: only who edits it sees it, dimmed, and nothing else looks different for it. */
+  readonly isAway?: true;
   readonly box: Size;
   readonly matrix: Matrix;
   /** How it mixes with what lies behind; `normal` where nothing does. */

@@ -46,7 +46,7 @@ export class CaptureStreamRegistry {
   async startScreenCapture(id: string, surface?: CaptureSurface, frameRate = 30): Promise<boolean> {
     // Left alone the picker opens on the browser's tabs, and the desktop program has none.
     const displaySurface = surface ?? (window.corvellanDesktop && 'window');
-    const asking = { stream: this.#streamOf(id), status: 'Select a source in the screen sharing picker.' };
+    const asking = { ...this.captures.get().get(id), status: 'Select a source in the screen sharing picker.' };
     this.#set(id, asking);
     const isOvertaken = () => this.captures.get().get(id) !== asking;
     try {
