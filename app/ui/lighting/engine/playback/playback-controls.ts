@@ -122,7 +122,10 @@ export class PlaybackControls implements Engine {
 
   #fit(forms: Forms): void {
     const { show, workspace } = this.desk.state.get();
-    this.forms.change(fittedForms({ ...forms, listId: this.#chosenList }, show, workspace.selected));
+    // While the chosen one is gone, the one that is offered in its place stays.
+    const isThere = show.cueLists.some(({ id }) => id === this.#chosenList);
+    const listId = isThere ? this.#chosenList : forms.listId;
+    this.forms.change(fittedForms({ ...forms, listId }, show, workspace.selected));
     // What was offered first stays: no edit of another list may take GO along.
     this.#chosenList ||= this.forms.get().listId;
   }
