@@ -24,3 +24,23 @@ test('while GO’s list is gone no edit changes the one that is offered, and Und
   });
   expect(offered).toEqual(['late', 'late', 'late', 'service']);
 });
+
+test('behind the end of a chosen song every GO goes on in the service, however fast they come', () => {
+  const { desk, engines, pass } = openStage();
+  const controls = engines.get(playbackControls);
+  const placeOfService = () => controls.playback?.places.find(([id]) => id === 'service')?.[1];
+  desk.startEngine();
+  pass(1000);
+  controls.chooseList('service');
+  controls.step('go');
+  controls.chooseList('song');
+  const last = (desk.show.cueLists.find(({ id }) => id === 'song')?.cues.length ?? 0) - 1;
+  desk.sendPlayback({ type: 'cue', listId: 'song', operation: 'jump', index: last });
+  pass(1000);
+  expect(placeOfService()).toBe(0);
+  controls.step('go');
+  pass(50);
+  controls.step('go');
+  pass(1000);
+  expect(placeOfService()).toBe(2);
+});
