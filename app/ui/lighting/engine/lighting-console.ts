@@ -58,7 +58,7 @@ export class LightingConsole implements Engine {
   readonly #undo: Pick<WorkspaceUndo, 'gesture'>;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
-  #askedAt = Number.NEGATIVE_INFINITY;
+  #asked: { readonly command: LightingEngineCommand; readonly at: number } | undefined;
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
 
@@ -194,9 +194,14 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'group-master', group, value, glideMs });
   }
 
-  /** Something else may be on stage than the last report says: it is up to half a second old. */
+  /** What the stage was last asked for, while the last report may not know of it: that is up to half a second old. */
+  get asked(): LightingEngineCommand | undefined {
+    return this.#asked && performance.now() < this.#asked.at + REPORT_LAG_MS ? this.#asked.command : undefined;
+  }
+
+  /** Something else may be on stage than the last report says. */
   get isAheadOfReport(): boolean {
-    return performance.now() < this.#askedAt + REPORT_LAG_MS;
+    return this.asked !== undefined;
   }
 
   /** What takes the stage takes it from the programmer too, and fades from what was set there. */
@@ -210,7 +215,7 @@ export class LightingConsole implements Engine {
       case 'release':
       case 'cue':
       case 'seek':
-        this.#askedAt = performance.now();
+        this.#asked = { command, at: performance.now() };
         this.engine.send({ ...command, takesHeld: true });
         // The engine takes nothing for what it refuses. Its next report has the last word.
         if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))

@@ -26,6 +26,7 @@ test.each<[string, UsbDmxDevice[], Partial<UsbDmxStatus>, boolean | string, stri
   ['not when one is there twice', [at('a', 'S1'), at('c', 'S1'), at('b')], {}, 'absent or ambiguous', []],
   ['by a companion that waits for it', [at('a', 'S1')], { waitsForDevices: true }, true, ['b 2', 'a 1']],
   ['also after one that is refused', [at('busy', 'S1'), at('b')], {}, 'in use', ['b 2']],
+  ['later when it is in use', [at('busy', 'S1'), at('b')], { waitsForDevices: true }, 'in use', ['b 2', 'a 1']],
   ['not without its driver', [at('a', 'S1'), at('b')], { drivers: [] }, 'Update the Lighting companion', []],
   ['not over an open one', [at('a', 'S1'), at('b')], { adapter: { state: 'ready', sent: 0 } }, false, []],
 ])('an interface is restored %s', async (_, devices, change, outcome, connections) => {

@@ -9,7 +9,10 @@ export async function listUsbDevices(client: Pick<CompanionClient, 'request'>): 
   return ((await client.request('/usb/devices')) as { readonly devices: readonly UsbDmxDevice[] }).devices;
 }
 
-/** Tells whether there was something to do. A device is never guessed: the companion waits for one that is missing. One that is refused keeps no other dark. */
+/**
+ * Tells whether there was something to do. A device is never guessed: the companion waits for one that is missing, and
+ * for one that another program still holds. One that is refused keeps no other dark.
+ */
 export async function restoreUsbPatches(
   client: Pick<CompanionClient, 'request' | 'readStatus'>,
   store: TextStore,
@@ -28,7 +31,8 @@ export async function restoreUsbPatches(
       'A saved USB interface is absent or ambiguous. Choose the interface again; output remains off.',
     );
     const { universe, driver } = patch;
-    return { ...(device ? { path: device.path } : { ...patch, wait: true }), universe, driver, ...usbModel };
+    const awaited = { ...patch, wait: true, universe, driver, ...usbModel };
+    return { driver, awaited, wish: device ? { path: device.path, universe, driver, ...usbModel } : awaited };
   });
   refuseUnless(
     wishes.every(
@@ -37,7 +41,11 @@ export async function restoreUsbPatches(
     'Update the Lighting companion to restore these USB drivers',
   );
   const refusals: unknown[] = [];
-  for (const wish of wishes) await client.request('/usb/connect', wish).catch((refusal) => refusals.push(refusal));
+  for (const { wish, awaited } of wishes)
+    await client.request('/usb/connect', wish).catch(async (refusal) => {
+      refusals.push(refusal);
+      if (usb.waitsForDevices && wish !== awaited) await client.request('/usb/connect', awaited).catch(() => {});
+    });
   if (refusals.length > 0) throw refusals[0];
   return true;
 }

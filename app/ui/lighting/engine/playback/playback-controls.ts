@@ -50,6 +50,8 @@ export class PlaybackControls implements Engine {
   #seen: DeskState;
   /** What the operator has chosen for GO. It outlasts the list, which an Undo may bring back. */
   #chosenList: string;
+  /** As it was sent, for the list that is chosen now. */
+  #lastGo: { readonly type: 'cue'; readonly listId: string; readonly operation: 'go' } | undefined;
 
   constructor({ desk, playheads, playhead, storage, writer, account }: Parts) {
     this.desk = desk;
@@ -75,6 +77,7 @@ export class PlaybackControls implements Engine {
 
   /** For GO and Back. Nothing but the operator's choice changes it, whatever plays besides. */
   chooseList(listId: string): void {
+    if (listId !== this.#chosenList) this.#lastGo = undefined;
     this.#chosenList = listId;
     this.#keepList(listId);
     this.forms.change({ listId });
@@ -88,10 +91,11 @@ export class PlaybackControls implements Engine {
     }
     // Whoever plays the list that was offered has chosen it.
     this.chooseList(listId);
-    // Without a next cue, or while that isn't known, the chosen list is asked, and the engine says why nothing comes.
-    const next =
-      operation === 'go' && !this.desk.isAheadOfReport ? nextCue(this.desk.show, this.playback, listId) : undefined;
-    this.desk.sendPlayback({ type: 'cue', listId: next?.list.id ?? listId, operation });
+    if (operation === 'back') this.desk.sendPlayback({ type: 'cue', listId, operation });
+    else {
+      this.#lastGo = { type: 'cue', listId: this.#listOfGo(listId), operation };
+      this.desk.sendPlayback(this.#lastGo);
+    }
   }
 
   restore(section: unknown): void {
@@ -120,9 +124,22 @@ export class PlaybackControls implements Engine {
     this.#endings.end();
   }
 
+  /**
+   * Without a next cue, or while that isn't known, the chosen list is asked, and the engine says why nothing comes. But a
+   * GO that comes right after another goes on where that went.
+   */
+  #listOfGo(chosenId: string): string {
+    const { asked, show } = this.desk;
+    if (asked) return asked === this.#lastGo ? this.#lastGo.listId : chosenId;
+    return nextCue(show, this.playback, chosenId)?.list.id ?? chosenId;
+  }
+
   #fit(forms: Forms): void {
     const { show, workspace } = this.desk.state.get();
-    this.forms.change(fittedForms({ ...forms, listId: this.#chosenList }, show, workspace.selected));
+    // While the chosen one is gone, the one that is offered in its place stays.
+    const isThere = show.cueLists.some(({ id }) => id === this.#chosenList);
+    const listId = isThere ? this.#chosenList : forms.listId;
+    this.forms.change(fittedForms({ ...forms, listId }, show, workspace.selected));
     // What was offered first stays: no edit of another list may take GO along.
     this.#chosenList ||= this.forms.get().listId;
   }

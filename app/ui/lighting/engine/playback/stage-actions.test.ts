@@ -28,3 +28,9 @@ test('what pads were taught in earlier versions is found', () => {
   const found = Object.keys(stored).map((id) => [id, taughtControl(id, fullShow())?.label]);
   expect(Object.fromEntries(found)).toEqual(stored);
 });
+
+test('a pad of a cue whose id two lists have is left to the button in sight', () => {
+  const show = fullShow();
+  const copies = show.cueLists.map((list) => ({ ...list, id: `${list.id}-copy` }));
+  expect(taughtControl('cue-chorus', { ...show, cueLists: [...show.cueLists, ...copies] })).toBeUndefined();
+});

@@ -348,8 +348,10 @@ export function taughtControl(taught: string, show: LightingShow): StageControl 
 }
 
 function findById<Of extends Kind>(row: StageAction<Of>, show: LightingShow, id: string): StageControl | undefined {
-  const isPossible = row.taught !== undefined && id.startsWith(row.taught);
-  return isPossible ? controlsOf(row, show, (target) => idOfControl(row, target) === id)[0] : undefined;
+  if (row.taught === undefined || !id.startsWith(row.taught)) return undefined;
+  // Two lists may have cues of the same id. As on screen, either might be the wrong one.
+  const [found, another] = controlsOf(row, show, (target) => idOfControl(row, target) === id);
+  return another ? undefined : found;
 }
 
 const findByText = <Of extends Kind>(row: StageAction<Of>, show: LightingShow, text: string) =>
