@@ -24,6 +24,7 @@ import { changeMixer } from './operations/change-mixer.ts';
 import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { setPlugins } from './operations/inserts.ts';
+import { recallDesk } from './operations/recall.ts';
 import { changeTrackRole, editRouting } from './operations/routing.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
@@ -344,6 +345,18 @@ test('a guest’s strip moves on where a scene has somebody else in its place, w
   const moved = desk().channels.at(-1);
   expect(desk().channels).toEqual([choir, band, { ...strip, id: moved?.id }]);
   expect(desk().chains[moved?.id ?? '']).toMatchObject([{ kind: 'reverb' }]);
+});
+
+test('while a guest is connected, a recalled routing keeps off the master whom it keeps off', () => {
+  const { shell, desk } = openScene(2);
+  shell.run(changeStreaming, { guests: [{ id: 'ann', name: 'Ann', live: true }] });
+  shell.run(seatGuests, [{ id: 'ann', name: 'Ann' }]);
+  const click = { bus: 'master', group: '', sends: {}, masterEnabled: false };
+  const routing = { ...emptyRouting(), channels: { [TRACK]: click } };
+  shell.run(groupSelectedChannels, [TRACK, 'audio-channel-ann'], 'bus');
+  shell.run(recallDesk, { routing });
+  const isDirect = (id: string) => goesToMaster(desk().routing, id, false);
+  expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
 });
 
 test.each<[string, (bus: string) => Operation]>([
