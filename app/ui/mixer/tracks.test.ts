@@ -16,7 +16,7 @@ import { defaultAudioChannel, inputOf, MOST_CHANNELS } from './model/channel.ts'
 import { defaultMixerLayout } from './model/default-layout.ts';
 import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting, receivesOf } from './model/routing.ts';
-import { removeReceive } from './model/routing-edits.ts';
+import { changeRoute, removeReceive } from './model/routing-edits.ts';
 import { goesToMaster } from './model/signal-flow.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
@@ -24,7 +24,7 @@ import { changeMixer } from './operations/change-mixer.ts';
 import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { setPlugins } from './operations/inserts.ts';
-import { recallDesk } from './operations/recall.ts';
+import { recallChannels, recallDesk } from './operations/recall.ts';
 import { changeTrackRole, editRouting } from './operations/routing.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
@@ -357,6 +357,23 @@ test('while a guest is connected, a recalled routing keeps off the master whom i
   shell.run(recallDesk, { routing });
   const isDirect = (id: string) => goesToMaster(desk().routing, id, false);
   expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
+});
+
+test('a recorded click that a snapshot doesn’t know stays off the master, with its effects', () => {
+  const { shell, desk, scene } = openScene(2);
+  shell.run(addMixerTrack, 'track', 'Click');
+  const click = shell.state.mixer.selectedChannelId;
+  shell.run(editRouting, (routing) => changeRoute(routing, click, { masterEnabled: false }));
+  const eq = [newBuiltinInsert('reverb', randomUuid)];
+  shell.run(changeMixer, {
+    chains: { [click]: eq, [TRACK]: eq },
+    take: { recording: true, recordedIds: [TRACK, click], playbackIds: [] },
+  });
+  shell.run(recallChannels, scene.channels);
+  shell.run(recallDesk, { routing: emptyRouting(), chains: {} });
+  expect(desk().channels.at(-1)?.id).toBe(click);
+  expect(goesToMaster(desk().routing, click, false)).toBe(false);
+  expect(desk().chains).toEqual({ [click]: eq });
 });
 
 test.each<[string, (bus: string) => Operation]>([
