@@ -16,7 +16,7 @@ import { defaultAudioChannel, inputOf, MOST_CHANNELS } from './model/channel.ts'
 import { defaultMixerLayout } from './model/default-layout.ts';
 import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting, receivesOf } from './model/routing.ts';
-import { changeRoute, removeReceive } from './model/routing-edits.ts';
+import { changeRoute } from './model/routing-edits.ts';
 import { goesToMaster } from './model/signal-flow.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
@@ -25,7 +25,7 @@ import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/c
 import { seatGuests } from './operations/guests.ts';
 import { setPlugins } from './operations/inserts.ts';
 import { recallChannels, recallDesk } from './operations/recall.ts';
-import { changeTrackRole, editRouting } from './operations/routing.ts';
+import { changeTrackRole, editRouting, letChannelGo } from './operations/routing.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
 import {
@@ -387,7 +387,7 @@ test.each<[string, (bus: string) => Operation]>([
     'lets them go',
     (bus) =>
       (...now) =>
-        editRouting(...now, (routing) => removeReceive(routing, bus, TRACK)),
+        letChannelGo(...now, bus, TRACK),
   ],
   [
     'becomes a track',
@@ -430,11 +430,16 @@ test('after a new start, the foot names the plug-ins that only the project has',
   expect(told()).toEqual([]);
 });
 
-test.each(['bus', 'group'] as const)('whom a muted %s kept silent doesn’t go on air when it is deleted', (role) => {
+test.each([
+  ['bus', 'is deleted'],
+  ['group', 'is deleted'],
+  ['bus', 'lets them go'],
+] as const)('whom a muted %s kept silent doesn’t go on air when it %s', (role, way) => {
   const { shell, desk } = openScene(2);
   shell.run(groupSelectedChannels, [TRACK], role);
   const id = desk().channels.at(-1)?.id ?? '';
   shell.run(updateAudioChannel, id, { mute: true });
-  shell.run(deleteMixerTrack, id);
-  expect(desk().channels.map(({ mute }) => mute)).toEqual([true, false]);
+  if (way === 'is deleted') shell.run(deleteMixerTrack, id);
+  else shell.run(letChannelGo, id, TRACK);
+  expect(desk().channels.slice(0, 2)).toMatchObject([{ mute: true }, { mute: false }]);
 });
