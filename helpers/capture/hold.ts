@@ -1,10 +1,10 @@
-import { execFile, spawn } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { createInterface } from 'node:readline';
 import { inTurn } from '../../app/shared/in-turn.ts';
 import { asRecord } from '../../app/shared/record.ts';
 import { Alarm } from '../../app/shared/waiting.ts';
-import { listAll, toolEnvironment } from './sources.ts';
+import { listAll, startTool, toolEnvironment } from './sources.ts';
 
 /** The server tells of one change in several lines. */
 const SETTLED_MS = 10;
@@ -40,10 +40,11 @@ export async function holdListeners(family: number): Promise<void> {
   let homes = await listenersOf(family);
   let changedAt = Number.NEGATIVE_INFINITY;
 
-  async function look(): Promise<void> {
+  /** `heardAt`: the answers may take long on a busy computer. */
+  async function look(heardAt: number): Promise<void> {
     const now = new Map(await listenersOf(family));
     const moved = [...now].filter(([listener, source]) => (homes.get(listener) ?? source) !== source);
-    if (moved.length > 0 && performance.now() - changedAt < MOVING_MS) {
+    if (moved.length > 0 && heardAt - changedAt < MOVING_MS) {
       const sources = new Set((await listAll('sources')).map(({ index }) => Number(index)));
       for (const [listener] of moved) {
         const home = homes.get(listener) ?? -1;
@@ -58,16 +59,13 @@ export async function holdListeners(family: number): Promise<void> {
 
   const settled = new Alarm();
   const afterLast = inTurn();
-  // The kernel ends it with this process, however that ends.
-  const news = spawn('setpriv', ['--pdeathsig', 'KILL', 'pactl', 'subscribe'], {
-    env: toolEnvironment,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
+  const news = startTool('pactl', 'subscribe');
   createInterface(news.stdout).on('line', (line) => {
     const isOfServer = line.includes(' on server');
     if (isOfServer) changedAt = performance.now();
     if (isOfServer || line.includes(' on source-output ')) {
-      settled.set(SETTLED_MS, () => void afterLast(look).catch(() => {}));
+      const heardAt = performance.now();
+      settled.set(SETTLED_MS, () => void afterLast(() => look(heardAt)).catch(() => {}));
     }
   });
   await new Promise((resolve) => news.on('error', resolve).on('close', resolve));

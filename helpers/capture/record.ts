@@ -1,13 +1,8 @@
-import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { type CaptureFormat, MOST_PACKET_FRAMES, PACKET_HEAD_BYTES } from '../../app/shared/native-capture.ts';
-import { type Source, toolEnvironment } from './sources.ts';
+import { type Source, startTool } from './sources.ts';
 
 const PIECE_MS = 10;
-
-/** The kernel ends it with this process, however that ends. `pactl subscribe` may never write, and so never notice. */
-const startTool = (...command: string[]) =>
-  spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { env: toolEnvironment, stdio: ['ignore', 'pipe', 'ignore'] });
 
 /** Writes the source's format, then its sound, until the source or the reader is gone. */
 export function record({ index, name, channels, sampleRate, channelMap }: Source): void {

@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { promisify } from 'node:util';
 import { asRecord, type Loose } from '../../app/shared/record.ts';
 
@@ -15,6 +15,10 @@ export type Source = {
 
 /** The server's tools speak English then, and write numbers as JSON wants them. */
 export const toolEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' };
+
+/** The kernel ends it with this process, however that ends. `pactl subscribe` may never write, and so never notice. */
+export const startTool = (...command: string[]) =>
+  spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { env: toolEnvironment, stdio: ['ignore', 'pipe', 'ignore'] });
 
 /** As the server's tool tells of them. None, where no server runs. Fails where its tools are missing. */
 export async function listAll(kind: 'sources' | 'source-outputs'): Promise<readonly Loose[]> {

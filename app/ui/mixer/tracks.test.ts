@@ -16,7 +16,7 @@ import { defaultAudioChannel, inputOf, MOST_CHANNELS } from './model/channel.ts'
 import { defaultMixerLayout } from './model/default-layout.ts';
 import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting, receivesOf } from './model/routing.ts';
-import { removeReceive } from './model/routing-edits.ts';
+import { changeRoute } from './model/routing-edits.ts';
 import { goesToMaster } from './model/signal-flow.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
@@ -24,7 +24,8 @@ import { changeMixer } from './operations/change-mixer.ts';
 import { clearSolos, takeChannelInput, updateAudioChannel } from './operations/channels.ts';
 import { seatGuests } from './operations/guests.ts';
 import { setPlugins } from './operations/inserts.ts';
-import { changeTrackRole, editRouting } from './operations/routing.ts';
+import { recallChannels, recallDesk } from './operations/recall.ts';
+import { changeTrackRole, editRouting, letChannelGo } from './operations/routing.ts';
 import { saveAudioScene, takeAudioScene } from './operations/scenes.ts';
 import { applyStripPreset } from './operations/strip-effects.ts';
 import {
@@ -346,6 +347,35 @@ test('a guest’s strip moves on where a scene has somebody else in its place, w
   expect(desk().chains[moved?.id ?? '']).toMatchObject([{ kind: 'reverb' }]);
 });
 
+test('while a guest is connected, a recalled routing keeps off the master whom it keeps off', () => {
+  const { shell, desk } = openScene(2);
+  shell.run(changeStreaming, { guests: [{ id: 'ann', name: 'Ann', live: true }] });
+  shell.run(seatGuests, [{ id: 'ann', name: 'Ann' }]);
+  const click = { bus: 'master', group: '', sends: {}, masterEnabled: false };
+  const routing = { ...emptyRouting(), channels: { [TRACK]: click } };
+  shell.run(groupSelectedChannels, [TRACK, 'audio-channel-ann'], 'bus');
+  shell.run(recallDesk, { routing });
+  const isDirect = (id: string) => goesToMaster(desk().routing, id, false);
+  expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
+});
+
+test('a recorded click that a snapshot doesn’t know stays off the master, with its effects', () => {
+  const { shell, desk, scene } = openScene(2);
+  shell.run(addMixerTrack, 'track', 'Click');
+  const click = shell.state.mixer.selectedChannelId;
+  shell.run(editRouting, (routing) => changeRoute(routing, click, { masterEnabled: false }));
+  const eq = [newBuiltinInsert('reverb', randomUuid)];
+  shell.run(changeMixer, {
+    chains: { [click]: eq, [TRACK]: eq },
+    take: { recording: true, recordedIds: [TRACK, click], playbackIds: [] },
+  });
+  shell.run(recallChannels, scene.channels);
+  shell.run(recallDesk, { routing: emptyRouting(), chains: {} });
+  expect(desk().channels.at(-1)?.id).toBe(click);
+  expect(goesToMaster(desk().routing, click, false)).toBe(false);
+  expect(desk().chains).toEqual({ [click]: eq });
+});
+
 test.each<[string, (bus: string) => Operation]>([
   [
     'is deleted',
@@ -357,7 +387,7 @@ test.each<[string, (bus: string) => Operation]>([
     'lets them go',
     (bus) =>
       (...now) =>
-        editRouting(...now, (routing) => removeReceive(routing, bus, TRACK)),
+        letChannelGo(...now, bus, TRACK),
   ],
   [
     'becomes a track',
@@ -400,11 +430,16 @@ test('after a new start, the foot names the plug-ins that only the project has',
   expect(told()).toEqual([]);
 });
 
-test.each(['bus', 'group'] as const)('whom a muted %s kept silent doesn’t go on air when it is deleted', (role) => {
+test.each([
+  ['bus', 'is deleted'],
+  ['group', 'is deleted'],
+  ['bus', 'lets them go'],
+] as const)('whom a muted %s kept silent doesn’t go on air when it %s', (role, way) => {
   const { shell, desk } = openScene(2);
   shell.run(groupSelectedChannels, [TRACK], role);
   const id = desk().channels.at(-1)?.id ?? '';
   shell.run(updateAudioChannel, id, { mute: true });
-  shell.run(deleteMixerTrack, id);
-  expect(desk().channels.map(({ mute }) => mute)).toEqual([true, false]);
+  if (way === 'is deleted') shell.run(deleteMixerTrack, id);
+  else shell.run(letChannelGo, id, TRACK);
+  expect(desk().channels.slice(0, 2)).toMatchObject([{ mute: true }, { mute: false }]);
 });

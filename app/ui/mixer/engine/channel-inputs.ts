@@ -2,7 +2,6 @@ import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { type AudioChannel, type ChannelInput, inputOf } from '../model/channel.ts';
 import { type DeviceNews, warning } from '../model/device-news.ts';
-import { deviceOfSource } from '../model/devices.ts';
 import { type AudioScene, channelOf, keepingRecorded } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { takeChannelInput } from '../operations/channels.ts';
@@ -27,14 +26,23 @@ export function settleInputFailure(shell: Shell): void {
   failures.delete(shell);
 }
 
-/** Connects the channel's input, if the mixer runs. Fails when its device isn't there; the previous one stays. */
-export async function patchChannelInput(shell: Shell, { graph }: Mixer, channel: AudioChannel): Promise<void> {
+/**
+ * Connects the channel's input, if the mixer runs. Fails when its device isn't there; the previous one stays. `unheard`:
+ * the device is only opened.
+ */
+export async function patchChannelInput(
+  shell: Shell,
+  { graph }: Mixer,
+  channel: AudioChannel,
+  unheard = false,
+): Promise<void> {
   const strip = graph?.strips.get(channel.id);
   if (!graph || !strip) return;
   // The live input would sound on top of the take.
   const playsTake = shell.state.mixer.take.playbackIds.includes(channel.id);
+  const wanted = playsTake ? { ...channel, armed: false } : channel;
   try {
-    await graph.router.patch(playsTake ? { ...channel, armed: false } : channel, strip.patch);
+    await (unheard ? graph.router.ready(wanted) : graph.router.patch(wanted, strip.patch));
   } catch (problem) {
     tellFailure(shell, sentenceOf(problem, 'Device unavailable'));
     throw problem;
@@ -46,8 +54,11 @@ export async function patchChannelInputs(
   shell: Shell,
   mixer: Mixer,
   channels: readonly AudioChannel[],
+  unheard = false,
 ): Promise<readonly AudioChannel[]> {
-  const results = await Promise.allSettled(channels.map((channel) => patchChannelInput(shell, mixer, channel)));
+  const results = await Promise.allSettled(
+    channels.map((channel) => patchChannelInput(shell, mixer, channel, unheard)),
+  );
   return channels.filter((_, index) => results[index]?.status === 'rejected');
 }
 
@@ -71,14 +82,12 @@ export async function changeChannelInput(
   );
 }
 
-const hasOwnDevice = ({ inputSource }: AudioChannel): boolean => deviceOfSource(inputSource) !== undefined;
-
 /** The scene that each production was last asked for. */
 const recalls = new WeakMap<Shell, object>();
 
 /**
  * A missing device never stops a recall. One that waited for a slow device gives way to a later one. Until all of them are
- * there, nobody else's input changes: it would be heard by the mutes and faders of before.
+ * there, nobody's input changes: it would be heard by the mutes and faders of before.
  */
 export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioScene): Promise<void> {
   const recall = {};
@@ -88,11 +97,13 @@ export async function recallAudioScene(shell: Shell, mixer: Mixer, scene: AudioS
   const unavailable = await patchChannelInputs(
     shell,
     mixer,
-    wanted.filter((channel) => hasOwnDevice(channel) && !guests.includes(channel.id)),
+    wanted.filter(({ id }) => !guests.includes(id)),
+    true,
   );
   if (recalls.get(shell) !== recall) return;
   if (unavailable.length === 0) settleInputFailure(shell);
   shell.run(takeAudioScene, scene, unavailable);
-  const others = shell.state.mixer.channels.filter((channel) => !hasOwnDevice(channel));
-  await patchChannelInputs(shell, mixer, others);
+  // The mutes come first.
+  mixer.reconcileMixerGraph();
+  await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
 }

@@ -71,13 +71,20 @@ export class MixerInputRouter {
     return opening;
   }
 
-  /** Fails with a sentence when the channel's device isn't there; the previous input stays. */
-  async patch({ id, armed, inputSource, inputIndex, mode }: AudioChannel, node: AudioNode): Promise<void> {
-    const wish = {};
-    this.#wishes.set(id, wish);
+  /** Opens the channel's own device where that is due. Nobody hears it before `patch`. */
+  ready({ id, armed, inputSource }: AudioChannel): Promise<unknown> | undefined {
     const deviceId = deviceOfSource(inputSource);
     const isOut = armed && deviceId !== undefined && this.needsReconnect(inputSource);
-    if (isOut && this.#world.mayOpen(id)) await this.open(deviceId);
+    return isOut && this.#world.mayOpen(id) ? this.open(deviceId) : undefined;
+  }
+
+  /** Fails with a sentence when the channel's device isn't there; the previous input stays. */
+  async patch(channel: AudioChannel, node: AudioNode): Promise<void> {
+    const { id, armed, inputSource, inputIndex, mode } = channel;
+    const wish = {};
+    this.#wishes.set(id, wish);
+    const opening = this.ready(channel);
+    if (opening) await opening;
     if (this.#wishes.get(id) !== wish) return;
 
     const input = armed ? this.#inputs.get(inputSource) : undefined;

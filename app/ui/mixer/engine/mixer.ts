@@ -14,7 +14,7 @@ import { openWindowsInput } from './windows-input.ts';
 
 /** What others use of a mixer that runs. */
 export type MixerGraph = Pick<RunningMixer, 'context' | 'strips' | 'masterStream' | 'click'> & {
-  readonly router: Pick<MixerInputRouter, 'patch' | 'mixMinus'>;
+  readonly router: Pick<MixerInputRouter, 'ready' | 'patch' | 'mixMinus'>;
 };
 
 /** `silent`: without an input, for a song or a take. `anew`: also an input that is open. */

@@ -54,6 +54,8 @@ export type MixerState = {
     readonly recording: boolean;
     /** Channels, and `master`. */
     readonly recordedIds: readonly string[];
+    /** Those channels of them that the last recall didn't know. */
+    readonly strangerIds?: readonly string[];
     readonly playbackIds: readonly string[];
   };
   readonly songPanelOpen: boolean;

@@ -136,8 +136,12 @@ export const keepingRoutes = (
     const bare = removeChannelRoute(routing, id);
     try {
       const { channels, ...buses } = restoreRoute(bare, present, id);
-      const routes = present.channels[id] ? channels : without(channels, id);
-      return withoutLostVoices(present, { ...buses, channels: routes });
+      const route = withoutLostVoices(present, { ...buses, channels }).channels[id];
+      // All others have the way that is recalled: a click may be kept off the master.
+      return {
+        ...buses,
+        channels: { ...without(channels, id), ...(present.channels[id] && route && { [id]: route }) },
+      };
     } catch (problem) {
       if (problem instanceof Refusal) return bare;
       throw problem;

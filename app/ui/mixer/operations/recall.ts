@@ -21,12 +21,12 @@ const keepingStrips = <T>(
   ...Object.fromEntries(Object.entries(present).filter(([id]) => ids.includes(id))),
 });
 
-/** What else than the channels comes back. The guests' strips keep theirs. */
+/** What else than the channels comes back, after them. The guests' strips keep theirs, and so do those of a take alone. */
 export const recallDesk: Operation<
   [recalled: Partial<Pick<MixerState, 'routing' | 'chains' | 'plugins' | 'eqBypass'>>]
 > = (state, moment, { routing, chains, plugins, eqBypass }) => {
   const { mixer } = state;
-  const ids = guestStrips(state).map(({ id }) => id);
+  const ids = [...new Set([...guestStrips(state).map(({ id }) => id), ...(mixer.take.strangerIds ?? [])])];
   return changeMixer(state, moment, {
     ...(routing && { routing: keepingRoutes(routing, mixer.routing, ids) }),
     ...(chains && { chains: keepingStrips(chains, mixer.chains, ids) }),
@@ -62,7 +62,8 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (s
     const routing = duplicateRoute(mixer.routing, strip.id, id);
     mixer = { ...withEffects(mixer, id, copyOf(effectsOf(mixer, strip.id), moment)), routing };
   }
-  return changeMixer(state, moment, { ...mixer, channels });
+  const strangerIds = recordedIds.filter((id) => id !== 'master' && !taken.has(id));
+  return changeMixer(state, moment, { ...mixer, channels, take: { ...mixer.take, strangerIds } });
 };
 
 /**

@@ -1,6 +1,6 @@
 import type { Operation } from '../../shell/operation.ts';
 import type { AudioRouting, TrackRole } from '../model/routing.ts';
-import { removeBus, setTrackRole } from '../model/routing-edits.ts';
+import { removeBus, removeReceive, setTrackRole } from '../model/routing-edits.ts';
 import { keepingSilence } from '../model/signal-flow.ts';
 import { changeMixer } from './change-mixer.ts';
 import { withoutEffects } from './strip-effects.ts';
@@ -8,6 +8,13 @@ import { withoutEffects } from './strip-effects.ts';
 /** Fails with the edit's sentence, for the control that asked. */
 export const editRouting: Operation<[edit: (routing: AudioRouting) => AudioRouting]> = (state, moment, edit) =>
   changeMixer(state, moment, { routing: edit(state.mixer.routing) });
+
+/** A bus, send or group hears the channel no more. */
+export const letChannelGo: Operation<[id: string, sourceId: string]> = (state, moment, id, sourceId) => {
+  const { mixer } = state;
+  const routing = removeReceive(mixer.routing, id, sourceId);
+  return changeMixer(state, moment, { routing, channels: keepingSilence(mixer, { ...mixer, routing }) });
+};
 
 /** Anything but a track has no input of its own, and is open. */
 export const changeTrackRole: Operation<[id: string, role: TrackRole]> = (state, moment, id, role) => {

@@ -48,7 +48,11 @@ export class TestMixer implements Mixer {
       context: this.context,
       strips: new Map(channels.map((one) => [one.id, new ChannelStrip(this.context, one, inSeries([]), click)])),
       click,
-      router: { patch: (channel) => this.#patch(channel), mixMinus: () => this.mixMinus },
+      router: {
+        ready: (channel) => this.#ready(channel),
+        patch: (channel) => this.#patch(channel),
+        mixMinus: () => this.mixMinus,
+      },
       masterStream: this.#tone(0.5, 0.25),
     };
     this.#shell.run(changeMixer, { running: true, inputDeviceId });
@@ -97,9 +101,13 @@ export class TestMixer implements Mixer {
     void this.context.close();
   }
 
-  async #patch(channel: AudioChannel): Promise<void> {
+  async #ready({ inputSource }: AudioChannel): Promise<void> {
     await this.#delay;
-    if (channel.inputSource === `device:${UNPLUGGED}`) throw new Refusal('Microphone not found');
+    if (inputSource === `device:${UNPLUGGED}`) throw new Refusal('Microphone not found');
+  }
+
+  async #patch(channel: AudioChannel): Promise<void> {
+    await this.#ready(channel);
     this.patched.set(channel.id, channel);
   }
 

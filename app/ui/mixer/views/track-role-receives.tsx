@@ -15,8 +15,8 @@ import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { decibels, MOST_FADER } from '../model/readings.ts';
 import { channelRole, receivesOf, type Send, type TrackRole, trackRoleLabels } from '../model/routing.ts';
-import { fullReceive, removeReceive, setReceive } from '../model/routing-edits.ts';
-import { changeTrackRole } from '../operations/routing.ts';
+import { fullReceive, setReceive } from '../model/routing-edits.ts';
+import { changeTrackRole, letChannelGo } from '../operations/routing.ts';
 import css from './mixer-strip.module.css';
 import { useRouting } from './use-routing.ts';
 
@@ -72,6 +72,7 @@ export function TrackRoleReceives({ id, label }: Props) {
 }
 
 function Receives({ id, label }: Props) {
+  const shell = useShell();
   const { routing, change, status } = useRouting();
   const channels = useSelected(({ mixer }) => mixer.channels);
   const role = channelRole(routing, id);
@@ -124,7 +125,7 @@ function Receives({ id, label }: Props) {
           <Button
             tone="quiet"
             aria-label={`${label} remove receive from ${source}`}
-            onClick={withDeleteConfirmation(() => change((now) => removeReceive(now, id, source)), 'Remove receive')}
+            onClick={withDeleteConfirmation(() => shell.run(letChannelGo, id, source), 'Remove receive')}
           >
             Remove
           </Button>

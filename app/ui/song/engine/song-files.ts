@@ -28,18 +28,13 @@ type World = {
   readonly plugins: Vst3Rack;
 };
 
-/** The song whose place a package took, and the desk before and after. */
-type Opening = {
-  readonly replaced: SongArrangement;
-  readonly before: MixerState;
-  readonly after: MixerState;
-  isUndone: boolean;
-};
+/** A package took a song's place: the one of both that isn't there now, with its desk and that of the other. */
+type Opening = { readonly away: SongArrangement; readonly desk: MixerState; readonly present: MixerState };
 
 /** Audio files into the song, and the whole song into a package and back. */
 export class SongFiles implements Engine {
   readonly #world: World;
-  readonly #openings: Opening[] = [];
+  #openings: readonly Opening[] = [];
   readonly #stopFollowing: () => void;
 
   constructor(world: World) {
@@ -94,9 +89,9 @@ export class SongFiles implements Engine {
     const [replaced, before] = [engine.song, shell.state.mixer];
     const known = [replaced, ...engine.history.others.toReversed()];
     shell.run(seatSong, song, strips, known, (track, channel) => void channelIds.set(track, channel));
-    const opening = { replaced, before, after: shell.state.mixer, isUndone: false };
+    const opening = { away: replaced, desk: before, present: shell.state.mixer };
     engine.restore(onChannels(song, channelIds));
-    this.#openings.push(opening);
+    this.#openings = [...this.#openings, opening];
     view.change({ track: Object.keys(engine.song.tracks)[0], clip: undefined });
     engine.tell(`${file.name} opened`);
   }
@@ -108,13 +103,14 @@ export class SongFiles implements Engine {
   /** Undo has brought back the song before a package, or Redo the package's: its strips go and come with it. */
   #followHistory(): void {
     const { shell, engine } = this.#world;
-    for (const opening of this.#openings) {
-      const { replaced, before, after, isUndone } = opening;
-      if (!isUndone && engine.song === replaced) shell.run(stepStrips, after, before);
-      else if (isUndone && engine.history.songBefore === replaced) shell.run(stepStrips, before, after);
-      else continue;
-      opening.isUndone = !isUndone;
-    }
+    const { songLeft } = engine.history;
+    if (!songLeft) return;
+    this.#openings = this.#openings.map((opening) => {
+      const { away, desk, present } = opening;
+      if (engine.song !== away) return opening;
+      shell.run(stepStrips, present, desk);
+      return { away: songLeft, desk: present, present: desk };
+    });
   }
 
   #captureStrips(ids: readonly string[]): readonly SongStrip[] {

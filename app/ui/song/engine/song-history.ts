@@ -22,6 +22,7 @@ export class SongHistory {
   #others: readonly SongArrangement[] = [];
   /** So many of the others Undo leads to, and Redo to the rest. */
   #earlier = 0;
+  #left: SongArrangement | undefined;
   #gesture: { hasStep: boolean } | undefined;
 
   get song(): SongArrangement {
@@ -49,6 +50,11 @@ export class SongHistory {
   /** What Undo would bring now, where it is another song and no step of this one. */
   get songBefore(): SongArrangement | undefined {
     return this.#past.length === 0 ? this.#others[this.#earlier - 1] : undefined;
+  }
+
+  /** The song that Undo or Redo has left for this one. Nothing, where this one has come in another way. */
+  get songLeft(): SongArrangement | undefined {
+    return this.#left;
   }
 
   edit(change: SongEdit): void {
@@ -107,13 +113,15 @@ export class SongHistory {
     const other = this.#others[place];
     if (!other) return;
     // Its steps were only taken back to come past them.
-    this.#others = this.#others.with(place, this.#future[0] ?? this.#song);
+    const left = this.#future[0] ?? this.#song;
+    this.#others = this.#others.with(place, left);
     this.#earlier += way === 'undo' ? -1 : 1;
-    this.#begin(other);
+    this.#begin(other, left);
   }
 
-  #begin(song: SongArrangement): void {
+  #begin(song: SongArrangement, left?: SongArrangement): void {
     this.#song = song;
+    this.#left = left;
     this.#past = [];
     this.#future = [];
     this.#gesture = undefined;
