@@ -36,6 +36,8 @@ export class RecordingFolder {
   readonly #options: Options;
   /** What the console has announced, by the address to which it comes. Nobody else knows that. */
   readonly #expected = new Map<string, Place>();
+  /** In this run, whether or not the disk took a note of it. */
+  #latest: string | undefined;
 
   constructor(options: Options) {
     this.#options = options;
@@ -79,7 +81,9 @@ export class RecordingFolder {
       title: `Choose a folder for ${this.#options.holds}s`,
     });
     if (!folder) return;
-    await writeFile(this.#options.file, JSON.stringify({ folder }));
+    this.#latest = folder;
+    // On a full disk, a folder elsewhere is just what helps.
+    await this.#note(folder).catch(console.error);
     return { name: nameOf(folder) };
   }
 
@@ -102,9 +106,19 @@ export class RecordingFolder {
     return { address };
   }
 
+  /** The earlier one stays noted until the new one is. */
+  async #note(folder: string): Promise<void> {
+    const { file } = this.#options;
+    await writeFile(`${file}.new`, JSON.stringify({ folder }), { flush: true });
+    await rename(`${file}.new`, file);
+  }
+
   async #chosen(): Promise<string | undefined> {
-    const stored = await readFile(this.#options.file, 'utf8').catch(() => '{}');
-    const { folder } = asRecord(JSON.parse(stored));
+    if (this.#latest !== undefined) return this.#latest;
+    const stored: unknown = await readFile(this.#options.file, 'utf8')
+      .then(JSON.parse)
+      .catch(() => undefined);
+    const { folder } = asRecord(stored);
     return typeof folder === 'string' ? folder : undefined;
   }
 
