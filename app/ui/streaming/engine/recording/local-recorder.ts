@@ -110,7 +110,6 @@ export class LocalRecorder implements Engine {
       fileName: recordingFileName(settings, Date.now()),
       type: mimeType || 'video/webm',
     });
-    const release = stored.hold();
     let [hasRoom, hasFailed] = [true, false];
     recorder.ondataavailable = async ({ data }) => {
       const isStored = data.size === 0 ? hasRoom : await stored.add(data);
@@ -123,9 +122,10 @@ export class LocalRecorder implements Engine {
       hasFailed = true;
       this.#shell.say(FAILED);
     };
-    const stopPacing = this.#watchPace(feed);
     for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();
     recorder.start(PART_MS);
+    // Not before: a recorder that can't start never stops either.
+    const [release, stopPacing] = [stored.hold(), this.#watchPace(feed)];
     this.#recorder = recorder;
     this.#unsaved += 1;
     const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve)).then(stopPacing);
