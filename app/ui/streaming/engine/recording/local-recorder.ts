@@ -40,6 +40,8 @@ export class LocalRecorder implements Engine {
   /** Recordings whose file isn't where it belongs yet. */
   #unsaved = 0;
   #saved = Promise.resolve();
+  /** The host asks again and again whether that is done. */
+  #left: Promise<void> | undefined;
 
   constructor(shell: Shell, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>, shelf: RecordingShelf) {
     this.#shell = shell;
@@ -77,7 +79,8 @@ export class LocalRecorder implements Engine {
   finish(): Promise<void> {
     this.#isLeaving = true;
     if (this.#recorder?.state === 'recording') this.stopLocalRecording();
-    return this.#saved;
+    this.#left ??= this.#saved.then(() => this.#shelf.leave());
+    return this.#left;
   }
 
   /** The page outlives a sign-out, and finishes the file. */
@@ -127,6 +130,7 @@ export class LocalRecorder implements Engine {
     // Not before: a recorder that can't start never stops either.
     const [release, stopPacing] = [stored.hold(), this.#watchPace(feed)];
     this.#recorder = recorder;
+    this.#left = undefined;
     this.#unsaved += 1;
     const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve)).then(stopPacing);
     this.#saved = Promise.all([
@@ -159,9 +163,11 @@ export class LocalRecorder implements Engine {
     feed.stop();
     this.#isBusy = false;
     this.#shell.run(changeStreaming, { recording: false, recordingTrouble });
-    await this.#shelf.put(stored, this.#isLeaving).catch((problem) => {
-      this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
-    });
+    await this.#shelf
+      .put(stored, () => this.#isLeaving)
+      .catch((problem) => {
+        this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
+      });
     this.#unsaved -= 1;
   }
 
