@@ -127,7 +127,8 @@ export class RecordingShelf implements Engine {
   async #open(): Promise<void> {
     await this.#findFolder();
     if (!('indexedDB' in globalThis)) return;
-    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.leftBy(this.#shell.account.id));
+    const look = () => StoredRecording.leftBy(this.#shell.account.id);
+    const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
     for (const stored of left) {
       const kept = await this.#keep(stored, await stored.file());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
