@@ -83,9 +83,9 @@ export class LocalRecorder implements Engine {
     return this.#left;
   }
 
-  /** The page outlives a sign-out, and finishes the file. */
+  /** The page outlives a sign-out, and has all the time that the file takes. */
   close(): void {
-    void this.finish();
+    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
   }
 
   #mimeType(): string {

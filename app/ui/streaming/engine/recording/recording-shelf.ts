@@ -170,7 +170,7 @@ export class RecordingShelf implements Engine {
     const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
     // Copied ones were on offer once more until now.
     this.#show([kept, ...this.#kept.filter(({ isCopied }) => !isCopied)]);
-    void until({ restMs: RETRY_MS }, () => this.#isClosed || kept.isCopied || stored.store());
+    void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
     return kept;
   }
 
