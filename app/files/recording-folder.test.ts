@@ -57,7 +57,7 @@ test('a folder that is away takes nothing, and says what to do', async () => {
 
 test.runIf(process.platform === 'linux')('a full disk keeps nobody from choosing a folder elsewhere', async () => {
   const noise = vi.spyOn(console, 'error').mockImplementation(() => {});
-  await symlink('/dev/full', join(place, 'chosen.json.new'));
+  await symlink('/dev/full', join(place, 'chosen.json.tmp'));
   const { ask, save } = open();
   expect(await ask({ op: 'choose' })).toEqual({ name: basename(place) });
   expect(await save('Sunday.mp4', 'today')).toBe(204);

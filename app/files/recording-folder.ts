@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, readFile, rename, rm, stat, statfs, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat, statfs } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -9,6 +9,7 @@ import type { Handler } from '../bridge/bridge-server.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { FileDialogs } from './file-dialogs.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
 const FILE_NAME = /^\w[\w .()-]{0,119}$/;
@@ -83,7 +84,7 @@ export class RecordingFolder {
     if (!folder) return;
     this.#latest = folder;
     // On a full disk, a folder elsewhere is just what helps.
-    await this.#note(folder).catch(console.error);
+    await writeWholeFile(this.#options.file, JSON.stringify({ folder })).catch(console.error);
     return { name: nameOf(folder) };
   }
 
@@ -104,13 +105,6 @@ export class RecordingFolder {
     const address = `/recordings/${randomUUID()}`;
     this.#expected.set(address, { folder, name, size });
     return { address };
-  }
-
-  /** The earlier one stays noted until the new one is. */
-  async #note(folder: string): Promise<void> {
-    const { file } = this.#options;
-    await writeFile(`${file}.new`, JSON.stringify({ folder }), { flush: true });
-    await rename(`${file}.new`, file);
   }
 
   async #chosen(): Promise<string | undefined> {
