@@ -167,6 +167,8 @@ export class LocalRecorder implements Engine {
       .put(stored, () => this.#isLeaving)
       .catch((problem) => {
         this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
+        // Only a quit gives up, and the program may stay after all: when a take can't be saved either.
+        void this.#shelf.put(stored).catch(console.error);
       });
     this.#unsaved -= 1;
   }
