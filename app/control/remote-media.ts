@@ -1,6 +1,7 @@
 import { createHash, type Hash } from 'node:crypto';
-import { type FileHandle, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { writeWholeFile } from '../files/whole-file.ts';
 import { isRecordOf, isText, isTextLike, isTextUpTo, isWholeWithin, readAs } from '../shared/check.ts';
 import { inTurn } from '../shared/in-turn.ts';
 import type { Loose } from '../shared/record.ts';
@@ -166,8 +167,7 @@ export class RemoteMedia {
       uploadedAt: new Date().toISOString(),
     };
     await rename(this.#path(`${id}.partial`), this.#path(fileNameOf(file)));
-    await writeFile(this.#path(`${id}.json.tmp`), JSON.stringify(asset), { flush: true });
-    await rename(this.#path(`${id}.json.tmp`), this.#path(`${id}.json`));
+    await writeWholeFile(this.#path(`${id}.json`), JSON.stringify(asset));
     return asset;
   }
 

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlatformWindow } from '../platform/platform.ts';
 import { RecordingFolder } from './recording-folder.ts';
 
@@ -50,10 +50,21 @@ test.each(['../out.mp4', '.hidden', '/etc/passwd', 'a\\b.mp4', '', 7])('%j names
 
 test('a folder that is away takes nothing, and says what to do', async () => {
   const { ask, save } = open();
-  await ask({ op: 'choose' });
   await writeFile(join(place, 'chosen.json'), JSON.stringify({ folder: join(place, 'unplugged') }));
   await expect(save('Sunday.mp4', 'today')).rejects.toThrow('Choose Folder again');
   expect(await ask({ op: 'current' })).toEqual({ name: 'unplugged', isAway: true });
+});
+
+test.runIf(process.platform === 'linux')('a full disk keeps nobody from choosing a folder elsewhere', async () => {
+  const noise = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await symlink('/dev/full', join(place, 'chosen.json.tmp'));
+  const { ask, save } = open();
+  expect(await ask({ op: 'choose' })).toEqual({ name: basename(place) });
+  expect(await save('Sunday.mp4', 'today')).toBe(204);
+  // An older version has left an empty note there.
+  await writeFile(join(place, 'chosen.json'), '');
+  expect(await open().ask({ op: 'current' })).toBeUndefined();
+  noise.mockRestore();
 });
 
 test('a download needs no chosen folder, and one that finds no room is refused before anything is sent', async () => {

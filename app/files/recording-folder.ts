@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, readFile, rename, rm, stat, statfs, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat, statfs } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -9,6 +9,7 @@ import type { Handler } from '../bridge/bridge-server.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { FileDialogs } from './file-dialogs.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
 const FILE_NAME = /^\w[\w .()-]{0,119}$/;
@@ -36,6 +37,8 @@ export class RecordingFolder {
   readonly #options: Options;
   /** What the console has announced, by the address to which it comes. Nobody else knows that. */
   readonly #expected = new Map<string, Place>();
+  /** In this run, whether or not the disk took a note of it. */
+  #latest: string | undefined;
 
   constructor(options: Options) {
     this.#options = options;
@@ -79,7 +82,9 @@ export class RecordingFolder {
       title: `Choose a folder for ${this.#options.holds}s`,
     });
     if (!folder) return;
-    await writeFile(this.#options.file, JSON.stringify({ folder }));
+    this.#latest = folder;
+    // On a full disk, a folder elsewhere is just what helps.
+    await writeWholeFile(this.#options.file, JSON.stringify({ folder })).catch(console.error);
     return { name: nameOf(folder) };
   }
 
@@ -103,8 +108,11 @@ export class RecordingFolder {
   }
 
   async #chosen(): Promise<string | undefined> {
-    const stored = await readFile(this.#options.file, 'utf8').catch(() => '{}');
-    const { folder } = asRecord(JSON.parse(stored));
+    if (this.#latest !== undefined) return this.#latest;
+    const stored: unknown = await readFile(this.#options.file, 'utf8')
+      .then(JSON.parse)
+      .catch(() => undefined);
+    const { folder } = asRecord(stored);
     return typeof folder === 'string' ? folder : undefined;
   }
 

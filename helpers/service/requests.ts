@@ -121,6 +121,8 @@ export const atMost = (megabytes: number): MiddlewareHandler =>
 const MOST_BYTES_UNDER_WAY = 64 * 2 ** 20;
 /** Of all other devices together. */
 const MOST_BYTES_OF_OTHERS = 4 * MOST_BYTES_UNDER_WAY;
+/** A phone's command. All connections together hold few enough of them: no stranger's load keeps an approved phone out. */
+const SMALL_BODY = 64 * 2 ** 10;
 
 /** A body is read before anybody knows whose it is: another device must not fill the memory with many at once. */
 export function fewBodiesAtOnce(): MiddlewareHandler {
@@ -133,7 +135,8 @@ export function fewBodiesAtOnce(): MiddlewareHandler {
     const sumOf = (bodies: readonly (typeof body)[]) => bodies.reduce((sum, { bytes }) => sum + bytes, 0);
     const all = [...underWay];
     const isFull = sumOf(all.filter((other) => other.device === device)) >= MOST_BYTES_UNDER_WAY;
-    if (isFull || sumOf(all) >= MOST_BYTES_OF_OTHERS) throw new HttpRefusal(429, 'Too much is being sent at once.');
+    const isCrowded = body.bytes > SMALL_BODY && sumOf(all) >= MOST_BYTES_OF_OTHERS;
+    if (isFull || isCrowded) throw new HttpRefusal(429, 'Too much is being sent at once.');
     underWay.add(body);
     await next().finally(() => underWay.delete(body));
   };

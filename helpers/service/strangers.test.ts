@@ -139,15 +139,20 @@ test('many addresses of one device hold no more, and many devices only so much t
       hanging.push(browser(device).fetch('/api/accounts', half));
     }
   };
-  const ask = async (device?: string) =>
-    (await browser(device).post('/api/guest-room', {}, { 'content-length': '2' })).status;
+  const ask = async (device?: string, length = 0) => {
+    const fields = { action: 'x'.repeat(length) };
+    const size = String(JSON.stringify(fields).length);
+    return (await browser(device).post('/api/guest-room', fields, { 'content-length': size })).status;
+  };
   hold('fd00:9:1:2::1', 'fd00:9:1:2:a:b:c:d');
   expect([await ask('fd00:9:1:2::3'), await ask('fd00:9:1:3::1')]).toEqual([429, 400]);
   hold('10.0.0.1', '10.0.0.2', '10.0.0.3', '10.0.0.4', '10.0.0.5', '10.0.0.6');
-  expect([await ask('10.0.0.7'), await ask()]).toEqual([429, 400]);
+  expect([await ask('10.0.0.7', 100_000), await ask(undefined, 100_000)]).toEqual([429, 400]);
+  // A phone's commands still come through.
+  expect(await ask('10.0.0.7')).toBe(400);
   await Promise.all(bodies.map((body) => body.close()));
   await Promise.all(hanging);
-  expect(await ask('10.0.0.7')).toBe(400);
+  expect(await ask('10.0.0.7', 100_000)).toBe(400);
 });
 
 test('a guest room holds only so many guests, and so much of what they are told', async () => {

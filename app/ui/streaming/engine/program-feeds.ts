@@ -4,7 +4,10 @@ import { streamAudio } from './stream-audio.ts';
 
 /** Picture and sound for the encoder and for the recorder, a feed for each. */
 export interface ProgramFeeds extends Engine {
-  /** For a hand that goes live or records: starts the chosen sound if it must. Fails with a sentence without it; nothing where no picture can be captured. */
+  /**
+   * For a hand that goes live or records: starts the chosen sound if it must. Fails with a sentence without it; nothing
+   * where no picture can be captured.
+   */
   streamProgramFeed(): Promise<ProgramCapture | undefined>;
 }
 

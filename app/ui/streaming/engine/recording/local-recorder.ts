@@ -40,6 +40,8 @@ export class LocalRecorder implements Engine {
   /** Recordings whose file isn't where it belongs yet. */
   #unsaved = 0;
   #saved = Promise.resolve();
+  /** The host asks again and again whether that is done. */
+  #left: Promise<void> | undefined;
 
   constructor(shell: Shell, feeds: Pick<ProgramFeeds, 'streamProgramFeed'>, shelf: RecordingShelf) {
     this.#shell = shell;
@@ -77,12 +79,13 @@ export class LocalRecorder implements Engine {
   finish(): Promise<void> {
     this.#isLeaving = true;
     if (this.#recorder?.state === 'recording') this.stopLocalRecording();
-    return this.#saved;
+    this.#left ??= this.#saved.then(() => this.#shelf.leave());
+    return this.#left;
   }
 
-  /** The page outlives a sign-out, and finishes the file. */
+  /** The page outlives a sign-out, and has all the time that the file takes. */
   close(): void {
-    void this.finish();
+    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
   }
 
   #mimeType(): string {
@@ -110,7 +113,6 @@ export class LocalRecorder implements Engine {
       fileName: recordingFileName(settings, Date.now()),
       type: mimeType || 'video/webm',
     });
-    const release = stored.hold();
     let [hasRoom, hasFailed] = [true, false];
     recorder.ondataavailable = async ({ data }) => {
       const isStored = data.size === 0 ? hasRoom : await stored.add(data);
@@ -123,10 +125,12 @@ export class LocalRecorder implements Engine {
       hasFailed = true;
       this.#shell.say(FAILED);
     };
-    const stopPacing = this.#watchPace(feed);
     for (const track of feed.stream.getVideoTracks()) track.onended = () => recorder.stop();
     recorder.start(PART_MS);
+    // Not before: a recorder that can't start never stops either.
+    const [release, stopPacing] = [stored.hold(), this.#watchPace(feed)];
     this.#recorder = recorder;
+    this.#left = undefined;
     this.#unsaved += 1;
     const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve)).then(stopPacing);
     this.#saved = Promise.all([
@@ -159,9 +163,13 @@ export class LocalRecorder implements Engine {
     feed.stop();
     this.#isBusy = false;
     this.#shell.run(changeStreaming, { recording: false, recordingTrouble });
-    await this.#shelf.put(stored, this.#isLeaving).catch((problem) => {
-      this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
-    });
+    await this.#shelf
+      .put(stored, () => this.#isLeaving)
+      .catch((problem) => {
+        this.#tell(sentenceOf(problem, 'The recording could not be read. It is offered again at the next start.'));
+        // Only a quit gives up, and the program may stay after all: when a take can't be saved either.
+        void this.#shelf.put(stored).catch(console.error);
+      });
     this.#unsaved -= 1;
   }
 

@@ -37,7 +37,7 @@ test('a recording that ends while the one before it is still being saved waits f
   const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
   await shelf.opened;
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
-  await Promise.all([shelf.put(sermon, false), shelf.put(song, false)]);
+  await Promise.all([shelf.put(sermon), shelf.put(song)]);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon', '/recordings/song.mp4': 'song' });
   expect(host.mostAtOnce).toBe(1);
 });
@@ -49,7 +49,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
   const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = true;
-  await shelf.put(await recorded('sermon'), false);
+  await shelf.put(await recorded('sermon'));
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
   expect(shell.state.streaming.recordingStatus).toMatch('Recording saved to Sundays');
 });
@@ -60,7 +60,7 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
   const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = false;
-  await shelf.put(await recorded('sermon'), false);
+  await shelf.put(await recorded('sermon'));
   expect(shell.state.streaming.recordingStatus).toMatch('Choose Folder again to save automatically');
   expect(shell.state.streaming.recordings[0]?.trouble).toMatch('Sundays can’t be reached');
   host.isPlugged = true;
@@ -80,7 +80,7 @@ test('on a full disk a recording waits, and all of it is kept once there is room
   });
   onTestFinished(() => open.mockRestore());
   expect(await sermon.add(new Blob(['mon']))).toBe(false);
-  const put = shelf.put(sermon, false);
+  const put = shelf.put(sermon);
   await expect.poll(() => shell.state.streaming.recordingTrouble).toMatch('waits for room');
   expect(host.files).toEqual({});
   open.mockRestore();

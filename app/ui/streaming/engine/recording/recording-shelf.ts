@@ -30,8 +30,8 @@ type Kept = {
 
 /** A disk may be plugged in again, or have room once more. */
 const RETRY_MS = 10_000;
-/** How long a page that leaves waits for a full disk: what is in memory goes with it. */
-const LAST_TRIES_MS = 6000;
+/** Between two looks for room on a full disk, and how many of them a page that leaves has. */
+const [REST_MS, LAST_TRIES] = [1000, 6];
 
 const readyOf = ({ size }: Kept): string => `Recording ready (${size})`;
 
@@ -77,21 +77,28 @@ export class RecordingShelf implements Engine {
     }
   }
 
-  /** Done when it is in its folder, or can't get there. `isLeaving`: nobody is there to answer the browser's questions. */
-  async put(stored: StoredRecording, isLeaving: boolean): Promise<void> {
+  /**
+   * Done when it is in its folder, or can't get there. `isLeaving`: nobody is there any more to answer the browser's
+   * questions, or to make room.
+   */
+  async put(stored: StoredRecording, isLeaving = () => false): Promise<void> {
     const kept = await this.#keep(stored, await this.#read(stored, isLeaving));
     if (!kept) return this.#tell('Nothing was recorded');
     this.#tell(readyOf(kept));
     await this.#after(async () => {
       const folder = this.#folder ?? (await this.#findFolder());
-      if (folder) await this.#save(kept, folder, !isLeaving);
+      if (folder) await this.#save(kept, folder, !isLeaving());
       // Nobody waits for it then, when they press Download.
-      else if (!isLeaving) void kept.take();
+      else if (!isLeaving()) void kept.take();
     });
-    if (!isLeaving || kept.isCopied || (await stored.store())) return;
-    // What is held in memory would go with the page.
+  }
+
+  /** For a page that goes, and with it whatever a full disk has left in memory. */
+  async leave(): Promise<void> {
+    const store = async () => (await Promise.all(this.#kept.map(({ stored }) => stored.store()))).every(Boolean);
+    if (await store()) return;
     await this.#host.bridge?.makeRoom().catch(console.error);
-    await until({ restMs: 1000, forMs: LAST_TRIES_MS }, () => stored.store());
+    await until({ restMs: REST_MS, forMs: LAST_TRIES * REST_MS }, store);
   }
 
   async download(fileName = this.#kept[0]?.stored.fileName): Promise<void> {
@@ -120,7 +127,8 @@ export class RecordingShelf implements Engine {
   async #open(): Promise<void> {
     await this.#findFolder();
     if (!('indexedDB' in globalThis)) return;
-    const left = await tryAgain({ restMs: RETRY_MS }, () => StoredRecording.leftBy(this.#shell.account.id));
+    const look = () => StoredRecording.leftBy(this.#shell.account.id);
+    const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
     for (const stored of left) {
       const kept = await this.#keep(stored, await stored.file());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
@@ -137,7 +145,7 @@ export class RecordingShelf implements Engine {
   }
 
   /** On a full disk the browser opens no store, not even to read it: the host's spare file gives it some room. */
-  async #read(stored: StoredRecording, isLeaving: boolean): Promise<Blob> {
+  async #read(stored: StoredRecording, isLeaving: () => boolean): Promise<Blob> {
     try {
       return await stored.file();
     } catch (problem) {
@@ -147,7 +155,8 @@ export class RecordingShelf implements Engine {
     const file = () => stored.file();
     return file().catch(async () => {
       this.#tell(NO_READING, { recordingTrouble: NO_READING });
-      const found = await tryAgain({ restMs: 1000, ...(isLeaving && { forMs: LAST_TRIES_MS }) }, file);
+      let left = LAST_TRIES;
+      const found = await tryAgain({ restMs: REST_MS }, file, () => !isLeaving() || left-- > 0);
       if (this.#shell.state.streaming.recordingTrouble === NO_READING)
         this.#shell.run(changeStreaming, { recordingTrouble: '' });
       return found;
@@ -161,7 +170,7 @@ export class RecordingShelf implements Engine {
     const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
     // Copied ones were on offer once more until now.
     this.#show([kept, ...this.#kept.filter(({ isCopied }) => !isCopied)]);
-    void until({ restMs: RETRY_MS }, () => this.#isClosed || kept.isCopied || stored.store());
+    void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
     return kept;
   }
 
