@@ -4,6 +4,7 @@ import { starterSong } from '../../queue/model/starter.ts';
 import { draw } from '../../testing/draw.ts';
 import { film } from '../../testing/film.ts';
 import { ground, groups } from '../gallery/scenes.ts';
+import { loadFaces } from '../looks/faces.ts';
 import { framesOf } from '../media/frames.ts';
 import { defaultProgramState, type ProgramState } from '../model/program-state.ts';
 import { PicturePainter } from '../paint/picture-painter.ts';
@@ -92,6 +93,8 @@ test('an unchanged slide measures no text, however many frames show it', async (
   const paint = (): void => {
     if (context) painter.paint(context, pictureOf(structuredClone(program), { now: Date.now(), shownSince: 0 }));
   };
+  // All of them: one that arrives later has the words measured again.
+  await loadFaces();
   const show = draw(screen(program));
   await document.fonts.ready;
   await frames(2);
