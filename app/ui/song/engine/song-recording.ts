@@ -129,7 +129,11 @@ export class SongRecording implements Engine {
     await recorder.askHost();
     if (!recorder.status.folder) await recorder.choose();
     const { context, tracks, unheard } = await sourcesOf(ids, tap);
-    refuseUnless(unheard.length === 0, `No sound to record: the input of ${unheard.join(', ')} isn’t open`);
+    // A mix is the song's, whoever of the desk is silent.
+    refuseUnless(
+      kind === 'Mix' || unheard.length === 0,
+      `No sound to record: the input of ${unheard.join(', ')} isn’t open`,
+    );
     const { name, loop, tempo, loopStart: start, loopEnd: end } = engine.song;
     recorder.captureRange = loop ? { tempo, start, end } : undefined;
     await recorder.start(context, tracks, `${name} ${kind}`, tap, true);
