@@ -40,7 +40,7 @@ test.each([
   ],
   [
     'ChordPro with a remark on top and short comments',
-    '# From the choir’s folder\n{t: Dawn}\n{artist: Ruth}\n{c: Verse 1}\n{c: Capo 2}\none\n{comment: slower}\n{c: Chorus}\ntwo',
+    '# From the choir’s folder\n{t: Dawn}\n{artist: Ruth}\n{c: Verse 1}\n{c: Capo 2}\none\n{comment: slower}\n{c: [Chorus]}\ntwo',
     [song('Dawn', 'Ruth', '[Verse 1]\none\n\n[Chorus 2]\ntwo')],
   ],
   [

@@ -126,6 +126,8 @@ function withoutDirectives(text: string): string {
     .replace(/\{(?:start_of_verse|sov)(?:[:\s][^{}]*)?\}/gi, '[Verse]\n')
     .replace(/\{(?:start_of_bridge|sob)(?:[:\s][^{}]*)?\}/gi, '[Bridge]\n')
     .replace(/\{(?:end_of_(?:chorus|verse|bridge)|eo[cvb])\}/gi, '\n')
-    .replace(COMMENT, (_, words: string) => (sectionHeaderLabel(words) ? `[${words.trim()}]\n` : ''))
+    .replace(COMMENT, (_, words: string) =>
+      sectionHeaderLabel(words) ? `[${words.replace(/[[\]]/g, '').trim()}]\n` : '',
+    )
     .replace(/\{[^{}]*\}/g, '');
 }
