@@ -3,6 +3,7 @@ import { X } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import { Button } from './button.tsx';
 import css from './dialog.module.css';
+import { giveKeysBack } from './give-keys-back.ts';
 import { Icon } from './icon.tsx';
 import { names } from './names.ts';
 import { useOwnBody } from './own-document.ts';
@@ -54,7 +55,9 @@ export function Dialog(props: DialogProps) {
           >
             {overline && <p className={css.overline}>{overline}</p>}
             <Title className={css.title}>{title}</Title>
-            <div className={css.body}>{children}</div>
+            <div ref={modeless ? giveKeysBack : undefined} className={css.body}>
+              {children}
+            </div>
             {actions && <div className={css.actions}>{actions}</div>}
             {closeLabel && (
               <span className={css.close}>

@@ -2,6 +2,7 @@ import { Popover as Behaviour } from '@base-ui/react/popover';
 import { X } from 'lucide-react';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { Button } from './button.tsx';
+import { giveKeysBack } from './give-keys-back.ts';
 import { Icon } from './icon.tsx';
 import { names } from './names.ts';
 import css from './popover.module.css';
@@ -55,7 +56,9 @@ export function SidePopover({
               </Behaviour.Close>
               <Behaviour.Description className={css.title}>{hint}</Behaviour.Description>
             </header>
-            <div className={css.scrolls}>{children}</div>
+            <div ref={giveKeysBack} className={css.scrolls}>
+              {children}
+            </div>
           </Behaviour.Popup>
         </Behaviour.Positioner>
       </Behaviour.Portal>

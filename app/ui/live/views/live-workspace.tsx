@@ -1,6 +1,6 @@
 import { UserUploadsPanel } from '../../compositor/views/uploads/user-uploads-panel.tsx';
+import { giveKeysBack } from '../../kit/give-keys-back.ts';
 import { Slot } from '../../shell/views/slot.tsx';
-import { giveKeysBack } from './keys-back.ts';
 import { LayerStack } from './layer-stack.tsx';
 import css from './live-workspace.module.css';
 import { OutputPanel } from './output-panel.tsx';

@@ -1,3 +1,4 @@
+import { giveKeysBack } from '../../kit/give-keys-back.ts';
 import { NumberField, Row } from '../../kit/index.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
 import { songPageLabel } from '../../queue/model/song-lines.ts';
@@ -7,7 +8,6 @@ import { useSelected, useShell } from '../../shell/views/use-shell.ts';
 import { WindowPanel } from '../../shell/views/window-panel.tsx';
 import { BackgroundDock } from './background/background-dock.tsx';
 import { CueWords } from './cue-words.tsx';
-import { giveKeysBack } from './keys-back.ts';
 import css from './output-panel.module.css';
 import { OutputRouting } from './output-routing.tsx';
 import { PreviewProgramToolbar } from './toolbar.tsx';

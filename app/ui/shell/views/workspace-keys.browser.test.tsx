@@ -25,6 +25,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Button onClick={() => setAside(true)}>Cameras</Button>
       <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
         <Button onClick={pressed}>Left</Button>
+        <Slider label="Pace" value={50} onChange={() => {}} />
       </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
@@ -72,6 +73,13 @@ test.each([
     async () => {
       await button('Cameras').click();
       await button('Left').click();
+    },
+  ],
+  [
+    'a slider of such a box',
+    async () => {
+      await button('Cameras').click();
+      await page.getByRole('slider', { name: 'Pace' }).click();
     },
   ],
   [
