@@ -50,6 +50,8 @@ test('the last speaker’s name doesn’t stand beneath new words while their fi
   vi.advanceTimersByTime(1500);
   const shown = JSON.stringify(changeover.at(next, Date.now()).picture);
   expect([shown.includes('Go in peace'), shown.includes('Miriam Okoye')]).toEqual([true, false]);
+  // Its poster, in place of the black on which the name stood.
+  expect(shown).toContain('/sea.mp4');
 });
 
 test('a ground that goes on under a new camera plays once', () => {

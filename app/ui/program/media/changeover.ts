@@ -156,7 +156,9 @@ export class Changeover {
     const ground = this.#needsOf(groundOf(picture));
     // One that was there and is gone, as a camera that was pulled, is no longer waited for.
     const isNew = ground.some(({ name, isThere }) => !isThere && !seen.has(name));
-    const hasOther = groundOf((this.#under ?? this.#shown)?.picture ?? []).length > 0;
+    const last = groundOf((this.#under ?? this.#shown)?.picture ?? []);
+    // Black stands in for nothing longer than that: the film's poster is there sooner than the film.
+    const hasOther = last.some(({ kind }) => kind !== 'dark') || (last.length > 0 && mayWait(ground));
     if (isNew && hasOther && picture.some(({ kind }) => kind === 'text')) return 'ground';
     if (mayWait(ground)) return 'picture';
     return isNew && hasOther && !this.#namesMissing ? 'ground' : 'nothing';
