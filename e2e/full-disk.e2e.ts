@@ -78,12 +78,27 @@ test('a console that is loaded again on a full disk has all its work, and change
   expect(await projector.words()).toContain(onProgram);
 });
 
+/** How much of its recordings the disk has. */
+const partsOnDisk = () =>
+  desktop.console.evaluate<number>(`(async () => {
+    const name = 'corvellan-local-recordings-v1';
+    if (!(await indexedDB.databases()).some((one) => one.name === name)) return 0;
+    const asked = indexedDB.open(name);
+    await new Promise((resolve, reject) => Object.assign(asked, { onsuccess: resolve, onerror: reject }));
+    const counted = asked.result.transaction('parts').objectStore('parts').count();
+    await new Promise((resolve, reject) => Object.assign(counted, { onsuccess: resolve, onerror: reject }));
+    asked.result.close();
+    return counted.result;
+  })()`);
+
 test('a recording that meets a full disk is whole once there is room, also what was held in memory', async () => {
   const { console } = desktop;
   await console.open('Streaming');
   await console.press('Record Only');
   await console.press('Allow');
   await console.reads('Recording the internal Program output locally.');
+  // One that is in memory alone would wait for no room.
+  await until('the first of it on the disk', async () => (await partsOnDisk()) > 0);
   const from = Date.now();
   await disk.fill();
   await console.reads('The disk takes no more of the recording.');
