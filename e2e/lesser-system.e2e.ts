@@ -59,9 +59,10 @@ test('the stream starts, and follows Program while the console is closed', async
   await desktop.take();
   await desktop.projector.reads('Yahweh is my shepherd');
   const projected = new Film(join(desktop.folder, 'projected.png'));
-  await desktop.projector.capture(projected.file);
-  const [meant] = await projected.pictures(96, 54);
+  // Behind new words the ground steps back for a while yet.
   const isOff = async () => {
+    await desktop.projector.capture(projected.file);
+    const [meant] = await projected.pictures(96, 54);
     const seen = (await server.received(STREAM_KEY).pictures(96, 54)).at(-1);
     return meant && seen ? difference(meant, seen) : 255;
   };
