@@ -66,9 +66,14 @@ test('a console that is loaded again on a full disk has all its work, and change
   expect(await projector.words()).toContain(onProgram);
 
   // What was given up for that is soon used up too.
-  await fillUntilNothingIsSaved('Blessed Assurance', 'Psalm 23:1-3');
-  await desktop.console.reload();
-  await desktop.console.reads('The disk of this computer is full');
+  const isFull = async () => (await desktop.console.words()).includes('The disk of this computer is full');
+  const isOpen = async () => (await desktop.console.words()).includes('Resumed Sunday Service');
+  await until('a start that finds no room', async () => {
+    await fillUntilNothingIsSaved('Blessed Assurance', 'Psalm 23:1-3');
+    await desktop.console.reload();
+    await until('the console', async () => (await isFull()) || (await isOpen()));
+    return isFull();
+  });
   expect(await projector.words()).toContain(onProgram);
   await desktop.console.evaluate('document.fonts.ready.then(() => true)');
   await desktop.photograph('full-disk');
