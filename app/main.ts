@@ -65,7 +65,6 @@ import { pageScripts } from './windows/page-scripts.ts';
 import { permissionRequests } from './windows/permission-requests.ts';
 import { permissionPolicy, permissionPrompt } from './windows/permissions.ts';
 import { reviveOnCrash } from './windows/revive-on-crash.ts';
-import { reviveWhenBlank } from './windows/revive-when-blank.ts';
 import { KnownWindows, secureWindows } from './windows/window-rules.ts';
 
 const BROWSER_END_MS = 1500;
@@ -119,7 +118,6 @@ platform.onChildCreated((child, request) => {
   outputWindows.add(child, request.url);
   const kind = known.add(child, request);
   if (kind === 'output' || kind === 'console') reviveOnCrash(child);
-  if (kind === 'output') void reviveWhenBlank(child, request.url);
   if (kind !== 'console') return;
   askBeforeClosing(child, {
     isInUse: () => page.window === child && !ending.isCommitted,
