@@ -28,6 +28,8 @@ function isNamed({ shell, engines, underHand }: Page, step: string, { name, id, 
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);
   if (underHand?.strip) return underHand.strip === id || /solo/i.test(step);
+  // Streaming has the desk's switch, too.
+  if (/^(Start|Stop) Audio$/i.test(underHand?.name ?? '')) return true;
   return shell.state.workspace.active === 'audio';
 }
 
