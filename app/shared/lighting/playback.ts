@@ -177,8 +177,9 @@ export class Playback {
       if (this.followDue !== NEVER)
         this.followDue = Math.max(this.pausedAt ?? now, this.followDue + untilNextMs(editedCue) - untilNextMs(cue));
     } else this.followDue = NEVER;
-    const alone = played.find(({ cue }) => cue === undefined);
-    if (alone) this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
+    const alone = played.at(-1);
+    if (alone && !alone.cue)
+      this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
   }
 
   restore(state: LightingPlaybackState, now: number): void {
@@ -187,7 +188,10 @@ export class Playback {
     const scene = this.show.scenes.find(({ id }) => id === sceneId);
     const played = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
     const timing = { delayMs, fadeMs, fadeCurve };
-    this.fadeTo(played, state.activeScene, now, timing, this.rig.levelsOf(state.baseLook));
+    // Of scenes and lists that are gone, the light alone is left. No later edit may take it along.
+    const rest = lookWithout(state.target, mergeLooks(...played.map(({ look }) => look)));
+    const standing = this.rig.levelsOf(state.baseLook);
+    this.fadeTo([{ sceneId: '', look: rest }, ...played], state.activeScene, now, timing, standing);
     this.target = state.target;
     this.to = this.rig.levelsOf(state.target);
     this.followDue = now + (state.followRemaining ?? NEVER);

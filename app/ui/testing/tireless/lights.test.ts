@@ -39,6 +39,11 @@ const mended = [
   ['edit the service › the service: deleted', 'back › 1 Back', 'Undo', 'GO by a pad › go › 1 GO'],
   // A GO right behind the last scene of a song was refused.
   [go, 'choose › Song', 'jump › 5 Jump to red', go],
+  // After a restart, an edit of the last scene took the light of a deleted list's earlier cues along.
+  [
+    ...[go, go, 'ten seconds passes', 'edit the service › the service: deleted', 'the engine off and on'],
+    'edit the rest › a palette on the red scene',
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
