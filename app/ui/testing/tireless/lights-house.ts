@@ -34,7 +34,7 @@ const times = { 'a moment': 100, 'ten seconds': 10_000, 'a minute': 60_000, 'an 
 type Mind = {
   /** The list that was chosen for GO. */
   readonly chosen: string;
-  /** By list: the last cue that it has played. */
+  /** By list: the last cue that it has played. The list that was stepped last stands at the end. */
   readonly stood: ReadonlyMap<string, string>;
 };
 
@@ -268,7 +268,9 @@ function placesNow(
   const now = new Map(stood);
   for (const [listId, index] of stage?.playback.places ?? []) {
     const cue = cueLists.find(({ id }) => id === listId)?.cues[index];
-    if (cue) now.set(listId, cue.id);
+    if (!cue) continue;
+    now.delete(listId);
+    now.set(listId, cue.id);
   }
   return now;
 }
