@@ -3,7 +3,6 @@ import { newBuiltinInsert } from '../effects/model/builtin-insert.ts';
 import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import { randomUuid } from '../shell/engine/moment.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
-import { troubles } from '../shell/engine/troubles.ts';
 import { workspaceUndo } from '../shell/engine/workspace-undo.ts';
 import type { Operation } from '../shell/operation.ts';
 import { changeWorkspace } from '../shell/operations/workspace.ts';
@@ -229,11 +228,13 @@ test('whoever recalls or joins, what a take records stays, with its width; only 
   expect(desk().channels[0]).toMatchObject({ fader: 0.82, inputIndex: 4 });
 });
 
-test('routing outlives a restart; one that can’t be read is set aside', async () => {
+test('routing and plug-ins outlive a restart; a routing that can’t be read is set aside', async () => {
   const storage = createMemoryStore();
   const first = open(storage);
+  first.shell.run(setPlugins, TRACK, [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }]);
   first.close();
-  expect(openTestProduction([mixer], { storage }).shell.state.mixer.routing).toEqual(first.desk().routing);
+  const { routing, plugins } = first.desk();
+  expect(openTestProduction([mixer], { storage }).shell.state.mixer).toMatchObject({ routing, plugins });
 
   const newer = { version: 2, routing: emptyRouting() };
   await storage.set(ROUTING_KEY, newer);
@@ -412,22 +413,6 @@ test('a solo is no step of Undo', async () => {
   shell.run(clearSolos);
   await engines.get(workspaceUndo).undo();
   expect(desk().channels.slice(0, 2)).toMatchObject([{ fader: 1 }, { solo: false }]);
-});
-
-test('after a new start, the foot names the plug-ins that only the project has', () => {
-  const storage = createMemoryStore();
-  const first = open(storage);
-  first.shell.run(setPlugins, TRACK, [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }]);
-  first.close();
-  const { shell, engines } = openTestProduction([mixer], { storage });
-  const told = () =>
-    engines
-      .get(troubles)
-      .standing.get()
-      .map(({ sentence }) => sentence);
-  expect(told()).toEqual(['Open the project to bring back 1 plug-in']);
-  shell.run(setPlugins, TRACK, []);
-  expect(told()).toEqual([]);
 });
 
 test.each([

@@ -25,7 +25,7 @@ export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipan
   blank: () => newProjectRouting(currentMoment().newId),
   restore({ plugins, routing }) {
     // A track that was deleted from another setup has no place in this one.
-    shell.run(changeMixer, { deletedTrack: null, lostPlugins: 0 });
+    shell.run(changeMixer, { deletedTrack: null });
     shell.run(recallDesk, { plugins, routing });
     return rack.restore((stripId) => stripName(shell.state.mixer, stripId));
   },

@@ -39,8 +39,6 @@ export type MixerState = {
   readonly chains: BuiltinChains;
   readonly plugins: Vst3Chains;
   readonly eqBypass: Readonly<Record<string, boolean>>;
-  /** How many plug-ins ran before the program was started anew. Only a project has kept them. */
-  readonly lostPlugins: number;
   readonly deletedTrack: DeletedTrack | null;
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
@@ -95,7 +93,6 @@ export const initialMixer: MixerState = {
   chains: {},
   plugins: {},
   eqBypass: {},
-  lostPlugins: 0,
   deletedTrack: null,
   scenes: [],
   running: false,
