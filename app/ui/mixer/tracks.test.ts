@@ -17,6 +17,7 @@ import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting, receivesOf } from './model/routing.ts';
 import { changeRoute } from './model/routing-edits.ts';
 import { goesToMaster } from './model/signal-flow.ts';
+import { keptRouting } from './model/stored-routing.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
 import { changeMixer } from './operations/change-mixer.ts';
@@ -254,7 +255,11 @@ test('a project brings back routing, plug-ins and the monitor’s choice', async
   const output = { selected: 'phones', feed: 'dry', mode: 'direct', enabled: false };
   const plugins = { [TRACK]: [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }] };
   const { routing } = desk();
-  const sections = { ...saved.sections, 'audio-output': output, 'audio-inserts-routing': { plugins, routing } };
+  const sections = {
+    ...saved.sections,
+    'audio-output': output,
+    'audio-inserts-routing': { plugins, ...keptRouting(routing) },
+  };
   shell.run(deleteMixerTrack, OTHER);
   await registry.recall({ ...saved, sections }, email);
   expect(registry.capture(email, 'Again').sections).toEqual(sections);
