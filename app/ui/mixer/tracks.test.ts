@@ -365,6 +365,18 @@ test('while a guest is connected, a recalled routing keeps off the master whom i
   expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
 });
 
+test('who speaks on a channel that is newer than a recalled snapshot goes on, and not where another project opens', () => {
+  const { shell, desk, scene } = openScene(2);
+  const pastor = defaultAudioChannel(2, { name: 'Pastor' });
+  shell.run(changeMixer, { running: true, channels: [...desk().channels, pastor] });
+  const names = () => desk().channels.map(({ name }) => name);
+  const known = names().slice(0, 2);
+  shell.run(recallChannels, scene.channels, true);
+  expect(names()).toEqual([...known, 'Pastor']);
+  shell.run(recallChannels, scene.channels);
+  expect(names()).toEqual(known);
+});
+
 test('a recorded click that a snapshot doesn’t know stays off the master, with its effects', () => {
   const { shell, desk, scene } = openScene(2);
   shell.run(addMixerTrack, 'track', 'Click');

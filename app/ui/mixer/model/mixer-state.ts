@@ -52,10 +52,10 @@ export type MixerState = {
     readonly recording: boolean;
     /** Channels, and `master`. */
     readonly recordedIds: readonly string[];
-    /** Those channels of them that the last recall didn't know. */
-    readonly strangerIds?: readonly string[];
     readonly playbackIds: readonly string[];
   };
+  /** Channels that the last recall didn't know, and that go on as they are. */
+  readonly strangerIds: readonly string[];
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -99,6 +99,7 @@ export const initialMixer: MixerState = {
   native: false,
   status: plain('Audio engine idle'),
   take: { recording: false, recordedIds: [], playbackIds: [] },
+  strangerIds: [],
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),
