@@ -8,12 +8,14 @@ import type { Bounds, EditCommand, Ending, PageScript, PlatformWindow, WindowEve
 import type { Session } from './protocol.ts';
 import { blank } from './switches.ts';
 import { closeGuard, type Report, repairs, watcher, watcherWorld } from './watcher.ts';
-import { canFindWindows, findWindow, mapWindow, unmapWindow } from './x11.ts';
+import { canFindWindows, findWindow, mapWindow, moveWindow, unmapWindow } from './x11.ts';
 
 /** The longest that a desktop may take to change a window. */
 const CHANGE_MS = 1000;
 /** A busy computer tells the desktop late of a new title. A window that isn't found can only be minimised, not hidden. */
 const TITLE_MS = 15_000;
+/** Those that move a window in full screen do so at once. */
+const SLIDE_MS = 500;
 const LOOK_MS = 20;
 /** A page whose process has ended answers no question. */
 const ANSWER_MS = 5000;
@@ -57,6 +59,8 @@ export class ChromiumWindow implements PlatformWindow {
   #painted: Promise<void> = Promise.resolve();
   /** By an element of its page. */
   #isFilled = false;
+  /** Whether the desktop moves it while it is in full screen; nothing until that was tried. */
+  #slides: boolean | undefined;
   #isGuarded = false;
   #handle: number | undefined;
   #search: Promise<number | undefined> | undefined;
@@ -231,6 +235,17 @@ export class ChromiumWindow implements PlatformWindow {
 
   async setFullScreen(value: boolean): Promise<void> {
     if (value !== (await this.isFullScreen())) await this.#setState(value ? 'fullscreen' : 'normal');
+  }
+
+  async moveFullScreen(bounds: Bounds): Promise<boolean> {
+    if (this.#handle === undefined || this.#slides === false) return false;
+    await moveWindow(this.#handle, bounds);
+    const hasMoved = ({ place }: Look) => isNear({ ...bounds, x: place.x, y: place.y }, bounds);
+    const isThere = await until({ restMs: LOOK_MS, forMs: SLIDE_MS }, async () => hasMoved(await this.#look()));
+    if (isThere) this.remember({ place: bounds });
+    // Where it did so once, a busy computer was only late.
+    this.#slides ||= isThere;
+    return isThere;
   }
 
   async leavePageFullScreen(): Promise<void> {

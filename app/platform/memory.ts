@@ -233,6 +233,11 @@ export class MemoryWindow implements PlatformWindow {
     this.#fullScreen = value;
   }
 
+  async moveFullScreen(bounds: Bounds): Promise<boolean> {
+    if (this.#fullScreen) await this.setBounds(bounds);
+    return this.#fullScreen;
+  }
+
   /** An element of the page fills the window, or stops to. */
   pageFullScreen(entered: boolean): void {
     this.hasPageFullScreen = entered;

@@ -164,6 +164,11 @@ export interface PlatformWindow {
   isFullScreen(): Promise<boolean>;
   /** Waits until the window has changed, at most a second. */
   setFullScreen(value: boolean): Promise<void>;
+  /**
+   * To the display there, without leaving full screen. `false`: it has to leave it, as on many desktops, and where nobody has
+   * asked for its `nativeHandle` yet.
+   */
+  moveFullScreen(bounds: Bounds): Promise<boolean>;
   /** Makes an element that fills the window step back. */
   leavePageFullScreen(): Promise<void>;
   /** Runs an expression in the page and gives its value, awaited. Fails with the page's own message. */

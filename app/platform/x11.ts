@@ -41,6 +41,11 @@ export async function findWindow(ending: string): Promise<number | undefined> {
   return Number.isNaN(number) ? undefined : number;
 }
 
+/** Asks the desktop to put a window's corner there. */
+export async function moveWindow(number: number, { x, y }: Pick<Bounds, 'x' | 'y'>): Promise<void> {
+  await ask('xdotool', 'windowmove', String(number), String(x), String(y));
+}
+
 /** Takes a window off the screen. It doesn't know, and goes on painting. `false`: nothing here can do that. */
 export async function unmapWindow(number: number): Promise<boolean> {
   return (await ask('xdotool', 'windowunmap', '--sync', String(number))) !== undefined;

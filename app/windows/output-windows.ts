@@ -80,8 +80,18 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
-    if (!fullscreen || !(await this.#fills(window, bounds))) await this.#move(window, layout);
+    const isThere = fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)));
+    if (isThere) return true;
+    await this.#move(window, layout);
+    // It takes a while, and a display that shifts leaves no time for it.
+    if (fullscreen) window.nativeHandle().catch(console.error);
     return true;
+  }
+
+  /** A window that left full screen for the way would leave the projector dark. */
+  async #slides(window: PlatformWindow, bounds: Bounds): Promise<boolean> {
+    if (this.#filled.has(window) || !(await window.isFullScreen())) return false;
+    return (await window.moveFullScreen(bounds)) && this.#fills(window, bounds);
   }
 
   /** Whether it fills the display there. The desktop may have moved it along, and left it the size of another. */

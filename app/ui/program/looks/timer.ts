@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts';
 import { withOpacity } from '../../../shared/hex-color.ts';
 import type { Size } from '../model/layer-media.ts';
 import type { TimerLook } from '../scene/look.ts';
@@ -17,13 +18,16 @@ export function paintTimer(brush: Brush, look: TimerLook, { width, height }: Siz
   const face: TextFace = { family: look.family, weight: 600, italic: false };
   const room = 0.9 * width;
   brush.fillStyle = look.color;
+  const middle = (look.label ? 0.56 : 0.48) * height;
   if (look.label) {
-    const label = fittedBlock(look.label, face, 0.13 * height, { width: room, height: 0.2 * height });
+    // As large as the digits let it be: a smaller one can't be read from the last row.
+    const free = 2 * (middle - 0.36 * look.size - 0.21 * height);
+    const wanted = clamp(free, 0.13 * height, 0.2 * height);
+    const label = fittedBlock(look.label, face, wanted, { width: room, height: 0.24 * height });
     brush.globalAlpha = 0.86;
     paintBlock(brush, label, width / 2, 0.19 * height - blockHeight(label) / 2, 'center');
     brush.globalAlpha = 1;
   }
-  const middle = (look.label ? 0.56 : 0.48) * height;
   const bold = { ...face, weight: 800 };
   if (look.message) {
     const message = fittedBlock(look.text, bold, 0.6 * look.size, { width: room, height: 0.52 * height });
