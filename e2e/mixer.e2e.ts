@@ -72,6 +72,11 @@ test('microphone and headphones are pulled, and come back by themselves', async 
 
 test('another usual input takes nobody’s microphone away, and “Reconnect Input” opens it anew', async () => {
   await sound.addMicrophone('Webcam');
+  // Who holds the listeners hears of changes by this tool, and may be killed.
+  const ear = () => desktop.processes().find(({ command }) => command.startsWith('pactl subscribe'))?.pid;
+  const first = ear();
+  desktop.kill('holder');
+  await expect.poll(() => (ear() ?? first) !== first).toBe(true);
   for (const usual of ['Webcam', 'Microphone', 'Webcam']) {
     await sound.control('set-default-source', usual);
     // The server has moved who listens, and the program has moved them back.

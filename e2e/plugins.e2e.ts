@@ -246,7 +246,7 @@ test('when its process is killed the sound goes on dry, until the plug-in is tri
   await hears(TONE - 6);
 });
 
-test('no helper outlives the program, and a project brings the plug-in back as it was', async () => {
+test('no helper outlives the program; the next start and a project bring the plug-in back as it was', async () => {
   await desktop.pressKeys('ctrl+s');
   await desk.fill('File name', project);
   await desk.key('Enter');
@@ -256,6 +256,11 @@ test('no helper outlives the program, and a project brings the plug-in back as i
 
   await desktop.start();
   desk = desktop.console;
+  await hears(TONE - 6);
+  await desk.open('Audio');
+  await desk.press('Voice effects');
+  await desk.press('Remove ZamEQ2');
+  await desk.press('Delete');
   await hears(TONE);
   desktop.launch(project);
   await desk.press('Don’t Save');

@@ -32,6 +32,7 @@ const parts = {
   sound: /audio\.mojom\.AudioService/,
   service: /service\/service\.js/,
   encoder: /corvellan-audio-bridge/,
+  holder: /--hold/,
   plugins: /corvellan-vst3-host/,
   companion: /lighting\/desktop-entry/,
 };

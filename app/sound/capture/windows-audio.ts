@@ -146,14 +146,21 @@ export class WindowsAudio {
     return this.#inputs.map(({ device }) => device);
   }
 
-  /** The browser is a child of the host's parent, too. Where a system moves nobody, the helper ends by itself. */
+  /**
+   * The browser is a child of the host's parent, too. Where a system moves nobody, the helper ends by itself; one that was
+   * killed starts again with the next listing.
+   */
   #hold(): void {
     if (this.#holder) return;
     const [program, args] = helperCommand(join(this.#integrityRoot, HELPER), ['--hold', `${process.ppid}`]);
     // It ends with its standard input, however the host does.
-    this.#holder = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true });
-    this.#holder.on('error', () => {});
-    this.#holder.stdin?.on('error', () => {});
+    const holder = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true });
+    this.#holder = holder;
+    holder.on('error', () => {});
+    holder.on('exit', (_, signal) => {
+      if (signal && this.#holder === holder) this.#holder = undefined;
+    });
+    holder.stdin.on('error', () => {});
   }
 
   async #asioCall(args: readonly string[], timeout = 15_000): Promise<string> {

@@ -12,7 +12,6 @@ import { autoReconnectDevices } from './engine/auto-reconnect.ts';
 import { insertsRow, insertsSection } from './engine/builtin-inserts.ts';
 import { channelsRow } from './engine/channels-store.ts';
 import { followState } from './engine/follow-state.ts';
-import { lostPluginsRow, tellOfLostPlugins } from './engine/lost-plugins.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
 import { routingRow } from './engine/routing-store.ts';
@@ -20,7 +19,7 @@ import { audioOutputSection, routingSection } from './engine/sections.ts';
 import { isSongOrTakeBusy } from './engine/song-mixer.ts';
 import { songStudio } from './engine/song-studio.ts';
 import { trackMenus } from './engine/track-menus.ts';
-import { vst3Rack } from './engine/vst3-inserts.ts';
+import { pluginsRow, vst3Rack } from './engine/vst3-inserts.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
 import { changeMixer } from './operations/change-mixer.ts';
@@ -52,7 +51,7 @@ export const mixer: Area = {
     storedField('mixer', 'scenes', 'corvellan-halvane-audio-scenes', 'computer', readStoredList(isAudioScene, [])),
     routingRow,
     insertsRow,
-    lostPluginsRow,
+    pluginsRow,
   ],
   settings: [
     projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
@@ -75,7 +74,6 @@ export const mixer: Area = {
       engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell, engines.get(vst3Rack))),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
-    tellOfLostPlugins,
     tellIfUnreadable(insertsRow, 'Saved built-in effects could not be loaded; saved data preserved'),
     (shell, _, engines) => engines.get(snapshotRegistry).register('audio-builtin-inserts', insertsSection(shell)),
     (shell, _, engines) => {

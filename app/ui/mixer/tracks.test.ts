@@ -3,7 +3,6 @@ import { newBuiltinInsert } from '../effects/model/builtin-insert.ts';
 import { createMemoryStore } from '../shell/engine/memory-storage.ts';
 import { randomUuid } from '../shell/engine/moment.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
-import { troubles } from '../shell/engine/troubles.ts';
 import { workspaceUndo } from '../shell/engine/workspace-undo.ts';
 import type { Operation } from '../shell/operation.ts';
 import { changeWorkspace } from '../shell/operations/workspace.ts';
@@ -18,6 +17,7 @@ import { effectsOf } from './model/mixer-state.ts';
 import { emptyRouting, receivesOf } from './model/routing.ts';
 import { changeRoute } from './model/routing-edits.ts';
 import { goesToMaster } from './model/signal-flow.ts';
+import { keptRouting } from './model/stored-routing.ts';
 import { captureEffectsPreset, captureStripPreset, validateStripPreset } from './model/strip-preset.ts';
 import { captureTrackSet, validateTrackSet } from './model/track-set.ts';
 import { changeMixer } from './operations/change-mixer.ts';
@@ -229,11 +229,13 @@ test('whoever recalls or joins, what a take records stays, with its width; only 
   expect(desk().channels[0]).toMatchObject({ fader: 0.82, inputIndex: 4 });
 });
 
-test('routing outlives a restart; one that can’t be read is set aside', async () => {
+test('routing and plug-ins outlive a restart; a routing that can’t be read is set aside', async () => {
   const storage = createMemoryStore();
   const first = open(storage);
+  first.shell.run(setPlugins, TRACK, [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }]);
   first.close();
-  expect(openTestProduction([mixer], { storage }).shell.state.mixer.routing).toEqual(first.desk().routing);
+  const { routing, plugins } = first.desk();
+  expect(openTestProduction([mixer], { storage }).shell.state.mixer).toMatchObject({ routing, plugins });
 
   const newer = { version: 2, routing: emptyRouting() };
   await storage.set(ROUTING_KEY, newer);
@@ -253,7 +255,11 @@ test('a project brings back routing, plug-ins and the monitor’s choice', async
   const output = { selected: 'phones', feed: 'dry', mode: 'direct', enabled: false };
   const plugins = { [TRACK]: [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }] };
   const { routing } = desk();
-  const sections = { ...saved.sections, 'audio-output': output, 'audio-inserts-routing': { plugins, routing } };
+  const sections = {
+    ...saved.sections,
+    'audio-output': output,
+    'audio-inserts-routing': { plugins, ...keptRouting(routing) },
+  };
   shell.run(deleteMixerTrack, OTHER);
   await registry.recall({ ...saved, sections }, email);
   expect(registry.capture(email, 'Again').sections).toEqual(sections);
@@ -359,6 +365,18 @@ test('while a guest is connected, a recalled routing keeps off the master whom i
   expect([TRACK, 'audio-channel-ann'].map(isDirect)).toEqual([false, true]);
 });
 
+test('who speaks on a channel that is newer than a recalled snapshot goes on, and not where another project opens', () => {
+  const { shell, desk, scene } = openScene(2);
+  const pastor = defaultAudioChannel(2, { name: 'Pastor' });
+  shell.run(changeMixer, { running: true, channels: [...desk().channels, pastor] });
+  const names = () => desk().channels.map(({ name }) => name);
+  const known = names().slice(0, 2);
+  shell.run(recallChannels, scene.channels, true);
+  expect(names()).toEqual([...known, 'Pastor']);
+  shell.run(recallChannels, scene.channels);
+  expect(names()).toEqual(known);
+});
+
 test('a recorded click that a snapshot doesn’t know stays off the master, with its effects', () => {
   const { shell, desk, scene } = openScene(2);
   shell.run(addMixerTrack, 'track', 'Click');
@@ -412,22 +430,6 @@ test('a solo is no step of Undo', async () => {
   shell.run(clearSolos);
   await engines.get(workspaceUndo).undo();
   expect(desk().channels.slice(0, 2)).toMatchObject([{ fader: 1 }, { solo: false }]);
-});
-
-test('after a new start, the foot names the plug-ins that only the project has', () => {
-  const storage = createMemoryStore();
-  const first = open(storage);
-  first.shell.run(setPlugins, TRACK, [{ path: '/eq', classId: 'a'.repeat(32), name: 'EQ' }]);
-  first.close();
-  const { shell, engines } = openTestProduction([mixer], { storage });
-  const told = () =>
-    engines
-      .get(troubles)
-      .standing.get()
-      .map(({ sentence }) => sentence);
-  expect(told()).toEqual(['Open the project to bring back 1 plug-in']);
-  shell.run(setPlugins, TRACK, []);
-  expect(told()).toEqual([]);
 });
 
 test.each([

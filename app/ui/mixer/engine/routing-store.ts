@@ -1,9 +1,9 @@
 import { remembered } from '../../../shared/keep.ts';
 import { storedValue } from '../../shell/stored.ts';
 import type { AudioRouting } from '../model/routing.ts';
-import { ROUTING_KEY, readStoredRouting, type StoredRouting } from '../model/stored-routing.ts';
+import { keptRouting, ROUTING_KEY, readStoredRouting, type StoredRouting } from '../model/stored-routing.ts';
 
-const asStored = remembered((routing: AudioRouting): StoredRouting => ({ version: 1, routing }));
+const asStored = remembered((routing: AudioRouting): StoredRouting => ({ version: 1, ...keptRouting(routing) }));
 
 export const routingRow = storedValue({
   field: 'mixer.routing',

@@ -8,6 +8,7 @@ import { type AudioOutputSection, isAudioOutputFrame, validateAudioOutputSection
 import { stripName } from '../model/mixer-state.ts';
 import { validateRouting } from '../model/routing.ts';
 import { isPluginsAndRouting, newProjectRouting, type PluginsAndRouting } from '../model/sections.ts';
+import { keptRouting, keptRoutingOf } from '../model/stored-routing.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { recallDesk } from '../operations/recall.ts';
 import type { OutputMonitor } from './output-monitor.ts';
@@ -17,16 +18,16 @@ export const routingSection = (shell: Shell, rack: Vst3Rack): SnapshotParticipan
   phase: 1,
   optional: true,
   prepareCapture: () => rack.state(),
-  capture: () => ({ plugins: shell.state.mixer.plugins, routing: shell.state.mixer.routing }),
+  capture: () => ({ plugins: shell.state.mixer.plugins, ...keptRouting(shell.state.mixer.routing) }),
   validate(section) {
     validateVst3Chains(asRecord(section).plugins);
     validateRouting(asRecord(section).routing);
   },
   blank: () => newProjectRouting(currentMoment().newId),
-  restore({ plugins, routing }) {
+  restore({ plugins, ...kept }) {
     // A track that was deleted from another setup has no place in this one.
-    shell.run(changeMixer, { deletedTrack: null, lostPlugins: 0 });
-    shell.run(recallDesk, { plugins, routing });
+    shell.run(changeMixer, { deletedTrack: null });
+    shell.run(recallDesk, { plugins, routing: keptRoutingOf(kept) });
     return rack.restore((stripId) => stripName(shell.state.mixer, stripId));
   },
 });

@@ -39,8 +39,6 @@ export type MixerState = {
   readonly chains: BuiltinChains;
   readonly plugins: Vst3Chains;
   readonly eqBypass: Readonly<Record<string, boolean>>;
-  /** How many plug-ins ran before the program was started anew. Only a project has kept them. */
-  readonly lostPlugins: number;
   readonly deletedTrack: DeletedTrack | null;
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
@@ -54,10 +52,10 @@ export type MixerState = {
     readonly recording: boolean;
     /** Channels, and `master`. */
     readonly recordedIds: readonly string[];
-    /** Those channels of them that the last recall didn't know. */
-    readonly strangerIds?: readonly string[];
     readonly playbackIds: readonly string[];
   };
+  /** Channels that the last recall didn't know, and that go on as they are. */
+  readonly strangerIds: readonly string[];
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -95,13 +93,13 @@ export const initialMixer: MixerState = {
   chains: {},
   plugins: {},
   eqBypass: {},
-  lostPlugins: 0,
   deletedTrack: null,
   scenes: [],
   running: false,
   native: false,
   status: plain('Audio engine idle'),
   take: { recording: false, recordedIds: [], playbackIds: [] },
+  strangerIds: [],
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),

@@ -20,9 +20,7 @@ export const setPlugins: Operation<[stripId: string, chain: readonly Vst3Insert[
   chain,
 ) => {
   const { plugins } = state.mixer;
-  // Whoever chooses plug-ins anew has done without the last ones.
   return changeMixer(state, moment, {
-    lostPlugins: 0,
     plugins: chain.length > 0 ? { ...plugins, [stripId]: chain } : without(plugins, stripId),
   });
 };

@@ -21,12 +21,12 @@ const keepingStrips = <T>(
   ...Object.fromEntries(Object.entries(present).filter(([id]) => ids.includes(id))),
 });
 
-/** What else than the channels comes back, after them. The guests' strips keep theirs, and so do those of a take alone. */
+/** What else than the channels comes back, after them. The guests' strips keep theirs, and so do those that it doesn't know. */
 export const recallDesk: Operation<
   [recalled: Partial<Pick<MixerState, 'routing' | 'chains' | 'plugins' | 'eqBypass'>>]
 > = (state, moment, { routing, chains, plugins, eqBypass }) => {
   const { mixer } = state;
-  const ids = [...new Set([...guestStrips(state).map(({ id }) => id), ...(mixer.take.strangerIds ?? [])])];
+  const ids = [...new Set([...guestStrips(state).map(({ id }) => id), ...mixer.strangerIds])];
   return changeMixer(state, moment, {
     ...(routing && { routing: keepingRoutes(routing, mixer.routing, ids) }),
     ...(chains && { chains: keepingStrips(chains, mixer.chains, ids) }),
@@ -38,8 +38,14 @@ export const recallDesk: Operation<
 /**
  * Recalled channels in place of the present ones. Whoever is connected from outside is in no scene: that strip stays as it
  * is, and if its place is somebody else's in the scene, it goes on beside it. A guest without a strip is heard on none.
+ * `inService`: whoever is heard on a channel that is newer goes on, too.
  */
-export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (state, moment, recalled) => {
+export const recallChannels: Operation<[recalled: readonly AudioChannel[], inService?: boolean]> = (
+  state,
+  moment,
+  recalled,
+  inService = false,
+) => {
   const { guests } = state.streaming;
   const { recordedIds } = state.mixer.take;
   const strips = new Map(guestStrips(state).map((strip) => [strip.id, strip]));
@@ -62,8 +68,13 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (s
     const routing = duplicateRoute(mixer.routing, strip.id, id);
     mixer = { ...withEffects(mixer, id, copyOf(effectsOf(mixer, strip.id), moment)), routing };
   }
-  const strangerIds = recordedIds.filter((id) => id !== 'master' && !taken.has(id));
-  return changeMixer(state, moment, { ...mixer, channels, take: { ...mixer.take, strangerIds } });
+  const goesOn = (channel: AudioChannel) =>
+    recordedIds.includes(channel.id) ||
+    (inService && mixer.running && openInputs(channel).length > 0 && guestOfSource(channel.inputSource) === undefined);
+  const strangers = mixer.channels.filter((channel) => !taken.has(channel.id) && goesOn(channel));
+  const strangerIds = strangers.map(({ id }) => id);
+  const known = channels.filter(({ id }) => !strangerIds.includes(id));
+  return changeMixer(state, moment, { ...mixer, channels: [...known, ...strangers], strangerIds });
 };
 
 /**

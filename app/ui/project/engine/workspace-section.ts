@@ -57,9 +57,9 @@ export function workspaceSection(
     },
     validate: validateWorkspaceSection,
     blank: (section) => blankWorkspace(section, currentMoment().newId),
-    async restore(section) {
+    async restore(section, inService = false) {
       const before = shell.state;
-      shell.run(recallWorkspace, rows, section);
+      shell.run(recallWorkspace, rows, section, inService);
       return [
         ...unreadableWarning([
           ...unreadableNames(before, rows.project, section.core),
@@ -117,11 +117,12 @@ async function restoreChannels(
   previous: readonly AudioChannel[],
 ): Promise<readonly string[]> {
   const unavailable = await patchChannelInputs(shell, mixer, shell.state.mixer.channels);
-  const { channels } = shell.state.mixer;
-  const isThere = ({ id }: AudioChannel) => !unavailable.some((one) => one.id === id);
+  const { channels, strangerIds } = shell.state.mixer;
+  const isRecalled = (channel: AudioChannel) =>
+    !strangerIds.includes(channel.id) && !unavailable.some(({ id }) => id === channel.id);
   const warnings = unavailable.map(({ name }) => `${name}: device unavailable; previous input kept`);
   shell.run(changeMixer, { channels: keepingUnavailable(channels, unavailable, previous) });
-  shell.run(muteDoubles, channels.filter(isThere), (names) =>
+  shell.run(muteDoubles, channels.filter(isRecalled), (names) =>
     warnings.push(...names.map((name) => `${name} muted: another strip has that input`)),
   );
   mixer.reconcileMixerGraph();

@@ -75,7 +75,7 @@ export class GlobalSnapshotsPanel {
     return this.run(async () => {
       const snapshot = await readSnapshot(this.owner, id);
       const before = await this.registry.captureWayBack(this.owner, snapshot.name);
-      const warnings = await this.registry.recall(snapshot, this.owner, before);
+      const warnings = await this.registry.recall(snapshot, this.owner, before, true);
       this.forgetEdits();
       this.before = { setup: before };
       this.change({ recalled: id, canUndo: true });

@@ -28,8 +28,8 @@ export type SnapshotParticipant<T = unknown> = Renewable & {
   validate(section: unknown): void;
   /** The section of a new project, given the present one. Absent: the present one. */
   blank?(section: T): T;
-  /** Returns what it had to leave out, a sentence each. */
-  restore(section: T): Warnings | Promise<Warnings>;
+  /** Returns what it had to leave out, a sentence each. `inService`: whoever it doesn't know goes on. */
+  restore(section: T, inService?: boolean): Warnings | Promise<Warnings>;
 };
 
 // biome-ignore lint/suspicious/noConfusingVoidType: a restore that has nothing to say returns nothing
@@ -137,16 +137,21 @@ export class SnapshotRegistry {
 
   /**
    * Fails before anything changed, unless a restore itself fails; then the `previous` setup comes back first. Returns
-   * what could not be restored, a sentence each.
+   * what could not be restored, a sentence each. `inService`: a moment of this service, not another setup in its place.
    */
-  async recall(snapshot: unknown, owner: string, previous?: GlobalSnapshot): Promise<readonly string[]> {
+  async recall(
+    snapshot: unknown,
+    owner: string,
+    previous?: GlobalSnapshot,
+    inService = false,
+  ): Promise<readonly string[]> {
     if (this.recalling) throw new Refusal('A snapshot is already being recalled');
     this.ready();
     validateGlobalSnapshot(snapshot, owner);
     const { sections, refused } = this.readable(snapshot);
     this.validate(sections, refused);
 
-    const restoring = this.restore(sections).then(
+    const restoring = this.restore(sections, inService).then(
       (warnings) => [...warnings, ...refusedWarnings(refused)],
       async (problem) => {
         if (previous) await this.putBack(previous);
@@ -208,9 +213,9 @@ export class SnapshotRegistry {
     this.participants.clear();
   }
 
-  private async restore(sections: GlobalSnapshot['sections']): Promise<readonly string[]> {
+  private async restore(sections: GlobalSnapshot['sections'], inService: boolean): Promise<readonly string[]> {
     const warnings: string[] = [];
-    for (const ends of this.phases(sections)) {
+    for (const ends of this.phases(sections, inService)) {
       for (const end of await ends()) {
         if (end.status === 'rejected') throw end.reason;
         warnings.push(...(end.value ?? []));
@@ -226,14 +231,17 @@ export class SnapshotRegistry {
     }
   }
 
-  private phases(sections: GlobalSnapshot['sections']): (() => Promise<readonly PromiseSettledResult<Warnings>[]>)[] {
+  private phases(
+    sections: GlobalSnapshot['sections'],
+    inService = false,
+  ): (() => Promise<readonly PromiseSettledResult<Warnings>[]>)[] {
     const ordered = [...this.participants]
       .filter(([key]) => Object.hasOwn(sections, key))
       .sort(([a], [b]) => Number(b === 'workspace') - Number(a === 'workspace') || a.localeCompare(b));
     const phases = [...new Set(ordered.map(([, participant]) => phaseOf(participant)))].sort((a, b) => a - b);
     return phases.map((phase) => () => {
       const group = ordered.filter(([, participant]) => phaseOf(participant) === phase);
-      return Promise.allSettled(group.map(async ([key, participant]) => participant.restore(sections[key])));
+      return Promise.allSettled(group.map(async ([key, participant]) => participant.restore(sections[key], inService)));
     });
   }
 }

@@ -26,7 +26,7 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|lostPlugins|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
 /** What was taken stays on air. */
 const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
 const isTaken = /fireSceneMacro|removeCue/;
