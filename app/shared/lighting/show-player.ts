@@ -8,6 +8,7 @@ import { RunningEffects } from './effects.ts';
 import { fadeLevel, fadeProgress } from './fade.ts';
 import { type GroupLevels, groupLevel, showGroups } from './fixtures.ts';
 import { Glide } from './glide.ts';
+import { lookWithout, mergeLooks } from './looks.ts';
 import { readLightingShow } from './parse-show.ts';
 import { Playback } from './playback.ts';
 import type { LightingEngineSnapshot, LightingSnapshotData } from './protocol.ts';
@@ -43,6 +44,8 @@ type Loaded = {
   dmx: DmxWriter;
   readonly playback: Playback;
   programmer: LightingLook;
+  /** What was set by hand on lights that an edit has taken away: an Undo brings it back. */
+  putAside: LightingLook;
   /** What the programmer holds. */
   held: SetLevels;
   /** Held levels that a fade has taken. They give way to the effect beneath them only as fast as that fade runs. */
@@ -171,6 +174,7 @@ export class ShowPlayer {
   private program(loaded: Loaded, look: LightingLook): void {
     loaded.programmer = look;
     loaded.held = loaded.rig.cellsOf(look);
+    if (Object.keys(look).length === 0) loaded.putAside = {};
   }
 
   private glideGroups({ dmx, playback, groupMasters }: Loaded, now: number): void {
@@ -321,7 +325,8 @@ export class ShowPlayer {
   private load(show: LightingShow): Loaded {
     const rig = new Rig(show);
     const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig, () => this.above())];
-    this.loaded = { rig, dmx, playback, programmer: {}, held: new Map(), leaving: nobodyLeaves, groupMasters: {} };
+    const byHand = { programmer: {}, putAside: {}, held: new Map() };
+    this.loaded = { rig, dmx, playback, ...byHand, leaving: nobodyLeaves, groupMasters: {} };
     this.effects.stopAll();
     this.heldGlide.end();
     return this.loaded;
@@ -336,7 +341,9 @@ export class ShowPlayer {
     loaded.leaving = { ...leaving, levels: loaded.rig.cellsFrom(rig, leaving.levels) };
     playback.moveTo(show, loaded.rig, now);
     this.heldGlide.end();
-    this.program(loaded, fittedLook(show, programmer));
+    const byHand = mergeLooks(loaded.putAside, programmer);
+    this.program(loaded, fittedLook(show, byHand));
+    loaded.putAside = lookWithout(byHand, loaded.programmer);
     this.setGroupMasters(groupLevelsOf(show, groupMasters));
     this.effects.moveTo(show.effects);
   }

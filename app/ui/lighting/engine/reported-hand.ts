@@ -6,6 +6,12 @@ import type { LightingShow } from '../../../shared/lighting/show.ts';
 
 type Control = 'programmer' | 'master' | 'blackout' | `group:${string}`;
 
+const mastersOf = (show: LightingShow): readonly Control[] => [
+  'master',
+  'blackout',
+  ...showGroups(show).map((group) => `group:${group}` as const),
+];
+
 function controlsSetBy(command: LightingEngineCommand, show: LightingShow): readonly Control[] {
   switch (command.type) {
     case 'master':
@@ -19,10 +25,12 @@ function controlsSetBy(command: LightingEngineCommand, show: LightingShow): read
     case 'seek':
     case 'release':
       return command.takesHeld ? ['programmer'] : [];
-    case 'show':
+    // An Undo brings back what was set by hand on a light that was gone: the engine knows it.
     case 'edit':
+      return mastersOf(show);
+    case 'show':
     case 'global-snapshot':
-      return ['programmer', 'master', 'blackout', ...showGroups(show).map((group) => `group:${group}` as const)];
+      return ['programmer', ...mastersOf(show)];
     default:
       return [];
   }

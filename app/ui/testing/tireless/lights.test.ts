@@ -45,6 +45,8 @@ const mended = [
     ...[go, go, 'ten seconds passes', 'edit the service › the service: deleted', 'the engine off and on'],
     'edit the rest › a palette on the red scene',
   ],
+  // What was set by hand on a light was lost with it, and no Undo brought it back.
+  [go, 'ten seconds passes', 'phone light.channel › channels 1 › 0', 'edit and Undo the rest › a removed light'],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
