@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { dataHome } from '../app/data-home.ts';
 import { CHANNELS_KEY } from '../app/ui/outputs/model/channels.ts';
 import { Desktop, operator, pictures } from './desktop.ts';
 import { openDmxNode } from './peers/dmx-node.ts';
@@ -41,13 +42,15 @@ function describeLights(levels: readonly number[]): string {
   return `${lines.join('\n')}\n`;
 }
 
-const folderOf = (name: string) => join(tmpdir(), `corvellan-${name}`);
+/** A short name: sockets lie deep in it. */
+const folderOf = (name: string) => join(dataHome(process, homedir()), `corvellan-try-${name}`);
 
 /** Keeps the pictures of the README, from a copy that nobody has played with. */
 export async function renewPictures(): Promise<void> {
   const name = 'pictures';
-  rmSync(folderOf(name), { recursive: true, force: true });
-  await openSeparateCopy(name, takePictures);
+  const remove = () => rmSync(folderOf(name), { recursive: true, force: true, maxRetries: 3 });
+  remove();
+  await openSeparateCopy(name, takePictures).finally(remove);
 }
 
 /**

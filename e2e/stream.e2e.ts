@@ -137,12 +137,17 @@ test('a quit ends every encoder, and the recording is there at the next start', 
   expect((await recording.frames()).length).toBeGreaterThan(20);
 });
 
-test('a console that is loaded again says that the stream has ended', async () => {
+test('a console that is loaded again says that stream and recording have ended, and what is missing', async () => {
   const { console } = desktop;
-  await console.press('Go Live');
+  await console.press('Stream + Record');
   await console.reads('Sending Program');
   await console.reload();
   await console.reads('The stream ended with the console’s last page.');
+  await console.reads('The recording ended with the console’s last page: nothing is recorded since');
   await console.press('Go Live');
   await console.reads('Sending Program');
+  await console.press('Record Only');
+  await until('what is missing', async () =>
+    /Missing: [\d:]+ [AP]M to [\d:]+ [AP]M \(\d+ s\)/.test(await console.words()),
+  );
 });

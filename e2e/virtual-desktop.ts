@@ -51,7 +51,9 @@ export class VirtualDesktop {
     const number = await firstLine(display, 3);
     await arrangeScreens(viewerSocket, screens);
 
-    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { detached: true });
+    // Left alone, it puts its socket into the system's temporary folder.
+    const address = `--address=unix:path=${encodeURI(join(folder, 'bus'))}`;
+    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1', address], { detached: true });
     const env = {
       ...process.env,
       DISPLAY: `:${number}`,

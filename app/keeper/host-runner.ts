@@ -2,9 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname } from 'node:path';
 import type { Memory, ToHost, ToKeeper } from '../platform/keeper-messages.ts';
-import { within } from '../shared/waiting.ts';
-
-const LONGEST_PAUSE_MS = 15_000;
+import { growingPause, within } from '../shared/waiting.ts';
 
 export type HostStart = {
   readonly program: string;
@@ -40,7 +38,7 @@ export class HostRunner {
       next = { ...start, args: [], folder: dirname(start.program) };
       if (code === 0 || this.#isEnding || !this.#hasStarted || !isRunning(browser)) break;
       console.error('The host ended unexpectedly and starts again. What the windows show stays.');
-      pause = Date.now() - launched > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || 250);
+      pause = growingPause(pause, Date.now() - launched);
       await within(pause, browserEnded);
     }
     return this.#hasStarted;

@@ -22,14 +22,15 @@ import { Connection, Session } from './protocol.ts';
 import { isSoundProcess } from './sound-process.ts';
 import { listMonitors } from './x11.ts';
 
-/** The keeper started this process: it speaks by messages, and passes on the pipe of the browser that it holds. */
-export async function connectChromium(): Promise<Platform> {
+/**
+ * The keeper started this process: it speaks by messages, and passes on the pipe of the browser that it holds. The browser
+ * may take a while yet: there are windows after `watchWindows`.
+ */
+export async function connectChromium(): Promise<ChromiumPlatform> {
   const [first]: ToHost[] = await once(process, 'message');
   if (first?.type !== 'memory') throw new Error('The keeper says first what the host before this one left behind');
   const connection = new Connection(new Socket({ fd: 4, writable: false }), new Socket({ fd: 3, readable: false }));
-  const platform = new ChromiumPlatform(connection, first.memory);
-  await platform.watchWindows();
-  return platform;
+  return new ChromiumPlatform(connection, first.memory);
 }
 
 /** A keeper that has died hears nothing. */
@@ -102,6 +103,7 @@ class ChromiumPlatform implements Platform {
     });
   }
 
+  /** Resolves when the browser has started, and fails when it has ended. */
   async watchWindows(): Promise<void> {
     const browser = this.#browser;
     const watch = { flatten: true, autoAttach: true, waitForDebuggerOnStart: true };

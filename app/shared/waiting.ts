@@ -52,6 +52,13 @@ function limitOf({ tries = Number.POSITIVE_INFINITY, forMs = Number.POSITIVE_INF
   };
 }
 
+const LONGEST_PAUSE_MS = 15_000;
+
+/** Before what has ended is started again: none if it had lasted, and ever longer while it doesn't last. */
+export function growingPause(pauseBefore: number, lastedMs: number): number {
+  return lastedMs > LONGEST_PAUSE_MS ? 0 : Math.min(LONGEST_PAUSE_MS, pauseBefore * 2 || 250);
+}
+
 /** One round after the other, with a rest between them. One that fails is the last, and its failure is passed on. */
 export async function repeat(restMs: number, isWanted: () => boolean, round: () => unknown): Promise<void> {
   while (isWanted()) {

@@ -1,16 +1,16 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './kit/tokens.css';
-import { until, wait } from '../shared/waiting.ts';
 import { chosenRoute } from './desktop/model/route.ts';
 import { openConsoleStorage } from './shell/engine/console-storage.ts';
+import { loadAgain, loadAgainWhenBlank } from './shell/engine/load-again.ts';
 import { createMemoryStore } from './shell/engine/memory-storage.ts';
 import { openKeyValueStore } from './shell/engine/storage.ts';
 import { ServicesContext } from './shell/views/use-services.ts';
 
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root');
-const page = createRoot(root);
+const page = createRoot(root, { onUncaughtError: loadAgain });
 let isOpen = false;
 
 async function openConsole() {
@@ -25,24 +25,9 @@ async function openConsole() {
   return { view: <DesktopRoot />, storage };
 }
 
-const RETRY_MS = 1000;
-
-/** A part of the page was lost on its way, and nobody stands at a receiver to press Reload. */
-async function loadAgain(problem: unknown): Promise<never> {
-  // Without an answer, the browser would put its own error page on the screen, and that one doesn't try again.
-  const isServed = () =>
-    fetch(window.location.href).then(
-      ({ ok }) => ok,
-      () => false,
-    );
-  await wait(RETRY_MS);
-  await until({ restMs: RETRY_MS }, isServed);
-  window.location.reload();
-  throw problem;
-}
-
 /** Loads nothing of the console: an output window is there at once, and stays small. */
 async function openOutput() {
+  void loadAgainWhenBlank();
   const { ProgramOutputPage, storedKeys } = await import('./outputs/output-window.ts').catch(loadAgain);
   // A receiver whose browser keeps nothing still shows what it hears.
   const storage = await openKeyValueStore(storedKeys).catch(() => createMemoryStore());

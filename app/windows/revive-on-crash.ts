@@ -1,8 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PlatformWindow } from '../platform/platform.ts';
+import { growingPause } from '../shared/waiting.ts';
 
-const FIRST_PAUSE_MS = 500;
-const LONGEST_PAUSE_MS = 15_000;
+/** For a new host to open its doors. */
+const OPENING_MS = 500;
 
 /**
  * A page whose process has ended is loaded again at once, and ever more slowly when it keeps ending. The console then
@@ -12,8 +13,7 @@ export function reviveOnCrash(window: PlatformWindow): void {
   let pause = 0;
   let revivedAt = 0;
   async function revive(): Promise<void> {
-    const hasLasted = Date.now() - revivedAt > LONGEST_PAUSE_MS;
-    pause = hasLasted ? 0 : Math.min(LONGEST_PAUSE_MS, pause * 2 || FIRST_PAUSE_MS);
+    pause = growingPause(pause, Date.now() - revivedAt);
     console.error('The page of a window ended unexpectedly and is loaded again.');
     await wait(pause);
     revivedAt = Date.now();
@@ -26,5 +26,5 @@ export function reviveOnCrash(window: PlatformWindow): void {
   }
   window.on('page-gone', revive);
   // It ended while there was no host, and this one has yet to open its doors.
-  if (window.isPageGone) setTimeout(revive, FIRST_PAUSE_MS);
+  if (window.isPageGone) setTimeout(revive, OPENING_MS);
 }

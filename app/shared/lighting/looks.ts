@@ -23,6 +23,15 @@ export function mergeLooks(...looks: readonly LightingLook[]): LightingLook {
   return Object.fromEntries(merged);
 }
 
+/** The levels that the other look doesn't name. */
+export const lookWithout = (look: LightingLook, other: LightingLook): LightingLook =>
+  Object.fromEntries(
+    Object.entries(look).flatMap(([id, levels]) => {
+      const rest = Object.entries(levels).filter(([attribute]) => other[id]?.[attribute] === undefined);
+      return rest.length > 0 ? [[id, Object.fromEntries(rest)]] : [];
+    }),
+  );
+
 /** With the scene's palettes over it. */
 export function sceneLook(show: LightingShow, sceneId: string): LightingLook {
   const scene = show.scenes.find(({ id }) => id === sceneId);

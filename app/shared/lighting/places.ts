@@ -1,5 +1,6 @@
 // Each cue list keeps its place until it is released: after a scene or another list, GO goes on from there.
-import type { LightingCueList } from './collections.ts';
+import type { LightingCue, LightingCueList } from './collections.ts';
+import { runsByItself } from './cue-timeline.ts';
 import type { LightingEngineCommand, LightingPlaybackState } from './protocol.ts';
 import type { LightingShow } from './show.ts';
 
@@ -9,12 +10,45 @@ import type { LightingShow } from './show.ts';
  */
 export type Trails = ReadonlyMap<string, readonly string[]>;
 
+type Played = Pick<LightingPlaybackState, 'places'> | undefined;
+
 const cuesOf = ({ cueLists }: Pick<LightingShow, 'cueLists'>, listId: string) =>
   cueLists.find(({ id }) => id === listId)?.cues ?? [];
 
 /** -1 for a list that begins with its first cue. */
-export const placeOf = (playback: Pick<LightingPlaybackState, 'places'> | undefined, listId: string): number =>
+export const placeOf = (playback: Played, listId: string): number =>
   playback?.places.find(([id]) => id === listId)?.[1] ?? -1;
+
+type NextCue = { readonly list: LightingCueList; readonly cue: LightingCue };
+
+/** The one behind the last that the list has played. */
+export const cueAfter = (list: LightingCueList, playback: Played): LightingCue | undefined =>
+  list.cues[placeOf(playback, list.id) + 1];
+
+/**
+ * What GO plays. After the last scene of a song that was chosen for it, that is the next cue of the list that was stepped
+ * before: the service goes on, and nobody has to choose its list again.
+ */
+export function nextCue(
+  { cueLists }: Pick<LightingShow, 'cueLists'>,
+  playback: Played,
+  chosenId: string,
+): NextCue | undefined {
+  const nextOf = (listId: string): NextCue | undefined => {
+    const list = cueLists.find(({ id }) => id === listId);
+    const cue = list && cueAfter(list, playback);
+    return cue && { list, cue };
+  };
+  const chosen = cueLists.find(({ id }) => id === chosenId);
+  const next = nextOf(chosenId);
+  if (next || !chosen || !runsByItself(chosen)) return next;
+  const stepped = playback?.places.findLast(([id]) => cueLists.some((list) => list.id === id && !runsByItself(list)));
+  return stepped && nextOf(stepped[0]);
+}
+
+/** Until the operator chooses another one: the service waits for GO, and the songs before it don't. */
+export const firstListOfGo = ({ cueLists }: Pick<LightingShow, 'cueLists'>): string =>
+  (cueLists.find((list) => list.cues.length > 0 && !runsByItself(list)) ?? cueLists[0])?.id ?? '';
 
 /** The index that a command asks for, whether or not the list has such a cue. */
 export function wantedCue(place: number, operation: unknown, index: unknown): unknown {
@@ -31,7 +65,8 @@ export function takesStage(
 ): boolean {
   if (command.type === 'release') return command.listId === undefined || command.listId === (playback?.listId ?? '');
   if (command.type !== 'cue') return true;
-  const { listId, operation, index } = command;
+  const { operation, index, goesOn } = command;
+  const listId = (goesOn && nextCue(show, playback, command.listId)?.list.id) ?? command.listId;
   const wanted = wantedCue(placeOf(playback, listId), operation, index);
   return typeof wanted === 'number' && cuesOf(show, listId)[wanted] !== undefined;
 }

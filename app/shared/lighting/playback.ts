@@ -4,8 +4,8 @@ import { refuseUnless } from '../refusal.ts';
 import type { LightingCue, LightingCueList } from './collections.ts';
 import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
-import { mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
-import { placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
+import { lookWithout, mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
+import { nextCue, placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
@@ -91,6 +91,11 @@ export class Playback {
     this.trails = new Map([...this.trails].filter(([id]) => !beginsAnew(id)));
   }
 
+  /** What GO steps while this list is chosen for it. */
+  listOfGo(chosen: LightingCueList): LightingCueList {
+    return nextCue(this.show, { places: this.places }, chosen.id)?.list ?? chosen;
+  }
+
   step(list: LightingCueList, operation: unknown, index: unknown, now: number, standing: Levels): void {
     const wanted = wantedCue(placeOn(this.trails.get(list.id), list), operation, index);
     this.startCueAt(list, typeof wanted === 'number' ? wanted : -1, now, standing);
@@ -172,8 +177,9 @@ export class Playback {
       if (this.followDue !== NEVER)
         this.followDue = Math.max(this.pausedAt ?? now, this.followDue + untilNextMs(editedCue) - untilNextMs(cue));
     } else this.followDue = NEVER;
-    const alone = played.find(({ cue }) => cue === undefined);
-    if (alone) this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
+    const alone = played.at(-1);
+    if (alone && !alone.cue)
+      this.activeScene = show.scenes.find(({ id }) => id === alone.sceneId)?.name ?? this.activeScene;
   }
 
   restore(state: LightingPlaybackState, now: number): void {
@@ -182,7 +188,10 @@ export class Playback {
     const scene = this.show.scenes.find(({ id }) => id === sceneId);
     const played = list ? this.cuesAsPlayed(list, cueIndex) : scene ? [this.sceneAsPlayed(sceneId)] : [];
     const timing = { delayMs, fadeMs, fadeCurve };
-    this.fadeTo(played, state.activeScene, now, timing, this.rig.levelsOf(state.baseLook));
+    // Of scenes and lists that are gone, the light alone is left. No later edit may take it along.
+    const rest = lookWithout(state.target, mergeLooks(...played.map(({ look }) => look)));
+    const standing = this.rig.levelsOf(state.baseLook);
+    this.fadeTo([{ sceneId: '', look: rest }, ...played], state.activeScene, now, timing, standing);
     this.target = state.target;
     this.to = this.rig.levelsOf(state.target);
     this.followDue = now + (state.followRemaining ?? NEVER);

@@ -33,11 +33,13 @@ export type LightingEngineCommand =
    * make room: GO then goes on from there.
    */
   | ({ readonly type: 'release'; readonly listId?: string; readonly keepsPlaces?: true } & TakesHeld)
+  /** `goesOn`: behind the last scene of a song, GO plays on in the list that was stepped before it. */
   | ({
       readonly type: 'cue';
       readonly listId: string;
       readonly operation: 'go' | 'back' | 'jump';
       readonly index?: number;
+      readonly goesOn?: true;
     } & TakesHeld)
   /** Plays a list from this position, or stands there paused. */
   | ({

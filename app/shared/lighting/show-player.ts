@@ -246,9 +246,10 @@ export class ShowPlayer {
         break;
       }
       case 'cue': {
-        const { operation, index } = command;
-        const list = this.listOf(command);
+        const { operation, index, goesOn } = command;
         const loaded = this.needed();
+        const named = this.listOf(command);
+        const list = goesOn === true ? loaded.playback.listOfGo(named) : named;
         this.fadeFromStage(loaded, command, now, (standing) =>
           loaded.playback.step(list, operation, index, now, standing),
         );

@@ -17,7 +17,7 @@ type Chunk = () => Promise<{ default: ComponentType }>;
 /** What an area gives to the shell. The order of the areas is the order on screen. */
 export type Area = {
   readonly name: string;
-  /** A tab with its workspace, in a chunk of its own. */
+  /** A tab with its workspace, which is loaded when it first comes to the front. */
   readonly workspace?: {
     readonly id: WorkspaceId;
     readonly tab: string;

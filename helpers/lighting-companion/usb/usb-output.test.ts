@@ -61,6 +61,18 @@ test('an interface that is plugged in later, or again, is served by itself; the 
   }
 });
 
+test('an interface that another program holds is served once it is free, and isn’t called gone', async () => {
+  const { widget, wish, order, play, status } = await withWidget();
+  const holder = await (await loadSerialPorts())?.open({ path: widget.path, baudRate: 57_600, stopBits: 1 });
+  await order('/usb/connect', { ...wish, ...ids, wait: true });
+  const busy = 'The USB interface of Universe 1 can’t be opened: another program uses it';
+  expect((await status()).missing).toEqual([busy]);
+  await holder?.close();
+  await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
+  await expect.poll(() => widget.frames().at(-1)).toEqual(frameOf(128));
+  expect((await status()).missing).toEqual([]);
+});
+
 test('an interface that has the path of a missing one is another one', async () => {
   const [widget, library] = await Promise.all([openUsbWidget(), loadSerialPorts()]);
   onTestFinished(widget.close);

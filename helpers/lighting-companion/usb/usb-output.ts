@@ -25,9 +25,17 @@ type Patch = {
   readonly universe: number;
   /** Absent while the interface is missing. */
   port?: SerialPort;
+  /** Of one that is there, and can't be opened. */
+  refusal?: string;
   sent: number;
   underWay?: Promise<void>;
 };
+
+/** As the system words it, but for what it says of a port that is in use. */
+function refusalOf({ message }: Error): string {
+  const isBusy = /lock port|busy|access denied/i.test(message);
+  return `can’t be opened: ${isBusy ? 'another program uses it' : message.replace(/^Error:? /, '')}`;
+}
 
 const close = (port: SerialPort) =>
   within(
@@ -65,7 +73,9 @@ export class UsbOutput {
   get faults(): readonly string[] {
     return this.#patches
       .filter(({ port }) => !port)
-      .map(({ universe }) => `The USB interface of Universe ${universe} is gone: plug it in again`);
+      .map(
+        ({ universe, refusal = 'is gone: plug it in again' }) => `The USB interface of Universe ${universe} ${refusal}`,
+      );
   }
 
   status(armed: boolean): UsbDmxStatus {
@@ -117,10 +127,11 @@ export class UsbOutput {
     const port =
       wait === true
         ? undefined
-        : await this.#serial.open({ path: device.path, ...serialDrivers[driver].line }).catch(({ message }: Error) => {
-            throw new Refusal(`The USB interface can’t be opened: ${message.replace(/^Error:? /, '')}`);
+        : await this.#serial.open({ path: device.path, ...serialDrivers[driver].line }).catch((problem: Error) => {
+            throw new Refusal(`The USB interface ${refusalOf(problem)}`);
           });
     this.#patches = [...this.#patches, { device, driver, universe, port, sent: 0 }];
+    if (wait === true) await this.mend();
   }
 
   /** Takes up the interfaces that are there again. */
@@ -131,10 +142,16 @@ export class UsbOutput {
     for (const patch of missing) {
       const device = findUsbDevice(patch.device, devices);
       const isTaken = this.#patches.some((one) => one.port && one.device.path === device?.path);
-      if (!device || isTaken) continue;
-      const port = await this.#serial?.open({ path: device.path, ...serialDrivers[patch.driver].line }).catch(() => {});
+      if (!device || isTaken) {
+        patch.refusal = undefined;
+        continue;
+      }
+      const line = { path: device.path, ...serialDrivers[patch.driver].line };
+      const port = await this.#serial?.open(line).catch((problem: Error) => {
+        patch.refusal = refusalOf(problem);
+      });
       if (port && !this.#patches.includes(patch)) await close(port);
-      else if (port) Object.assign(patch, { device, port });
+      else if (port) Object.assign(patch, { device, port, refusal: undefined });
     }
   }
 

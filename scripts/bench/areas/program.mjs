@@ -8,9 +8,9 @@ import { inPlainBrowser } from '../plain-browser.mjs';
 export const measure = () =>
   inPlainBrowser(async (browser, origin) => {
     await rates(browser, origin);
-    await firstPicture(browser, origin);
     const page = await browser.newPage();
     await createAccount(page, origin);
+    await firstPicture(page);
     await takeToOutput(page);
   });
 
@@ -61,22 +61,29 @@ async function patternRate(browser, origin, views) {
   return drawn / views / SECONDS;
 }
 
-/** How soon an output is there. @param {Browser} browser @param {string} origin */
-async function firstPicture(browser, origin) {
-  const page = await browser.newPage();
+/** How soon an output shows Program. Until the console has sent it, the output is black. @param {Page} console */
+async function firstPicture(console) {
+  await console.getByRole('button', { name: 'TAKE', exact: true }).waitFor();
   /** @type {Promise<number>[]} */
   const sizes = [];
-  page.on('response', (response) => {
+  console.context().on('response', (response) => {
     if (!/\.(js|css)$/.test(new URL(response.url()).pathname)) return;
     sizes.push(response.body().then((body) => gzipSync(body).length));
   });
-  const began = Date.now();
-  await page.goto(`${origin}?output=program`);
-  await page.locator('main p').first().waitFor({ state: 'attached' });
-  print('First picture of an output, seconds', (Date.now() - began) / 1000, 'at most 1');
+  await console.context().addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('main p')) return;
+      performance.mark('words');
+      observer.disconnect();
+    }).observe(document, { subtree: true, childList: true });
+  });
+  const output = await openOutput(console);
+  await output.locator('main p').first().waitFor({ state: 'attached' });
+  const words = await output.evaluate(() => performance.getEntriesByName('words')[0]?.startTime);
+  print('First picture of an output, seconds', Number(words) / 1000, 'at most 1');
   const size = (await Promise.all(sizes)).reduce((sum, part) => sum + part, 0);
   print('Bundle of an output, kB compressed', size / 1000, 'at most 300');
-  await page.close();
+  await output.close();
 }
 
 /** How soon an output follows a TAKE. @param {Page} console */

@@ -37,7 +37,6 @@ export type LinkNews =
   /** Another pairing begins, or the operator has sent the companion away. */
   | { readonly type: 'companion-left' }
   | { readonly type: 'companion-lost' }
-  | { readonly type: 'companion-says'; readonly text: string }
   | { readonly type: 'companion-refuses'; readonly text: string };
 
 /** What it takes to hear OSC as the operator has chosen. */
@@ -218,10 +217,7 @@ export class CompanionLink {
   #adopt(client: CompanionClient, status: CompanionStatus): void {
     this.#pending = undefined;
     this.#searchesLeft = 0;
-    this.#arming = new CompanionArmController(client, {
-      say: (text) => this.#tell({ type: 'companion-says', text }),
-      fail: (text) => this.#tell({ type: 'companion-refuses', text }),
-    });
+    this.#arming = new CompanionArmController(client, (text) => this.#tell({ type: 'companion-refuses', text }));
     this.#arming.setWanted(this.#wanted);
     this.status.set(status);
     this.state.change({ client, busy: false });

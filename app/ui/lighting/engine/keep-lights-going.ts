@@ -7,6 +7,7 @@ import type { Engines } from '../../shell/engines.ts';
 import { isTabShown } from '../../shell/model/tabs.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
+import { outputNow } from '../model/output-now.ts';
 import { manualPreviewOnly } from '../model/programmer.ts';
 import { setLightingActive } from '../operations/runtime-status.ts';
 import type { CompanionClient } from './companion/companion-client.ts';
@@ -35,7 +36,6 @@ const steps: { readonly [Type in NewsType]: Step<Type> } = {
   'companion-paired': { follows: stopEngine, says: ({ usb }) => `Local companion paired / output disarmed${usb}` },
   'companion-left': { follows: stopEngine, says: () => 'Lighting companion disconnected / DMX output off' },
   'companion-lost': { follows: stopEngine, fails: () => 'Companion connection lost / lighting engine disabled' },
-  'companion-says': { says: ({ text }) => text },
   'companion-refuses': { fails: ({ text }) => text },
   'pairing-failed': { fails: () => 'Companion pairing failed / output off' },
   'engine-started': {
@@ -81,6 +81,15 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
     if (active !== shell.state.lighting.active) shell.run(setLightingActive, active);
   };
 
+  let told = '';
+  /** News once it comes on, and no longer than it is true. */
+  const tellOutput = (): void => {
+    const { show, outputWanted } = state.get();
+    const { isOn, text } = outputNow(show, link.status.get(), outputWanted);
+    if (text !== told && (isOn || desk.status.get().text === told)) desk.status.say(text);
+    told = text;
+  };
+
   const hear = (news: News | undefined) => news && take(desk, news.type, news);
 
   const ended = new AbortController();
@@ -105,6 +114,7 @@ export function keepLightsGoing(shell: Shell, services: Services, engines: Engin
       followStatus(desk);
       tellShell();
       tickArming(desk);
+      tellOutput();
       kept.note(engine.lastPlayed);
     }),
   ]);

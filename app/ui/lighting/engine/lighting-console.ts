@@ -58,7 +58,7 @@ export class LightingConsole implements Engine {
   readonly #undo: Pick<WorkspaceUndo, 'gesture'>;
   readonly #outputKey: string;
   readonly #stageLook = remembered(stageLookOf);
-  #asked: { readonly command: LightingEngineCommand; readonly at: number } | undefined;
+  #askedAt = Number.NEGATIVE_INFINITY;
   /** Why the last edit was refused, as it stood in the status line. */
   #refusal: unknown;
 
@@ -194,14 +194,9 @@ export class LightingConsole implements Engine {
     this.engine.send({ type: 'group-master', group, value, glideMs });
   }
 
-  /** What the stage was last asked for, while the last report may not know of it: that is up to half a second old. */
-  get asked(): LightingEngineCommand | undefined {
-    return this.#asked && performance.now() < this.#asked.at + REPORT_LAG_MS ? this.#asked.command : undefined;
-  }
-
-  /** Something else may be on stage than the last report says. */
+  /** Something else may be on stage than the last report says: that is up to half a second old. */
   get isAheadOfReport(): boolean {
-    return this.asked !== undefined;
+    return performance.now() < this.#askedAt + REPORT_LAG_MS;
   }
 
   /** What takes the stage takes it from the programmer too, and fades from what was set there. */
@@ -215,7 +210,7 @@ export class LightingConsole implements Engine {
       case 'release':
       case 'cue':
       case 'seek':
-        this.#asked = { command, at: performance.now() };
+        this.#askedAt = performance.now();
         this.engine.send({ ...command, takesHeld: true });
         // The engine takes nothing for what it refuses. Its next report has the last word.
         if (takesStage(this.show, this.engine.snapshot.get()?.playback, command))

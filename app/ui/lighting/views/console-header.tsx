@@ -3,7 +3,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import { exportShow, importShow } from '../engine/patch-edits.ts';
 import { LONGEST_NAME } from '../model/show-edits.ts';
 import css from './lighting.module.css';
-import { useCompanionStatus, useConsole, useDarkUniverses, useDesk, useWorkspace } from './use-desk.ts';
+import { useConsole, useDesk, useOutputNow, useWorkspace } from './use-desk.ts';
 
 const engineBadges = { off: 'DISABLED', simulation: 'SIMULATION RUNNING', companion: 'LOCAL ENGINE RUNNING' };
 
@@ -54,16 +54,7 @@ export function ConsoleHeader() {
   );
 }
 
-function OutputBadge() {
-  const testing = useCompanionStatus((status) => status?.usbChannelTest?.active);
-  const armed = useCompanionStatus((status) => status?.armed);
-  const wanted = useDesk(({ outputWanted }) => outputWanted);
-  const dark = useDarkUniverses();
-  if (testing) return <Badge tone="live">PHYSICAL USB CHANNEL TEST ACTIVE</Badge>;
-  if (armed && dark) return <Badge tone="warn">DMX OUTPUT ON / NOT UNIVERSE {dark}</Badge>;
-  if (armed) return <Badge tone="live">DMX OUTPUT ON</Badge>;
-  return <Badge>{wanted ? 'OUTPUT WAITING FOR INTERFACE / SHOW' : 'DMX OUTPUT OFF'}</Badge>;
-}
+const OutputBadge = () => <Badge tone={useOutputNow('tone')}>{useOutputNow('text').toUpperCase()}</Badge>;
 
 export function ConsoleFooter() {
   const desk = useConsole();

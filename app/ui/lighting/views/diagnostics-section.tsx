@@ -6,7 +6,7 @@ import { useSignal } from '../../shell/views/use-signal.ts';
 import css from './diagnostics.module.css';
 import common from './lighting.module.css';
 import { RehearsalChecksPanel } from './playback/rehearsal-checks-panel.tsx';
-import { useCompanionStatus, useConsole, useDarkUniverses, useReport, useWorkspace } from './use-desk.ts';
+import { useConsole, useDarkUniverses, useOutputNow, useReport, useWorkspace } from './use-desk.ts';
 
 export function DiagnosticsSection() {
   return (
@@ -28,7 +28,7 @@ const inMs = (ms: number | undefined): string => `${ms?.toFixed(1) ?? '--'} ms`;
 function EngineFigures() {
   const kind = useSignal(useConsole().engine.kind);
   const telemetry = useReport((report) => report?.telemetry);
-  const armed = useCompanionStatus((status) => status?.armed);
+  const isOn = useOutputNow('isOn');
   const dark = useDarkUniverses();
   const figures = {
     Engine: kind === 'companion' ? 'Local companion worker' : 'Browser worker / simulation only',
@@ -37,7 +37,7 @@ function EngineFigures() {
     'Missed deadlines': telemetry?.missed ?? 0,
     'Maximum lateness': inMs(telemetry?.maximumLateMs),
     'Frames evaluated': telemetry?.frames ?? 0,
-    Hardware: armed ? 'DMX output on / unverified' : 'Not connected / unverified',
+    Hardware: isOn ? 'DMX output on / unverified' : 'Not connected / unverified',
     ...(dark && { 'Universes without a way out': dark }),
   };
   return (
@@ -51,7 +51,7 @@ function EngineFigures() {
         ))}
       </dl>
       <p className={common.note}>
-        {!armed && 'Physical output, USB and external timecode authority remain unavailable. '}
+        {!isOn && 'Physical output, USB and external timecode authority remain unavailable. '}
         LTC frame and offline PCM demodulation are software-tested, but no live audio device is connected. GDTF import
         supports only safe continuous channels; MIDI notes/CC use explicitly enabled browser input.
       </p>

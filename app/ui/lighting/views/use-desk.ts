@@ -8,6 +8,7 @@ import { useEngine } from '../../shell/views/use-engine.ts';
 import { type LightingConsole, lightingConsole } from '../engine/lighting-console.ts';
 import { darkUniverses } from '../model/dark-universes.ts';
 import type { DeskState } from '../model/desk-state.ts';
+import { type OutputNow, outputNow } from '../model/output-now.ts';
 import { lightsOf } from '../model/programmer.ts';
 
 // Each draws anew only when its selected part is another one: select a number, a text or a part that exists already.
@@ -50,6 +51,11 @@ export function useCompanionStatus<T>(select: (status: CompanionStatus | undefin
 export function useDarkUniverses(): string {
   const show = useShow();
   return useCompanionStatus((status) => (status ? darkUniverses(show, status).join(', ') : ''));
+}
+
+export function useOutputNow<Part extends keyof OutputNow>(part: Part): OutputNow[Part] {
+  const [show, isWanted] = [useShow(), useDesk(({ outputWanted }) => outputWanted)];
+  return useCompanionStatus((status) => outputNow(show, status, isWanted)[part]);
 }
 
 export function useSelectedLights() {

@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../shared/bridge.ts';
+import { refusalCodeOf } from '../../../shared/refusal.ts';
 import { tryAgain } from '../../../shared/waiting.ts';
 import { type KeyValueStore, openKeyValueStore } from './storage.ts';
 import { createUnkeptStore } from './unkept-storage.ts';
@@ -6,6 +7,8 @@ import { createUnkeptStore } from './unkept-storage.ts';
 type Host = Pick<DesktopBridge, 'makeRoom' | 'restoredWorkspace'>;
 
 const RETRY_MS = 1000;
+/** Stands in the store until all of a restored backup does. */
+const RESTORING = 'corvellan-restoring';
 
 /** A browser may keep nothing for anybody: there is no work that could seem lost. */
 const keepsNothing = (problem: unknown): boolean =>
@@ -17,14 +20,29 @@ const keepsNothing = (problem: unknown): boolean =>
  */
 export async function openConsoleStorage(bridge: Host | undefined, isWaiting: () => void): Promise<KeyValueStore> {
   const store = await openStore(bridge, isWaiting);
-  if (bridge && store.keys().length === 0) await takeRestored(store, bridge).catch(console.error);
+  const isNew = store.keys().length === 0 || store.get(RESTORING) !== undefined;
+  if (bridge && isNew) await takeRestored(store, bridge, isWaiting).catch(console.error);
   return store;
 }
 
-/** The first start on a folder that a backup was read back into goes on with the work of that backup. */
-async function takeRestored(store: KeyValueStore, bridge: Host): Promise<void> {
-  const values = Object.entries((await bridge.restoredWorkspace()) ?? {});
-  await Promise.all(values.map(([key, value]) => store.set(key, value)));
+/**
+ * The first start on a folder that a backup was read back into goes on with the work of that backup. When it breaks off
+ * halfway, the next one takes in all of it.
+ */
+async function takeRestored(store: KeyValueStore, bridge: Host, isWaiting: () => void): Promise<void> {
+  const isHostGone = (problem: unknown) => refusalCodeOf(problem) === 'host-gone';
+  const restored = await tryAgain({ restMs: RETRY_MS }, () => bridge.restoredWorkspace(), isHostGone);
+  if (!restored) return;
+  const takeIn = async () => {
+    await store.set(RESTORING, true);
+    await Promise.all(Object.entries(restored).map(([key, value]) => store.set(key, value)));
+    await store.delete(RESTORING);
+  };
+  await tryAgain({ restMs: RETRY_MS }, takeIn, (problem) => {
+    const isDiskFull = problem instanceof DOMException;
+    if (isDiskFull) isWaiting();
+    return isDiskFull;
+  });
 }
 
 async function openStore(bridge: Host | undefined, isWaiting: () => void): Promise<KeyValueStore> {

@@ -78,8 +78,8 @@ export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient
     shell.run(changeStreaming, { status: LOST, lastError: LOST });
     shell.say(LOST);
   };
-  const note = noteInWindow(shell, 'stream', isSendingOrLost);
-  if (note.wasLeft) tell();
+  const note = noteInWindow(shell, 'stream', (state) => (isSendingOrLost(state) ? 'on' : ''));
+  if (note.left) tell();
   else void askOutputs(transport).then((outputs) => outputs?.some(({ running }) => running) && tell());
   return note.end;
 }

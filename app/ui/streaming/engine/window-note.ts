@@ -11,22 +11,22 @@ function notesOfWindow(): Storage | undefined {
 }
 
 export type WindowNote = {
-  /** The page before this one went away while it was noted: it crashed, or was loaded again. */
-  readonly wasLeft: boolean;
+  /** What the page before this one had noted when it went away: it crashed, or was loaded again. */
+  readonly left: string;
   end(): void;
 };
 
 /** What a window does, noted while it does it, so that its next page can tell that it has ended. */
-export function noteInWindow(shell: Shell, what: string, isNoted: (state: State) => boolean): WindowNote {
+export function noteInWindow(shell: Shell, what: string, noteOf: (state: State) => string): WindowNote {
   const key = `corvellan-${what}-of-window:${shell.account.id}`;
   const notes = notesOfWindow();
-  const wasLeft = Boolean(notes?.getItem(key));
-  const end = shell.watch(isNoted, (isSo) => {
-    if (isSo) notes?.setItem(key, 'on');
+  const left = notes?.getItem(key) ?? '';
+  const end = shell.watch(noteOf, (note) => {
+    if (note) notes?.setItem(key, note);
     else notes?.removeItem(key);
   });
   return {
-    wasLeft,
+    left,
     end() {
       end();
       notes?.removeItem(key);

@@ -25,3 +25,14 @@ export const recordingFileName = ({ recordingFormat }: StreamingSettings, now: n
   `corvellan-recording-${new Date(now).toISOString().replace(/[:.]/g, '-')}.${recordingFormat}`;
 
 export const recordingSize = (bytes: number): string => `${Math.max(1, Math.round(bytes / 2 ** 20))} MB`;
+
+/** To the second, and with its day when that isn't today. */
+export function wallClock(at: number, now: number): string {
+  const isToday = new Date(at).toDateString() === new Date(now).toDateString();
+  const day = isToday ? {} : ({ month: 'long', day: 'numeric' } as const);
+  return new Date(at).toLocaleString('en-US', { ...day, hour: 'numeric', minute: '2-digit', second: '2-digit' });
+}
+
+/** `10:42:17 AM to 10:43:05 AM (48 s)` */
+export const unrecordedSpan = (since: number, now: number): string =>
+  `${wallClock(since, now)} to ${wallClock(now, now)} (${Math.round((now - since) / 1000)} s)`;

@@ -35,6 +35,8 @@ export type StreamingState = {
   readonly recordingSince: number;
   /** What is wrong with it, or that it has ended by itself. Stands until it is mended; empty while all is well. */
   readonly recordingTrouble: string;
+  /** Wall clock: nothing is recorded since, because the page that did it was lost. 0 while that isn't so. */
+  readonly unrecordedSince: number;
   /** Those that can be downloaded, the newest first. */
   readonly recordings: readonly KeptRecording[];
   /** Its name; empty when none was chosen. */
@@ -71,6 +73,7 @@ export const initialStreaming: StreamingState = {
   recording: false,
   recordingSince: 0,
   recordingTrouble: '',
+  unrecordedSince: 0,
   recordings: [],
   recordingFolder: '',
   deferred: null,

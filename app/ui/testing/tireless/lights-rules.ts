@@ -59,7 +59,11 @@ function steppedList({ show: { cueLists }, mind, chosen }: LightsHouse, step: st
     [];
   if (place) return cueLists[Number(place) - 1];
   if (!/^GO|^mapped › Cue GO/.test(step)) return undefined;
-  return cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
+  const list = cueLists.find(({ id }) => id === mind.chosen) ?? cueLists.find(({ id }) => id === chosen);
+  if (!list || !runsByItself(list) || mind.stood.get(list.id) !== list.cues.at(-1)?.id) return list;
+  // Behind the end of a song the service goes on.
+  const stepped = [...mind.stood.keys()].map((listId) => cueLists.find(({ id }) => id === listId));
+  return stepped.findLast((one) => one && !runsByItself(one));
 }
 
 export const lightsRules: readonly Rule<LightsHouse>[] = [

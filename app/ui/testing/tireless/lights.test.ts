@@ -35,6 +35,16 @@ const mended = [
     ],
     ...['a moment passes', 'a moment passes', 'jump › 2 Jump to red', 'phone light.timeline.play › items 2'],
   ],
+  // Whoever played the list that stood in for a deleted one had chosen it for good.
+  ['edit the service › the service: deleted', 'back › 1 Back', 'Undo', 'GO by a pad › go › 1 GO'],
+  ['edit the service › the service: deleted', go, 'Undo', 'the page loads anew', go],
+  // A GO right behind the last scene of a song was refused.
+  [go, 'choose › Song', 'jump › 5 Jump to red', go],
+  // After a restart, an edit of the last scene took the light of a deleted list's earlier cues along.
+  [
+    ...[go, go, 'ten seconds passes', 'edit the service › the service: deleted', 'the engine off and on'],
+    'edit the rest › a palette on the red scene',
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });

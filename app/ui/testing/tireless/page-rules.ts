@@ -16,18 +16,22 @@ const AUDIBLE_DB = -50;
 const whoActs = (step: string): string => step.replace(/^write › [^›]+ › /, '');
 
 /** Whether the step speaks of that strip, or of the whole desk. */
-function isNamed({ shell, engines, underHand }: Page, step: string, { name, id, inputSource }: AudioChannel): boolean {
+function isNamed(
+  { shell, underHand }: Page,
+  step: string,
+  { name, id, inputSource }: AudioChannel,
+  hasGoneOnOrOffAir: boolean,
+): boolean {
   const deed = whoActs(step);
-  if (deed.startsWith('cable')) return true;
+  if (deed.startsWith('cable') || hasGoneOnOrOffAir) return true;
   // Who has come since stands in no snapshot, and in no scene.
-  if (/^(snapshot|press in audio-scenes)/.test(deed)) {
-    const isOfGuests = engines.get(guestHost).status.get().text === 'A snapshot changed who is on air.';
-    return guestOfSource(inputSource) === undefined || isOfGuests;
-  }
+  if (/^(snapshot|press in audio-scenes)/.test(deed)) return guestOfSource(inputSource) === undefined;
   if (/^(pad|phone)/.test(deed)) return /audio|guest/i.test(deed);
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);
   if (underHand?.strip) return underHand.strip === id || /solo/i.test(step);
+  // Streaming has the desk's switch, too.
+  if (/^(Start|Stop) Audio$/i.test(underHand?.name ?? '')) return true;
   return shell.state.workspace.active === 'audio';
 }
 
@@ -65,12 +69,15 @@ export const pageRules: readonly Rule<Page>[] = [
     sentence: 'Who wasn’t named by a step sounds as before',
     watch(page, step) {
       const before = page.levels();
+      const onAir = new Map(page.engines.get(guestHost).calls.all.map(({ member, live }) => [member.id, live]));
       return () => {
         const now = page.levels();
         const changed = page.shell.state.mixer.channels.flatMap((channel) => {
           const [was, is] = [before.get(channel.id) ?? QUIETEST_DB, now.get(channel.id) ?? QUIETEST_DB];
           const isSame = Math.max(was, is) < AUDIBLE_DB || Math.abs(is - was) < HEARD_DB;
-          return isSame || isNamed(page, step, channel)
+          const guest = guestOfSource(channel.inputSource) ?? '';
+          const isOnAir = page.engines.get(guestHost).calls.get(guest)?.live ?? false;
+          return isSame || isNamed(page, step, channel, isOnAir !== (onAir.get(guest) ?? false))
             ? []
             : `${channel.name}: ${Math.round(was)} dB, then ${Math.round(is)}`;
         });

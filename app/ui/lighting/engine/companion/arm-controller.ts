@@ -2,9 +2,6 @@ import { messageOf } from '../../../../shared/refusal.ts';
 import type { CompanionClient } from './companion-client.ts';
 import { CompanionHttpError, CompanionTransportError } from './companion-errors.ts';
 
-/** Who hears how it went. */
-type Told = { say(text: string): void; fail(text: string): void };
-
 const ATTEMPTS = 3;
 const PAUSE_MS = 650;
 
@@ -18,7 +15,7 @@ const willPass = (problem: unknown): boolean =>
 /** Turns output on as soon as it is wanted and everything is ready. Arming and disarming never overtake each other. */
 export class CompanionArmController {
   readonly #client: Pick<CompanionClient, 'request'>;
-  readonly #status: Told;
+  readonly #fail: (why: string) => void;
   #wanted = true;
   #stopped = false;
   /** Why it waits for the operator: until Output Off and On. */
@@ -30,9 +27,9 @@ export class CompanionArmController {
   #pending = 0;
   #tail = Promise.resolve();
 
-  constructor(client: Pick<CompanionClient, 'request'>, status: Told) {
+  constructor(client: Pick<CompanionClient, 'request'>, fail: (why: string) => void) {
     this.#client = client;
-    this.#status = status;
+    this.#fail = fail;
   }
 
   get refusal(): string | undefined {
@@ -89,7 +86,6 @@ export class CompanionArmController {
     try {
       await this.#client.request('/arm', { confirm: true });
       this.#awaitingStatus = true;
-      if (this.#isOn) this.#status.say('DMX output on');
     } catch (problem) {
       if (willPass(problem) && this.#attempts < ATTEMPTS) {
         this.#nextAttempt = now + PAUSE_MS;
@@ -97,9 +93,7 @@ export class CompanionArmController {
       }
       this.#refusal = messageOf(problem);
       await this.#disarm();
-      this.#status.fail(
-        `Output could not turn on: ${this.#refusal}. Use Output Off, then Output On after correcting it.`,
-      );
+      this.#fail(`Output could not turn on: ${this.#refusal}. Use Output Off, then Output On after correcting it.`);
     }
   }
 

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SEAL_HEADER } from '../../../../shared/helper-door.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import { REFUSAL_HEADER, type RefusalCode } from '../../../../shared/refusal.ts';
-import { Status } from '../../../shell/status.ts';
 import { parseCompanionPairing } from '../../model/pairing.ts';
 import { CompanionArmController } from './arm-controller.ts';
 import { CompanionClient } from './companion-client.ts';
@@ -100,9 +99,7 @@ describe('arming', () => {
   async function tickWith(...mishaps: Mishap[]) {
     const { client, sent } = clientWith(...mishaps);
     const reports: string[] = [];
-    const status = new Status();
-    status.subscribe(() => reports.push(status.get().text));
-    const arming = new CompanionArmController(client, status);
+    const arming = new CompanionArmController(client, (why) => reports.push(why));
     for (let now = 0; now < 5000; now += 400) {
       arming.setWanted(true);
       arming.tick(true, false, now);
@@ -111,9 +108,12 @@ describe('arming', () => {
     return { arming, sent, reports };
   }
 
-  test.each<[Mishap[], string[], string]>([
-    [[early, [400, 'Not yet', 'frames-awaited']], ['/arm', '/arm', '/arm'], 'DMX output on'],
-    [['lost'], ['/arm', '/arm'], 'DMX output on'],
+  test.each<[Mishap[], string[], string?]>([
+    [
+      [early, [400, 'Not yet', 'frames-awaited']],
+      ['/arm', '/arm', '/arm'],
+    ],
+    [['lost'], ['/arm', '/arm']],
     [
       [early, early, early],
       ['/arm', '/arm', '/arm', '/disarm'],
@@ -122,7 +122,7 @@ describe('arming', () => {
     [[[403, 'No']], ['/arm', '/disarm'], 'could not turn on: No. Use'],
   ])('after %j', async (mishaps, requests, report) => {
     const { sent, reports } = await tickWith(...mishaps);
-    expect([sent, reports]).toEqual([requests, [expect.stringContaining(report)]]);
+    expect([sent, reports]).toEqual([requests, report ? [expect.stringContaining(report)] : []]);
   });
 
   test('Output Off and On lifts a block; an Off right behind a tick wins', async () => {

@@ -1,4 +1,5 @@
 import { seekTimelinePlayback } from '../../../../shared/lighting/cue-timeline.ts';
+import { nextCue } from '../../../../shared/lighting/places.ts';
 import type {
   LightingEngineCommand,
   LightingEngineSnapshot,
@@ -12,6 +13,10 @@ export const fromOlderCompanion = (report: LightingEngineSnapshot): LightingEngi
   const { listId, cueIndex } = report.playback;
   return { ...report, playback: { ...report.playback, sceneId: '', places: listId ? [[listId, cueIndex]] : [] } };
 };
+
+const emptyHanded = (
+  command: LightingEngineCommand & { readonly takesHeld?: true },
+): readonly LightingEngineCommand[] => (command.takesHeld ? [{ type: 'programmer', look: {} }, command] : [command]);
 
 /**
  * The same for a companion that can't change a show in place. It is handed the edited one with what it last told of,
@@ -31,10 +36,13 @@ export function forOlderCompanion(
       const sought = seekTimelinePlayback(show, command.listId, command.positionMs, command.paused);
       return [{ type: 'global-snapshot', data: { ...sought, workspace: { ...workspace, programmer: {} } } }];
     }
+    case 'cue': {
+      const next = command.goesOn && nextCue(show, playback, command.listId);
+      return emptyHanded(next ? { ...command, listId: next.list.id } : command);
+    }
     case 'scene':
-    case 'cue':
     case 'release':
-      return command.takesHeld ? [{ type: 'programmer', look: {} }, command] : [command];
+      return emptyHanded(command);
     default:
       return [command];
   }

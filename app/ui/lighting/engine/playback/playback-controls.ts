@@ -17,7 +17,6 @@ import {
   validatePlaybackForms,
 } from '../../model/playback/forms.ts';
 import type { MidiAction } from '../../model/playback/midi-mappings.ts';
-import { nextCue } from '../../model/playback/next-cue.ts';
 import { TapTempo } from '../../model/playback/tap-tempo.ts';
 import { listOfGoKey } from '../../model/storage-keys.ts';
 import { MarkerFollower } from '../../model/timecode/chase-policy.ts';
@@ -48,17 +47,18 @@ export class PlaybackControls implements Engine {
   readonly #follower = new MarkerFollower();
   readonly #endings: Endings;
   #seen: DeskState;
-  /** What the operator has chosen for GO. It outlasts the list, which an Undo may bring back. */
-  #chosenList: string;
-  /** As it was sent, for the list that is chosen now. */
-  #lastGo: { readonly type: 'cue'; readonly listId: string; readonly operation: 'go' } | undefined;
+  /**
+   * What the operator has chosen for GO, and behind it what was offered while that was gone. GO steps the first of them
+   * that is there: an Undo brings back the others.
+   */
+  #listsOfGo: readonly string[];
 
   constructor({ desk, playheads, playhead, storage, writer, account }: Parts) {
     this.desk = desk;
     this.playheads = playheads;
     this.#playhead = playhead;
     this.#seen = desk.state.get();
-    this.#chosenList = String(storage.get(listOfGoKey(account)) ?? '');
+    this.#listsOfGo = [String(storage.get(listOfGoKey(account)) ?? '')];
     this.#keepList = (listId) => {
       if (storage.get(listOfGoKey(account)) !== listId) void writer.write(listOfGoKey(account), listId);
     };
@@ -77,8 +77,7 @@ export class PlaybackControls implements Engine {
 
   /** For GO and Back. Nothing but the operator's choice changes it, whatever plays besides. */
   chooseList(listId: string): void {
-    if (listId !== this.#chosenList) this.#lastGo = undefined;
-    this.#chosenList = listId;
+    this.#listsOfGo = [listId];
     this.#keepList(listId);
     this.forms.change({ listId });
   }
@@ -89,13 +88,9 @@ export class PlaybackControls implements Engine {
       this.desk.status.fail(NO_LIST);
       return;
     }
-    // Whoever plays the list that was offered has chosen it.
-    this.chooseList(listId);
-    if (operation === 'back') this.desk.sendPlayback({ type: 'cue', listId, operation });
-    else {
-      this.#lastGo = { type: 'cue', listId: this.#listOfGo(listId), operation };
-      this.desk.sendPlayback(this.#lastGo);
-    }
+    // Whoever plays the list that was offered finds it there the next time.
+    this.#keepList(listId);
+    this.desk.sendPlayback({ type: 'cue', listId, operation, ...(operation === 'go' && { goesOn: true }) });
   }
 
   restore(section: unknown): void {
@@ -124,24 +119,14 @@ export class PlaybackControls implements Engine {
     this.#endings.end();
   }
 
-  /**
-   * Without a next cue, or while that isn't known, the chosen list is asked, and the engine says why nothing comes. But a
-   * GO that comes right after another goes on where that went.
-   */
-  #listOfGo(chosenId: string): string {
-    const { asked, show } = this.desk;
-    if (asked) return asked === this.#lastGo ? this.#lastGo.listId : chosenId;
-    return nextCue(show, this.playback, chosenId)?.list.id ?? chosenId;
-  }
-
   #fit(forms: Forms): void {
     const { show, workspace } = this.desk.state.get();
-    // While the chosen one is gone, the one that is offered in its place stays.
-    const isThere = show.cueLists.some(({ id }) => id === this.#chosenList);
-    const listId = isThere ? this.#chosenList : forms.listId;
-    this.forms.change(fittedForms({ ...forms, listId }, show, workspace.selected));
-    // What was offered first stays: no edit of another list may take GO along.
-    this.#chosenList ||= this.forms.get().listId;
+    const known = this.#listsOfGo.find((chosen) => show.cueLists.some(({ id }) => id === chosen));
+    const fitted = fittedForms({ ...forms, listId: known ?? '' }, show, workspace.selected);
+    // What is offered stays: no edit of another list may take GO along.
+    if (fitted.listId && known === undefined) this.#listsOfGo = [...this.#listsOfGo, fitted.listId];
+    if (known !== undefined && known !== forms.listId) this.#keepList(known);
+    this.forms.change(fitted);
   }
 
   #followDesk(): void {

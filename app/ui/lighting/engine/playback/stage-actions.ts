@@ -1,12 +1,12 @@
 import type { LightingCue, LightingCueList, LightingEffect } from '../../../../shared/lighting/collections.ts';
 import { layoutCueTimeline, runsByItself } from '../../../../shared/lighting/cue-timeline.ts';
 import { showGroups } from '../../../../shared/lighting/fixtures.ts';
+import { cueAfter } from '../../../../shared/lighting/places.ts';
 import type { LightingEngineCommand } from '../../../../shared/lighting/protocol.ts';
 import type { LightingScene, LightingShow } from '../../../../shared/lighting/show.ts';
 import { groupLabel } from '../../model/desk-state.ts';
 import { changeCueList } from '../../model/playback/cue-edits.ts';
 import type { MidiAction } from '../../model/playback/midi-mappings.ts';
-import { cueAfter } from '../../model/playback/next-cue.ts';
 import type { PlaybackControls } from './playback-controls.ts';
 import { timelineLengthMs } from './playheads.ts';
 

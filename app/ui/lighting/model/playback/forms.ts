@@ -12,6 +12,7 @@ import {
 } from '../../../../shared/check.ts';
 import { type FixtureAttribute, isFixtureAttribute } from '../../../../shared/lighting/attributes.ts';
 import { type EffectWaveform, effectWaveforms } from '../../../../shared/lighting/collections.ts';
+import { firstListOfGo } from '../../../../shared/lighting/places.ts';
 import type { LightingShow } from '../../../../shared/lighting/show.ts';
 import { DAY } from '../../../../shared/lighting/timecode.ts';
 import { asRecord } from '../../../../shared/record.ts';
@@ -21,7 +22,6 @@ import { LONGEST_NAME } from '../show-edits.ts';
 import type { LtcRange } from '../timecode/ltc-wav.ts';
 import { availableWaveforms, commonAttributes } from './effect-edits.ts';
 import { actionChoices } from './midi-mappings.ts';
-import { firstListOfGo } from './next-cue.ts';
 
 /** What is chosen and typed around playback, as snapshots and projects hold it. GO's list also outlasts the page. */
 export type LightingPlaybackControlsSection = {

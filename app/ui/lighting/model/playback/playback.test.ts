@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { sceneLook } from '../../../../shared/lighting/looks.ts';
+import { nextCue } from '../../../../shared/lighting/places.ts';
 import { cue, scene } from '../../../../shared/lighting/testing/shows.ts';
 import { checkedShow } from '../../../../shared/lighting/validate-show.ts';
 import { smallRig } from '../../testing/rig.ts';
@@ -8,7 +9,6 @@ import { appendClip, cueOfScene, nextWholeCueNumber } from './cue-edits.ts';
 import { deleteEffect, newEffect } from './effect-edits.ts';
 import { fittedForms, readPlaybackForms } from './forms.ts';
 import { MidiActionRouter, withMidiMapping } from './midi-mappings.ts';
-import { nextCue } from './next-cue.ts';
 import { deletePalette, linkPalette } from './palette-edits.ts';
 import { runOfflineShowChecks } from './show-checks.ts';
 import { TapTempo } from './tap-tempo.ts';

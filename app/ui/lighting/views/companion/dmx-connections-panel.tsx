@@ -5,7 +5,7 @@ import { Badge, Button, Column, Disclosure, FileButton, LinkButton, Notice, Pane
 import { useSignal } from '../../../shell/views/use-signal.ts';
 import { LARGEST_PAIRING, parseCompanionPairing } from '../../model/pairing.ts';
 import common from '../lighting.module.css';
-import { useCompanionStatus, useConsole, useDesk } from '../use-desk.ts';
+import { useCompanionStatus, useConsole, useDesk, useOutputNow } from '../use-desk.ts';
 import { AdvancedInputs } from './advanced-inputs.tsx';
 import css from './connections.module.css';
 import { NetworkRoutes } from './network-routes.tsx';
@@ -57,10 +57,10 @@ export function DmxConnectionsPanel() {
 function StateBadge() {
   const { client, busy } = useSignal(useConsole().link.state);
   const wanted = useDesk(({ outputWanted }) => outputWanted);
-  const armed = useCompanionStatus((status) => status?.armed);
+  const isOn = useOutputNow('isOn');
   if (busy) return <Badge>FINDING INTERFACES…</Badge>;
   if (!client) return <Badge>COMPANION OFFLINE</Badge>;
-  if (armed) return <Badge tone="live">OUTPUT ON</Badge>;
+  if (isOn) return <Badge tone="live">OUTPUT ON</Badge>;
   return wanted ? <Badge tone="ready">OUTPUT ON WHEN READY</Badge> : <Badge>OUTPUT OFF</Badge>;
 }
 

@@ -1,10 +1,10 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { Endings } from '../../../../shared/endings.ts';
 import { cueLabel } from '../../../../shared/lighting/cue-timeline.ts';
+import { nextCue } from '../../../../shared/lighting/places.ts';
 import { useEngine } from '../../../shell/views/use-engine.ts';
 import { type PlaybackControls, playbackControls } from '../../engine/playback/playback-controls.ts';
 import type { LightingPlaybackControlsSection as Forms } from '../../model/playback/forms.ts';
-import { nextCue } from '../../model/playback/next-cue.ts';
 import { useDesk, useReport, useShow } from '../use-desk.ts';
 
 export const useControls = (): PlaybackControls => useEngine(playbackControls);

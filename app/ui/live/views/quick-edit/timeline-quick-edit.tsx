@@ -1,13 +1,4 @@
-import { Suspense } from 'react';
-import { lazyView } from '../../../kit/lazy-view.ts';
+import { QuickEdit } from './quick-edit.tsx';
 
-const QuickEdit = lazyView(async () => ({ default: (await import('./quick-edit.tsx')).QuickEdit }));
-
-/** For the Compositor. Its forms are loaded with a workspace that shows them, not with the console. */
-export function TimelineQuickEdit() {
-  return (
-    <Suspense>
-      <QuickEdit timelineOnly />
-    </Suspense>
-  );
-}
+/** For the Compositor. */
+export const TimelineQuickEdit = () => <QuickEdit timelineOnly />;

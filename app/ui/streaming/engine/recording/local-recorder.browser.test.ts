@@ -74,12 +74,15 @@ test('what a page recorded until it crashed is offered by the next one', async (
   const whileItRuns = open();
   await whileItRuns.shelf.opened;
   expect(whileItRuns.streaming().recordings).toEqual([]);
+  expect(whileItRuns.shelf.brokeOffAt).toBe(0);
   // A page that has ended holds nothing.
   const { held = [] } = await navigator.locks.query();
   for (const { name = '' } of held) void navigator.locks.request(name, { steal: true }, () => {});
   const { shelf, streaming } = open();
   await shelf.opened;
   expect(streaming().recordings[0]?.fileName).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
+  // To the second, since the console names it.
+  expect(Math.abs(Date.now() - shelf.brokeOffAt)).toBeLessThan(5000);
   const downloads = catchDownloads();
   await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
@@ -100,6 +103,7 @@ test('a new recording, a quit and a download that nobody saw end take no recordi
   expect(names).toHaveLength(2);
   expect(downloads.map(({ name }) => name)).toEqual([names[1]]);
   expect((await stored()).map(({ fileName }) => fileName)).toEqual(names.toReversed());
+  expect((await stored()).map(({ brokeOffAt }) => brokeOffAt)).toEqual([undefined, undefined]);
   await shelf.delete(names[1] ?? '');
   expect((await stored()).map(({ fileName }) => fileName)).toEqual([names[0]]);
 });

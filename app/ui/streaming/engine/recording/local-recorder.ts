@@ -1,11 +1,12 @@
 import { refuseUnless } from '../../../../shared/refusal.ts';
+import type { Area } from '../../../shell/area.ts';
 import { sentenceOf } from '../../../shell/engine/sentence-of.ts';
 import type { Engine, EngineMaker } from '../../../shell/engines.ts';
 import type { Shell } from '../../../shell/shell.ts';
 import type { State } from '../../../state.ts';
 import { recordingFileName, recordingVideoBitrate } from '../../model/recording.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
-import { markRecordingStarted, markRecordingStopped } from '../../operations/recording.ts';
+import { markRecordingLost, markRecordingStarted, markRecordingStopped } from '../../operations/recording.ts';
 import type { ProgramCapture } from '../picture/program-capture.ts';
 import { type ProgramFeeds, programFeeds } from '../program-feeds.ts';
 import { localRecordingMimeType } from '../recorder-types.ts';
@@ -25,8 +26,6 @@ const DISK_FULL =
   'The disk takes no more of the recording. It is held in memory: make room, or stop it and save it to another disk.';
 const ROOM_AGAIN = 'The disk takes the recording again. Nothing of it is lost.';
 const FAILED = 'The local recording failed and has stopped. Press Record Only to go on.';
-
-const LOST = 'The recording ended with the console’s last page. Press Record Only to go on.';
 
 /** Records the stream's picture and sound on this computer, whether or not anything is sent. */
 export class LocalRecorder implements Engine {
@@ -163,6 +162,7 @@ export class LocalRecorder implements Engine {
     feed.stop();
     this.#isBusy = false;
     this.#shell.run(changeStreaming, { recording: false, recordingTrouble });
+    void stored.end();
     await this.#shelf
       .put(stored, () => this.#isLeaving)
       .catch((problem) => {
@@ -179,15 +179,18 @@ export class LocalRecorder implements Engine {
 }
 
 /** A crash ends it, and the new page looks as if nobody had ever recorded. Stands until somebody does again. */
-export function tellOfLostRecording(shell: Shell): () => void {
-  const isRecordingOrLost = ({ streaming }: State) => streaming.recording || streaming.recordingTrouble === LOST;
-  const note = noteInWindow(shell, 'recording', isRecordingOrLost);
-  if (note.wasLeft) {
-    shell.run(changeStreaming, { recordingTrouble: LOST });
-    shell.say(LOST);
-  }
+export const tellOfLostRecording: NonNullable<Area['start']> = (shell, _, engines) => {
+  /** From then on nothing is sure to be kept. */
+  const sinceWhen = ({ streaming: { recording, recordingSince, unrecordedSince } }: State) =>
+    String((recording ? recordingSince : unrecordedSince) || '');
+  const note = noteInWindow(shell, 'recording', sinceWhen);
+  const shelf = engines.get(recordingShelf);
+  void shelf.opened.then(() => {
+    const unrecordedSince = Math.max(Number(note.left), shelf.brokeOffAt);
+    if (unrecordedSince > 0) shell.run(markRecordingLost, unrecordedSince);
+  });
   return note.end;
-}
+};
 
 export const localRecorder: EngineMaker<LocalRecorder> = (shell, _, engines) =>
   new LocalRecorder(shell, engines.get(programFeeds), engines.get(recordingShelf));

@@ -56,12 +56,18 @@ export class RecordingShelf implements Engine {
   #isClosed = false;
   /** A short recording may end while the long one before it is still on its way into the folder. */
   readonly #after = inTurn();
+  #brokeOffAt = 0;
 
   constructor(shell: Shell, finish: FinishRecording, host: HostWays = { fetch }) {
     this.#shell = shell;
     this.#host = host;
     this.#finish = finish;
     this.opened = this.#open().catch(console.error);
+  }
+
+  /** Wall clock: up to there the disk has what an earlier page recorded until it was lost. 0 when none was. */
+  get brokeOffAt(): number {
+    return this.#brokeOffAt;
   }
 
   async chooseRecordingFolder(): Promise<void> {
@@ -95,7 +101,7 @@ export class RecordingShelf implements Engine {
 
   /** For a page that goes, and with it whatever a full disk has left in memory. */
   async leave(): Promise<void> {
-    const store = async () => (await Promise.all(this.#kept.map(({ stored }) => stored.store()))).every(Boolean);
+    const store = async () => (await Promise.all(this.#kept.map(({ stored }) => stored.end()))).every(Boolean);
     if (await store()) return;
     await this.#host.bridge?.makeRoom().catch(console.error);
     await until({ restMs: REST_MS, forMs: LAST_TRIES * REST_MS }, store);
@@ -129,6 +135,7 @@ export class RecordingShelf implements Engine {
     if (!('indexedDB' in globalThis)) return;
     const look = () => StoredRecording.leftBy(this.#shell.account.id);
     const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
+    this.#brokeOffAt = Math.max(0, ...left.map(({ brokeOffAt = 0 }) => brokeOffAt));
     for (const stored of left) {
       const kept = await this.#keep(stored, await stored.file());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));

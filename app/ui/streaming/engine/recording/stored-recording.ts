@@ -6,7 +6,13 @@ type Heading = {
   readonly owner: string;
   readonly fileName: string;
   readonly type: string;
+  /** Wall clock: the disk has it up to there. */
+  readonly until?: number;
+  /** It was stopped, and the disk has all of it. */
+  readonly isOver?: boolean;
 };
+
+type Part = { readonly data: Blob; readonly until: number };
 
 interface Schema extends DBSchema {
   /** By file name. */
@@ -29,10 +35,11 @@ const lockOf = (fileName: string): string => `corvellan-recording:${fileName}`;
 
 /** A recording whose parts go to the disk as they come, so that a crash costs only its last seconds. */
 export class StoredRecording {
-  readonly #heading: Heading;
+  #heading: Heading;
   /** By position: those that the disk refused. */
-  readonly #unstored = new Map<number, Blob>();
+  readonly #unstored = new Map<number, Part>();
   #count = 0;
+  #isOver = false;
   /** A part on its way from memory to the disk would be missing in a file that is put together meanwhile. */
   readonly #afterWrites = inTurn();
 
@@ -70,25 +77,50 @@ export class StoredRecording {
     return this.#heading.fileName;
   }
 
+  /** Wall clock: what came later went with the page that recorded it. Nothing for one that was stopped. */
+  get brokeOffAt(): number | undefined {
+    return this.#heading.isOver ? undefined : this.#heading.until;
+  }
+
   /** Whether the disk took it. If not, it waits in memory. */
-  add(part: Blob): Promise<boolean> {
-    this.#unstored.set(this.#count++, part);
+  add(data: Blob): Promise<boolean> {
+    this.#unstored.set(this.#count++, { data, until: Date.now() });
     return this.store();
+  }
+
+  /** Nothing follows. Like `store` otherwise. */
+  end(): Promise<boolean> {
+    this.#isOver = true;
+    return this.store();
+  }
+
+  get #isWaiting(): boolean {
+    return this.#unstored.size > 0 || (this.#isOver && !this.#heading.isOver);
   }
 
   /** Gives the disk what waits in memory, and tells whether it took all of it. */
   async store(): Promise<boolean> {
     const write = async (database: IDBPDatabase<Schema>) => {
-      await database.put('recordings', this.#heading);
-      for (const [position, part] of this.#unstored) {
-        await database.put('parts', part, [this.fileName, position]);
+      for (const [position, { data, until }] of this.#unstored) {
+        const writing = database.transaction(['recordings', 'parts'], 'readwrite');
+        const heading = { ...this.#heading, until };
+        await Promise.all([
+          writing.objectStore('recordings').put(heading),
+          writing.objectStore('parts').put(data, [this.fileName, position]),
+          writing.done,
+        ]);
+        this.#heading = heading;
         this.#unstored.delete(position);
       }
+      if (!this.#isOver) return;
+      const heading = { ...this.#heading, isOver: true };
+      await database.put('recordings', heading);
+      this.#heading = heading;
     };
     await this.#afterWrites(async () => {
-      if (this.#unstored.size > 0) await withDatabase(write);
+      if (this.#isWaiting) await withDatabase(write);
     }).catch(() => {});
-    return this.#unstored.size === 0;
+    return !this.#isWaiting;
   }
 
   /** The parts stay on the disk: hours of it fit into no memory. Fails while the disk is too full to open them. */
@@ -96,7 +128,7 @@ export class StoredRecording {
     return this.#afterWrites(async () => {
       const isAllInMemory = this.#count > 0 && this.#unstored.size === this.#count;
       const parts = isAllInMemory ? [] : await withDatabase((database) => database.getAll('parts', this.#range));
-      for (const [position, part] of this.#unstored) parts.splice(position, 0, part);
+      for (const [position, { data }] of this.#unstored) parts.splice(position, 0, data);
       return new Blob(parts, { type: this.#heading.type });
     });
   }
@@ -104,6 +136,7 @@ export class StoredRecording {
   /** A file that was made of it stays readable while somebody holds it. */
   async forget(): Promise<void> {
     this.#unstored.clear();
+    this.#heading = { ...this.#heading, isOver: true };
     const remove = async (database: IDBPDatabase<Schema>) => {
       await database.delete('parts', this.#range);
       await database.delete('recordings', this.fileName);
