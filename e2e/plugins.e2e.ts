@@ -260,7 +260,7 @@ test('no helper outlives the program; the next start and a project bring the plu
   await desk.open('Audio');
   await desk.press('Voice effects');
   await desk.press('Remove ZamEQ2');
-  await desk.press('Delete');
+  await desk.press('Yes, delete');
   await hears(TONE);
   desktop.launch(project);
   await desk.press('Don’t Save');

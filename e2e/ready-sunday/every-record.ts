@@ -16,7 +16,7 @@ import { consoleStorageKey, keyOf } from '../../app/ui/lighting/model/storage-ke
 import { defaultAudioMaster } from '../../app/ui/mixer/model/master.ts';
 import type { AudioScene } from '../../app/ui/mixer/model/mixer-state.ts';
 import type { AudioRouting } from '../../app/ui/mixer/model/routing.ts';
-import { ROUTING_KEY } from '../../app/ui/mixer/model/stored-routing.ts';
+import { keptRouting, ROUTING_KEY } from '../../app/ui/mixer/model/stored-routing.ts';
 import { CHANNELS_KEY, fixedOutputChannels } from '../../app/ui/outputs/model/channels.ts';
 import type { MasterEffects } from '../../app/ui/program/model/effects.ts';
 import type { CompositeLayer } from '../../app/ui/program/model/layer.ts';
@@ -243,7 +243,8 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
     'corvellan-halvane-key-bindings': [keyBinding],
     [`corvellan-parameter-midi-v1:${email}`]: [parameterBinding],
     'corvellan-halvane-audio-scenes': [scene],
-    [keyOf(ROUTING_KEY)(email)]: { version: 1, routing },
+    [keyOf(ROUTING_KEY)(email)]: { version: 1, ...keptRouting(routing) },
+    [keyOf('corvellan-vst3-v1')(email)]: { [first]: [plugin] },
     [keyOf('corvellan-builtin-v1')(email)]: {
       chains: { [first]: effects.slice(0, 12), [second]: effects.slice(12, 24), [third]: effects.slice(24) },
       eqBypass: { [first]: true },

@@ -66,7 +66,7 @@ export function workspaceSection(
           ...unreadableNames(before, rows.settings, section.settings),
         ]),
         ...missingKeys(shell),
-        ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId)),
+        ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId, inService)),
         ...(await restoreChannels(shell, mixer, before.mixer.channels)),
         ...(await restoreStereo(shell, mixer, section.audio, before.mixer.stereoDeviceId)),
         ...formatWaits(shell),
@@ -94,15 +94,19 @@ async function restoreInput(
   mixer: Mixer,
   { running }: WorkspaceAudio,
   previousDeviceId: string,
+  inService: boolean,
 ): Promise<readonly string[]> {
   const { streaming, mixer: current } = shell.state;
   const { inputDeviceId } = current;
   if (!running) {
-    // Its sound goes out, or is being written.
-    if (current.running && !isOnAir(streaming) && !isTakeActive(current)) {
-      await mixer.stopMixer();
-      mixer.inputs.release();
+    if (!current.running) return [];
+    // The room hears it, it goes out, or it is being written.
+    if (inService || isOnAir(streaming) || isTakeActive(current)) {
+      shell.run(changeMixer, { inputDeviceId: previousDeviceId });
+      return [];
     }
+    await mixer.stopMixer();
+    mixer.inputs.release();
     return [];
   }
   // By hand, also while a song has the mixer run without an input. One that is open stays so.

@@ -58,6 +58,7 @@ export async function openChoir({ shell, engines, mixer, service, replug }: Page
     },
   });
   shell.run(saveAudioScene);
+  await engines.get(globalSnapshotsPanel).save('Before the choir');
   shell.run(changeMixer, { channels: strips });
 
   const host = engines.get(guestHost);
@@ -162,10 +163,9 @@ export function actionsAmongOthers(page: Page): readonly Action[] {
   };
   return [
     act('a scene is recalled', (pick) => recallAudioScene(shell, page.mixer, pick(scenes))),
-    act('a snapshot is saved and recalled', async () => {
+    act('a snapshot is saved, and one recalled', async (pick) => {
       await snapshots.save('');
-      const [latest] = snapshots.state.snapshots;
-      if (latest) await snapshots.recall(latest.id);
+      await snapshots.recall(pick(snapshots.state.snapshots).id);
     }),
     act('a bus or group is made', (pick) =>
       menus.changeLayout(groupSelectedChannels, [pick(others)], pick(['bus', 'group'] as const)),
