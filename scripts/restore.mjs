@@ -28,7 +28,8 @@ console.log();
 try {
   const files = module.restoreBackup(manifest, folder, passphrase);
   console.log(`Restored the accounts and ${files} stored files. The first start brings back playlists, songs, library, mixer and lights: CORVELLAN_DATA="${folder}" npm start
-A backup holds no snapshots, song audio, recordings or media files of this computer.`);
+A backup holds no snapshots, song audio, recordings or media files of this computer, and no routes of the lights: add
+those anew in Lighting Control, under MIDI / Connections.`);
 } catch (problem) {
   console.error(`Nothing was restored. ${problem instanceof Error ? problem.message : problem}`);
   process.exitCode = 1;

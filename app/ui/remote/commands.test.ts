@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { Refusal } from '../../shared/refusal.ts';
 import { validateRemoteState } from '../../shared/remote-state.ts';
+import { selectedLayer } from '../compositor/model/timeline.ts';
 import { changeLibrary } from '../library/operations/change-library.ts';
 import { changeMixer } from '../mixer/operations/change-mixer.ts';
 import { previewCue, programState } from '../program/model/derived.ts';
@@ -136,6 +137,15 @@ test('a phone and the hand leave the same production, and a switch that is set t
   hand.shell.run(toggleBlackout);
   const outcome = ({ shell: { state } }: typeof hand) => [state.queue, state.activity, programState(state)];
   expect(outcome(phone)).toEqual(outcome(hand));
+});
+
+test('the Compositor keeps the layer that is edited there when a phone adds or selects another', async () => {
+  const { shell, run } = open('layer');
+  const edited = () => selectedLayer(shell.state.compositor).id;
+  const before = edited();
+  expect(await run({ type: 'scoreboard.add' })).toBe(APPLIED);
+  expect(await run({ type: 'layer.select', id: 'timer' })).toBe(APPLIED);
+  expect(edited()).toBe(before);
 });
 
 test.each([

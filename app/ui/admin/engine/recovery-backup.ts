@@ -31,7 +31,7 @@ const emptyForm: BackupForm = { password: '', passphrase: '', confirmation: '' }
 /** Also in the manifest, for whoever reads it one day. */
 export const limits = [
   'Server export is not an atomic snapshot across database and files. Back up while writes are quiet.',
-  'Not included: source code, domain ownership, browser cookies, the browser’s databases (snapshots, song audio, recordings), local media bytes, operating-system permissions and provider account access. The saved workspace is that of the browser which made this backup: one made in a plain browser lacks the desktop program’s playlists. Keep project files too.',
+  'Not included: source code, domain ownership, browser cookies, the browser’s databases (snapshots, song audio, recordings), local media bytes, the routes of the lights, operating-system permissions and provider account access. The saved workspace is that of the browser which made this backup: one made in a plain browser lacks the desktop program’s playlists. Keep project files too.',
 ];
 
 async function deriveBackupKey(passphrase: string, salt: Bytes): Promise<CryptoKey> {

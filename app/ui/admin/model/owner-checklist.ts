@@ -12,5 +12,5 @@ export const ownerChecklist = [
   'At a new address or domain, set CORVELLAN_NETWORK_ADDRESS and CORVELLAN_GUEST_ADDRESS anew, bring a certificate for it, and give receivers and phones their new links.',
   'Before you switch over: sign in as a customer, play an upload and a shared background, open a project file, and connect the streaming platforms again.',
   'Customers keep their passwords. Whoever has lost theirs needs a single-use link from you, under Customer Passwords; confirm first who is asking.',
-  'A backup doesn’t cover the source, your domain, cookies, snapshots, song audio, recordings, files from phones, camera logins, device permissions or access to platforms. Its saved workspace is that of the browser which made it: one made in a plain browser lacks the desktop program’s playlists. Save your services as project files too: those open directly.',
+  'A backup doesn’t cover the source, your domain, cookies, snapshots, song audio, recordings, files from phones, camera logins, the routes of the lights, device permissions or access to platforms. Its saved workspace is that of the browser which made it: one made in a plain browser lacks the desktop program’s playlists. Save your services as project files too: those open directly.',
 ].join('\n\n');

@@ -9,7 +9,10 @@ import { type NewLayer, newLayerOfKind } from './layer-makers.ts';
 export type CompositorState = {
   readonly name: string;
   readonly layers: readonly CompositeLayer[];
+  /** Layer mode has the same selection, so a phone can move it elsewhere. */
   readonly selectedLayerId: string;
+  /** The layer of this composition that was selected last. */
+  readonly lastLayerId: string;
   readonly playing: boolean;
   readonly looping: boolean;
   /** Where the playhead was last put. While the clock runs it has moved on: ask `playheadAt`. */
@@ -32,6 +35,7 @@ export const initialCompositor: CompositorState = {
   name: 'Sunday Opener',
   layers: starterCompositeLayers,
   selectedLayerId: starterCompositeLayers[2].id,
+  lastLayerId: '',
   playing: true,
   looping: true,
   time: 0,

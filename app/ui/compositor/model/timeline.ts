@@ -40,5 +40,8 @@ export const layerOf = ({ layers }: CompositorState, id: string): CompositeLayer
 
 /** There always is one to show. That of an empty composition is in no list, so editing it changes nothing. */
 export function selectedLayer(compositor: CompositorState): CompositeLayer {
-  return layerOf(compositor, compositor.selectedLayerId) ?? compositor.layers[0] ?? starterCompositeLayers[0];
+  const { layers, selectedLayerId, lastLayerId } = compositor;
+  return (
+    layerOf(compositor, selectedLayerId) ?? layerOf(compositor, lastLayerId) ?? layers[0] ?? starterCompositeLayers[0]
+  );
 }

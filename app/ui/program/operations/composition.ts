@@ -4,10 +4,11 @@ import type { Operation } from '../../shell/operation.ts';
 import type { State } from '../../state.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 
-export const withCompositor = (state: State, part: Partial<CompositorState>): State => ({
-  ...state,
-  compositor: { ...state.compositor, ...part },
-});
+export function withCompositor(state: State, part: Partial<CompositorState>): State {
+  const { compositor } = state;
+  const lastLayerId = layerOf(compositor, compositor.selectedLayerId)?.id ?? compositor.lastLayerId;
+  return { ...state, compositor: { ...compositor, lastLayerId, ...part } };
+}
 
 /** With these layers in the place of that one. */
 export const withLayerReplaced = (state: State, id: string, ...layers: readonly CompositeLayer[]): State =>

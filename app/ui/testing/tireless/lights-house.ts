@@ -26,6 +26,8 @@ import { fieldsFor } from './remote-fields.ts';
 const OWNER = 'ruth@church.test';
 /** A command needs a tick. */
 const TICK_MS = 25;
+/** What plays is heard ten times a second: by then the console knows of it. */
+const REPORT_MS = 200;
 /** A level from a phone is reached by then. */
 const GLIDE_MS = 600;
 const times = { 'a moment': 100, 'ten seconds': 10_000, 'a minute': 60_000, 'an hour': 3_600_000 };
@@ -68,7 +70,6 @@ export function openLightsHouse(): LightsHouse {
     };
   };
   let lights = open();
-  // What plays is heard ten times a second: whoever needs the console to know it waits for 200 ms.
   const pass = (ms: number) => {
     engine.pace = ms > 1000 ? ms / 500 : 0;
     vi.advanceTimersByTime(ms);
@@ -76,7 +77,7 @@ export function openLightsHouse(): LightsHouse {
     engine.frames.length = 0;
   };
   lights.desk.startEngine();
-  pass(200);
+  pass(REPORT_MS);
   let mind: Mind = { chosen: lights.controls.forms.get().listId, stood: new Map() };
 
   /** All lists begin anew after a release, and after its own Stop the one that plays. */
@@ -99,6 +100,8 @@ export function openLightsHouse(): LightsHouse {
         const control = pick(controlsFor(does, lights.desk.show), ({ label }, place) => `${place + 1} ${label}`);
         const value = valueFor(does, control, pick);
         return () => {
+          // Right after an edit a button may be grey that will be there in a moment.
+          if (control.refusal(lights.controls) !== undefined) pass(REPORT_MS);
           if (control.refusal(lights.controls) !== undefined) return;
           foresee(does, control.id);
           control.run(lights.controls, value);
@@ -154,7 +157,10 @@ export function openLightsHouse(): LightsHouse {
             ...(row.type === 'light.timeline.seek' && { value: pick([0, 10_000, 25_000]) }),
           };
           return () => {
-            unlessRefused(() => lights.phone.execute(command as RemoteCommand));
+            const send = () => unlessRefused(() => lights.phone.execute(command as RemoteCommand));
+            if (send()) return pass(GLIDE_MS);
+            pass(REPORT_MS);
+            send();
             pass(GLIDE_MS);
           };
         },
@@ -195,12 +201,12 @@ export function openLightsHouse(): LightsHouse {
     action('Undo', () => lights.desk.undoShow()),
     action('Redo', () => lights.desk.redoShow()),
     action('a recall of what was just saved', async () => {
-      pass(200);
+      pass(REPORT_MS);
       const snapshot = lights.snapshots.capture(OWNER, 'Now');
       await lights.snapshots.recall(snapshot, OWNER);
     }),
     action('the engine off and on', () => {
-      pass(200);
+      pass(REPORT_MS);
       lights.desk.stopEngine();
       lights.desk.startEngine();
     }),
@@ -275,10 +281,12 @@ function placesNow(
   return now;
 }
 
-function unlessRefused(act: () => unknown): void {
+function unlessRefused(act: () => unknown): boolean {
   try {
     act();
+    return true;
   } catch (problem) {
-    if (!(problem instanceof Refusal)) throw problem;
+    if (problem instanceof Refusal) return false;
+    throw problem;
   }
 }

@@ -1,10 +1,13 @@
 import type { FrameBridge } from '../../../shared/bridge.ts';
 import { Refusal, refusalCodeOf } from '../../../shared/refusal.ts';
+import { tellConsole } from './color-trouble.ts';
 import { decodeFrame, keepPulling } from './host-frames.ts';
 
 const [WIDTH, HEIGHT] = [1280, 720];
 const PATIENCE_MS = 4000;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 8000];
+
+const LOST = 'A network camera gives no picture. It comes back by itself once the camera answers.';
 
 const notices = new WeakMap<MediaStream, string>();
 
@@ -21,7 +24,14 @@ export function openNetworkCameraStream(deviceId: string, host = window.corvella
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Refusal('Camera surface unavailable.');
   const stream = canvas.captureStream();
-  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, (words) => notices.set(stream, words));
+  let wasLost = false;
+  const note = (words: string): void => {
+    const isLost = words !== '' && (wasLost || notices.get(stream) === '');
+    notices.set(stream, words);
+    if (isLost !== wasLost) tellConsole(isLost ? LOST : '');
+    wasLost = isLost;
+  };
+  const camera = new NetworkCamera(deviceId.slice('ptz:'.length), host, context, note);
   return { stream, stop: () => camera.stop() };
 }
 

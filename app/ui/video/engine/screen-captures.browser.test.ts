@@ -26,16 +26,22 @@ function strongest(video: HTMLVideoElement): string | undefined {
   return ['red', 'green', 'blue'][[red, green, blue].findIndex((part) => part > 100)];
 }
 
-test('another window gets the picture, then that of the next source, and none after the end', async () => {
-  const screens = [screen('red'), screen('blue')];
-  const booth = new CaptureStreamRegistry(async () => screens.shift() ?? screen('green'));
+/** A view of "slides". */
+function viewIn(registry: CaptureStreamRegistry): HTMLVideoElement {
   const video = Object.assign(document.createElement('video'), { muted: true });
   onTestFinished(
-    new CaptureStreamRegistry().follow('slides', (stream) => {
+    registry.follow('slides', (stream) => {
       video.srcObject = stream ?? null;
       video.play().catch(() => {});
     }),
   );
+  return video;
+}
+
+test('another window gets the picture, then that of the next source, and none after the end', async () => {
+  const screens = [screen('red'), screen('blue')];
+  const booth = new CaptureStreamRegistry(async () => screens.shift() ?? screen('green'));
+  const [own, video] = [viewIn(booth), viewIn(new CaptureStreamRegistry())];
   await booth.startScreenCapture('slides');
   await expect.poll(() => strongest(video)).toBe('red');
   await booth.startScreenCapture('slides');
@@ -45,8 +51,12 @@ test('another window gets the picture, then that of the next source, and none af
   const [track] = booth.captures.get().get('slides')?.stream?.getTracks() ?? [];
   track?.stop();
   track?.dispatchEvent(new Event('ended'));
+  await expect.poll(() => booth.captures.get().get('slides')?.lost).toEqual(expect.any(String));
   await new Promise((resolve) => setTimeout(resolve, 500));
-  expect([strongest(video), booth.captures.get().get('slides')?.lost]).toEqual(['blue', expect.any(String)]);
+  expect([strongest(own), strongest(video)]).toEqual(['blue', 'blue']);
+  // Also in a window that opens only now.
+  const late = viewIn(new CaptureStreamRegistry());
+  await expect.poll(() => strongest(late)).toBe('blue');
   booth.stopScreenCapture('slides');
   await expect.poll(() => video.srcObject).toBeNull();
 });

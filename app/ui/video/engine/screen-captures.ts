@@ -2,6 +2,7 @@ import { Refusal } from '../../../shared/refusal.ts';
 import { stopTracks } from '../../shell/engine/live-track.ts';
 import { Signal } from '../../shell/signal.ts';
 import { CaptureVideoSharing, type StreamListener } from './capture-sharing.ts';
+import { lastFrameOf, stillTrack } from './last-picture.ts';
 
 /** `monitor`: the picker offers whole screens first. */
 export type CaptureSurface = 'monitor' | 'window';
@@ -10,7 +11,7 @@ export type CaptureSurface = 'monitor' | 'window';
 export type Capture = {
   readonly stream?: MediaStream;
   readonly status: string;
-  /** The source, which was closed while it was shared. The stream has ended, and its last picture stays. */
+  /** The source, which was closed while it was shared. The stream goes on with its last picture. */
   readonly lost?: string;
 };
 
@@ -24,6 +25,12 @@ const pickDisplay: Picker = async (wish) => {
     'Screen sharing is unavailable here. Open Corvellan in Chrome or Edge to capture a screen or window.',
   );
 };
+
+/** The browser gives most windows and screens a number in place of a name. */
+function nameOf({ label }: MediaStreamTrack): string {
+  const [, kind] = label.match(/^(window|screen):/) ?? [];
+  return kind ? `A ${kind}` : label || 'Selected screen/window';
+}
 
 function failure(problem: unknown): string {
   if (!(problem instanceof Error)) return 'Screen sharing could not start.';
@@ -56,7 +63,7 @@ export class CaptureStreamRegistry {
         stopTracks(stream);
         throw new Refusal('The selected source is no longer available. Choose another source.');
       }
-      track.addEventListener('ended', () => this.#streamOf(id) === stream && this.#lose(id, stream, track.label));
+      void this.#watchEnd(id, stream, track);
       const status = `Sharing: ${track.label || 'Selected screen/window'}. Audio stays on the mixer.`;
       this.#replace(id, { stream, status });
       return true;
@@ -66,10 +73,20 @@ export class CaptureStreamRegistry {
     }
   }
 
-  /** Nobody has pressed anything: the audience keeps the last picture, here and in the windows that were sent it. */
-  #lose(id: string, stream: MediaStream, label: string): void {
-    const status = 'The shared source was closed. Its last picture stays: choose a source, or stop sharing.';
-    this.#set(id, { stream, status, lost: label || 'Selected screen/window' });
+  /** Nobody has pressed anything: the audience keeps the last picture, here, in other windows and in those to come. */
+  async #watchEnd(id: string, stream: MediaStream, track: MediaStreamTrack): Promise<void> {
+    const last = await lastFrameOf(track);
+    if (this.#streamOf(id) === stream) {
+      const status = 'The shared source was closed. Its last picture stays: choose a source, or stop sharing.';
+      if (last) {
+        // In the same stream: every view goes on, and none begins anew with nothing to show.
+        stream.addTrack(stillTrack(last));
+        stream.removeTrack(track);
+        this.#sharing.publish(id);
+      }
+      this.#set(id, { stream, status, lost: nameOf(track) });
+    }
+    last?.close();
   }
 
   stopScreenCapture(id: string): void {

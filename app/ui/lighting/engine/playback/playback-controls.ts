@@ -125,6 +125,7 @@ export class PlaybackControls implements Engine {
     const fitted = fittedForms({ ...forms, listId: known ?? '' }, show, workspace.selected);
     // What is offered stays: no edit of another list may take GO along.
     if (fitted.listId && known === undefined) this.#listsOfGo = [...this.#listsOfGo, fitted.listId];
+    if (known !== undefined && known !== forms.listId) this.#keepList(known);
     this.forms.change(fitted);
   }
 

@@ -114,7 +114,7 @@ function SetupFields({ draft, onChange }: SetupFieldsProps) {
   const { profiles } = useShow();
   const buildFixture = () => {
     desk.setWorkspace({ section: 'Fixture Profiles', worksheetOpen: true });
-    desk.report('Fixture Builder opened / existing draft preserved / no output armed');
+    desk.report('Fixture Builder opened / existing draft preserved');
   };
   const whole = (field: 'count' | 'universe' | 'address' | 'manualCount', max: number) => ({
     min: 1,

@@ -70,15 +70,14 @@ export function SceneTimelineRow({ list, index, count, selection, isSelected, on
       (ofSelectButton(label) ?? { onSelect: () => desk.report('Timeline MIDI control is unavailable.') }).onSelect(),
   });
   const played = [useStageEntry('Play timeline', 'play', list), useStageEntry('Return to start', 'toStart', list)];
-  const actions = [
-    { label: 'Select timeline', onSelect: select },
-    midiAction('Learn MIDI'),
-    ...(isMapped ? [midiAction('Remove MIDI mapping')] : []),
+  const selecting = { label: 'Select timeline', onSelect: select };
+  const others = [
     ...played,
     { label: 'Edit scenes', onSelect: () => setEditing(true) },
     { label: 'Duplicate timeline', disabled: count >= MOST_CUE_LISTS, onSelect: duplicate },
     { label: 'Delete timeline…', danger: true, onSelect: remove },
   ];
+  const learning = [midiAction('Learn MIDI'), ...(isMapped ? [midiAction('Remove MIDI mapping')] : [])];
 
   return (
     <ControlMenuRegion
@@ -88,7 +87,7 @@ export function SceneTimelineRow({ list, index, count, selection, isSelected, on
       data-selected={isSelected}
       label={name}
       detail="Scene timeline · Learn MIDI selects this timeline without starting playback"
-      actions={actions}
+      actions={[selecting, ...learning, ...others]}
       // Nobody tells when a control was taught: the press that opens the menu asks.
       onPointerDown={() => setMapped(Boolean(ofSelectButton('Remove MIDI mapping')))}
     >
@@ -130,7 +129,10 @@ export function SceneTimelineRow({ list, index, count, selection, isSelected, on
           Delete timeline
         </Button>
       </Row>
-      <TimelineTransport list={list} />
+      {/* Play, Stop and the others learn a pad of their own. */}
+      <ControlMenuRegion label={name} detail="Scene timeline" actions={[selecting, ...others]}>
+        <TimelineTransport list={list} />
+      </ControlMenuRegion>
       <TimelineTrack list={list} selection={selection} isActive={status !== 'Ready'} />
       <Disclosure
         title={`Edit scenes (${cues.length})`}
