@@ -1,20 +1,16 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { createInterface } from 'node:readline';
+import { type ChildProcess, execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openSecretAddress } from '../../files/open-with-system.ts';
 import { askFilePortal } from './file-portal.ts';
 import { SessionBus, unwrap } from './session-bus.ts';
+import { startBus } from './testing/start-bus.ts';
 import { Tray } from './tray.ts';
 
 let daemon: ChildProcess;
 let address: string;
 beforeEach(async () => {
-  const started = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
-  daemon = started;
-  onTestFinished(() => void started.kill());
-  [address] = await once(createInterface(started.stdout), 'line');
+  ({ daemon, address } = await startBus());
 });
 
 /** Speaks as another program does, through the bus's own tool. */

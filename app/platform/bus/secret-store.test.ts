@@ -1,16 +1,12 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { createInterface } from 'node:readline';
 import { expect, onTestFinished, test } from 'vitest';
 import { openKeyring } from '../../../e2e/peers/keyring.ts';
 import { DesktopSecretStore } from './secret-store.ts';
+import { startBus } from './testing/start-bus.ts';
 
 test('what is sealed opens after a new start, and a locked key is waited for and never replaced', async () => {
   // Without a display the keyring's question for its password ends as if dismissed.
   const env = { ...process.env, DISPLAY: '', WAYLAND_DISPLAY: '' };
-  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { env });
-  onTestFinished(() => void bus.kill());
-  const [address] = await once(createInterface(bus.stdout), 'line');
+  const { address } = await startBus(env);
   const keyring = await openKeyring(address);
   onTestFinished(keyring.close);
   const start = () => new DesktopSecretStore(address);
