@@ -18,7 +18,9 @@ const formats = {
   webm: '-f matroska -i pipe:0 -c copy -cues_to_front 1',
 } as const;
 
-export type RecordingFinisher = (recording: ReadableStream, format: keyof typeof formats) => Promise<FileHandle>;
+export type RecordingFormat = keyof typeof formats;
+
+export type RecordingFinisher = (recording: ReadableStream, format: RecordingFormat) => Promise<FileHandle>;
 
 /**
  * A browser writes a recording as it comes: without its length, and without an index to jump by. This gives the same

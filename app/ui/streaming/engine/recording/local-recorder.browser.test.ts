@@ -11,7 +11,7 @@ function open() {
   const { shell } = openTestShell();
   shell.run(updateStreamingSettings, { fps: 5, recordingFormat: 'webm' });
   const surface = new StreamPixelSurface(shell);
-  const shelf = new RecordingShelf(shell, async (recorded) => recorded);
+  const shelf = new RecordingShelf(shell, (recorded) => new Response(recorded.stream()).blob());
   const streamProgramFeed = vi.fn(async () => captureProgramStream(surface, 5, undefined));
   const recorder = new LocalRecorder(shell, { streamProgramFeed }, shelf);
   const stored = () => StoredRecording.allOf(shell.account.id);
@@ -120,5 +120,5 @@ test('what a full disk refused is stored once there is room again', async () => 
   put.mockRestore();
   expect(await add('four')).toBe(true);
   const [afterCrash] = await StoredRecording.allOf('full');
-  expect(await (await afterCrash?.file())?.text()).toBe('one two three four');
+  expect(await new Response((await afterCrash?.file())?.stream()).text()).toBe('one two three four');
 });

@@ -1,6 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
+import type { Recorded } from './stored-recording.ts';
 
 interface Schema extends DBSchema {
   handles: { key: string; value: FileSystemDirectoryHandle };
@@ -64,11 +65,10 @@ export async function ensureWritePermission(folder: FolderWithPermission): Promi
   return (await hasWritePermission(folder)) || (await folder.requestPermission?.(writing)) === 'granted';
 }
 
-export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name: string, data: Blob): Promise<void> {
+export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name: string, data: Recorded): Promise<void> {
   const file = await folder.getFileHandle(name, { create: true });
   const writable = await file.createWritable();
-  await writable.write(data);
-  await writable.close();
+  await data.stream().pipeTo(writable);
 }
 
 /** Takes recordings by itself. */
@@ -76,7 +76,7 @@ export type RecordingFolder = {
   readonly name: string;
   /** Whether it takes them now. `mayAsk`: somebody is there to answer a question of the browser's. */
   isOpen(mayAsk: boolean): Promise<boolean>;
-  save(name: string, recording: Blob): Promise<void>;
+  save(name: string, recording: Recorded): Promise<void>;
 };
 
 const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
@@ -91,11 +91,13 @@ export type HostWays = { readonly fetch: typeof globalThis.fetch; readonly bridg
 const writeByHost = async (
   { bridge, fetch }: HostWays & { readonly bridge: DesktopBridge },
   name: string,
-  recording: Blob,
+  recording: Recorded,
   isDownload = false,
 ): Promise<void> => {
   const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
-  const response = await fetch(address, { method: 'PUT', body: recording });
+  // The host counts what comes: a stream that breaks off looks whole.
+  const body = recording instanceof Blob ? { body: recording } : { body: recording.stream(), duplex: 'half' };
+  const response = await fetch(address, { method: 'PUT', ...body });
   refuseUnless(response.ok, 'The recording could not be written into its folder');
 };
 

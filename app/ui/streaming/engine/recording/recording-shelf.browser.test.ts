@@ -34,7 +34,7 @@ async function recorded(text: string): Promise<StoredRecording> {
 
 test('a recording that ends while the one before it is still being saved waits for its turn', async () => {
   const { host, ways } = openHost();
-  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
+  const shelf = new RecordingShelf(openTestShell().shell, (one) => new Response(one.stream()).blob(), ways);
   await shelf.opened;
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
   await Promise.all([shelf.put(sermon), shelf.put(song)]);
@@ -46,7 +46,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
   const { host, ways } = openHost();
   host.isPlugged = false;
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
   await shelf.opened;
   host.isPlugged = true;
   await shelf.put(await recorded('sermon'));
@@ -57,7 +57,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
 test('a recording whose folder was gone is saved once a folder is chosen again', async () => {
   const { host, ways } = openHost();
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
   await shelf.opened;
   host.isPlugged = false;
   await shelf.put(await recorded('sermon'));
@@ -72,7 +72,7 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
 test('on a full disk a recording waits, and all of it is kept once there is room', async () => {
   const { host, ways } = openHost();
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
   await shelf.opened;
   const sermon = await recorded('ser');
   const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {

@@ -16,13 +16,13 @@ import {
   knownRecordingFolder,
   type RecordingFolder,
 } from './recording-folder.ts';
-import { StoredRecording } from './stored-recording.ts';
+import { type Recorded, StoredRecording } from './stored-recording.ts';
 
 type Kept = {
   readonly stored: StoredRecording;
   readonly size: string;
   /** The finished file, or the recording as it is when it can't be finished. Its work is done once. */
-  take(): Promise<Blob>;
+  take(): Promise<Recorded>;
   trouble: string;
   /** A whole copy stands where the operator wanted it. */
   isCopied: boolean;
@@ -34,6 +34,15 @@ const RETRY_MS = 10_000;
 const [REST_MS, LAST_TRIES] = [1000, 6];
 
 const readyOf = ({ size }: Kept): string => `Recording ready (${size})`;
+
+/** For a plain browser's downloads. It keeps on its disk what its memory doesn't hold. */
+async function inBrowser(recorded: Recorded): Promise<Blob> {
+  if (recorded instanceof Blob) return recorded;
+  const parts: Blob[] = [];
+  const reader = recorded.stream().getReader();
+  for (let part = await reader.read(); !part.done; part = await reader.read()) parts.push(new Blob([part.value]));
+  return new Blob(parts, { type: recorded.type });
+}
 
 const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
 const NO_READING =
@@ -114,7 +123,7 @@ export class RecordingShelf implements Engine {
     if (downloads) return this.#save(kept, downloads, true);
     this.#tell(`Preparing ${fileName} (${kept.size})`);
     // It stays on the shelf: nobody hears whether a browser's download came to its end.
-    download(await kept.take(), kept.stored.fileName);
+    download(await inBrowser(await kept.take()), kept.stored.fileName);
     this.#tell(`${fileName} goes to your Downloads folder`);
   }
 
@@ -152,7 +161,7 @@ export class RecordingShelf implements Engine {
   }
 
   /** On a full disk the browser opens no store, not even to read it: the host's spare file gives it some room. */
-  async #read(stored: StoredRecording, isLeaving: () => boolean): Promise<Blob> {
+  async #read(stored: StoredRecording, isLeaving: () => boolean): Promise<Recorded> {
     try {
       return await stored.file();
     } catch (problem) {
@@ -171,7 +180,7 @@ export class RecordingShelf implements Engine {
   }
 
   /** Nothing for an empty recording. */
-  async #keep(stored: StoredRecording, file: Blob): Promise<Kept | undefined> {
+  async #keep(stored: StoredRecording, file: Recorded): Promise<Kept | undefined> {
     if (file.size === 0) return void (await stored.forget());
     const take = remembered(() => this.#finished(file));
     const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
@@ -209,6 +218,8 @@ export class RecordingShelf implements Engine {
       if (!kept.trouble) this.#tell(`Saving the recording to ${folder.name} (${size})`);
       await folder.save(stored.fileName, await kept.take());
     } catch (problem) {
+      // Deleted meanwhile, by the operator.
+      if (!this.#kept.includes(kept)) return;
       console.error(problem);
       const reason = problem instanceof Refusal ? problem.message.replace(/\.$/, '') : 'It could not be written';
       const advice = 'Make room on its disk, or press Choose Folder and take another disk.';
@@ -217,8 +228,10 @@ export class RecordingShelf implements Engine {
     }
     kept.trouble = '';
     kept.isCopied = true;
+    // A finished file stays on offer until the next recording. Of an unfinished one, nothing is left here.
+    const isLeft = (await kept.take()) instanceof Blob;
     await stored.forget();
-    this.#show(this.#kept);
+    this.#show(this.#kept.filter((one) => one !== kept || isLeft));
     this.#tell(`Recording saved to ${folder.name} (${size})`);
   }
 
@@ -228,7 +241,7 @@ export class RecordingShelf implements Engine {
     this.#shell.run(changeStreaming, { recordings });
   }
 
-  async #finished(recorded: Blob): Promise<Blob> {
+  async #finished(recorded: Recorded): Promise<Recorded> {
     try {
       return await this.#finish(recorded);
     } catch (problem) {

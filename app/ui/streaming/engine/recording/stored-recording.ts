@@ -1,5 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { inTurn } from '../../../../shared/in-turn.ts';
+import { refuseUnless } from '../../../../shared/refusal.ts';
+import { tryAgain, within } from '../../../../shared/waiting.ts';
 
 type Heading = {
   /** The account. */
@@ -11,6 +13,13 @@ type Heading = {
   /** It was stopped, and the disk has all of it. */
   readonly isOver?: boolean;
 };
+
+/** Can be read more than once. A `Blob` is one. */
+export type Recorded = Pick<Blob, 'size' | 'type' | 'stream'>;
+
+/** A part of a few seconds that takes longer belongs to a store that a full disk has ended meanwhile. */
+const READ_MS = 10_000;
+const READ_AGAIN = { restMs: 1000, tries: 5 };
 
 type Part = { readonly data: Blob; readonly until: number };
 
@@ -126,17 +135,53 @@ export class StoredRecording {
     return !this.#isWaiting;
   }
 
-  /** The parts stay on the disk: hours of it fit into no memory. Fails while the disk is too full to open them. */
-  file(): Promise<Blob> {
+  /**
+   * The parts stay on the disk: hours of it fit into no memory. Each is read from the store when its turn comes. A `Blob`
+   * of stored parts outlives no store, and a full disk ends that: reading one then sends the browser round in circles.
+   * Fails while the disk is too full to open them.
+   */
+  file(): Promise<Recorded> {
     return this.#afterWrites(async () => {
       const isAllInMemory = this.#count > 0 && this.#unstored.size === this.#count;
-      const parts = isAllInMemory ? [] : await withDatabase((database) => database.getAll('parts', this.#range));
-      for (const [position, { data }] of this.#unstored) parts.splice(position, 0, data);
-      return new Blob(parts, { type: this.#heading.type });
+      const sizes = isAllInMemory ? new Map<number, number>() : await withDatabase((database) => this.#sizes(database));
+      for (const [position, { data }] of this.#unstored) sizes.set(position, data.size);
+      const positions = [...sizes.keys()].sort((one, other) => one - other);
+      return {
+        size: [...sizes.values()].reduce((sum, size) => sum + size, 0),
+        type: this.#heading.type,
+        stream: () => this.#stream(positions),
+      };
     });
   }
 
-  /** A file that was made of it stays readable while somebody holds it. */
+  async #sizes(database: IDBPDatabase<Schema>): Promise<Map<number, number>> {
+    const reading = database.transaction('parts').store;
+    const [keys, parts] = await Promise.all([reading.getAllKeys(this.#range), reading.getAll(this.#range)]);
+    return new Map(keys.map(([, position], index) => [position, parts[index]?.size ?? 0]));
+  }
+
+  #stream(positions: readonly number[]): ReadableStream<Uint8Array<ArrayBuffer>> {
+    const left = positions.values();
+    return new ReadableStream({
+      pull: async (reader) => {
+        const { value, done } = left.next();
+        if (done) reader.close();
+        else reader.enqueue(await tryAgain(READ_AGAIN, () => this.#read(value)));
+      },
+    });
+  }
+
+  async #read(position: number): Promise<Uint8Array<ArrayBuffer>> {
+    const bytesOf = (part: Blob | undefined) => part && within(READ_MS, part.arrayBuffer());
+    const key: [string, number] = [this.fileName, position];
+    const waiting = this.#unstored.get(position);
+    const bytes = await (waiting
+      ? bytesOf(waiting.data)
+      : withDatabase(async (database) => bytesOf(await database.get('parts', key))));
+    refuseUnless(bytes !== undefined, 'The recording could not be read');
+    return new Uint8Array(bytes);
+  }
+
   async forget(): Promise<void> {
     this.#unstored.clear();
     this.#heading = { ...this.#heading, isOver: true };
