@@ -27,6 +27,7 @@ export const finishRecording =
       return response;
     };
     const parts = recorded.stream().getReader();
-    for (let part = await parts.read(); !part.done; part = await parts.read()) await post(RECORDING_PART_PATH, part.value);
+    for (let part = await parts.read(); !part.done; part = await parts.read())
+      await post(RECORDING_PART_PATH, part.value);
     return (await post(FINISH_RECORDING_PATH)).blob();
   };

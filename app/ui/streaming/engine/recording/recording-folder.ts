@@ -65,7 +65,11 @@ export async function ensureWritePermission(folder: FolderWithPermission): Promi
   return (await hasWritePermission(folder)) || (await folder.requestPermission?.(writing)) === 'granted';
 }
 
-export async function writeFileToFolder(folder: FileSystemDirectoryHandle, name: string, data: Recorded): Promise<void> {
+export async function writeFileToFolder(
+  folder: FileSystemDirectoryHandle,
+  name: string,
+  data: Recorded,
+): Promise<void> {
   const file = await folder.getFileHandle(name, { create: true });
   const writable = await file.createWritable();
   await data.stream().pipeTo(writable);
