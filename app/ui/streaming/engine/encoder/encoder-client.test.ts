@@ -113,6 +113,19 @@ describe('a helper that runs destinations apart', () => {
     expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
   });
 
+  test('comes back however long the computer was too busy to make a slice', async () => {
+    const { client, start, heard, change } = open();
+    await start(['a']);
+    const recorders = vi.spyOn(TimedRecorder.prototype, 'start').mockImplementation(() => {});
+    onTestFinished(() => recorders.mockRestore());
+    change('a', { running: false, diagnostic: 'Broken pipe' });
+    await pass(600_000);
+    expect(heard.deliveries.a?.state).not.toBe('sending');
+    recorders.mockRestore();
+    await pass(90_000);
+    expect([heard.deliveries.a?.state, client.diagnostics()[0]?.retries]).toEqual(['sending', 1]);
+  });
+
   test('waits for no silent server: the other is on air at once, and leaves when it is taken off', async () => {
     const { client, helper, heard, start } = open();
     helper.silent = 'b';
