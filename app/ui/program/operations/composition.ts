@@ -6,8 +6,10 @@ import type { CompositeLayer } from '../model/layer.ts';
 
 export function withCompositor(state: State, part: Partial<CompositorState>): State {
   const { compositor } = state;
-  const lastLayerId = layerOf(compositor, compositor.selectedLayerId)?.id ?? compositor.lastLayerId;
-  return { ...state, compositor: { ...compositor, lastLayerId, ...part } };
+  const { selectedLayerId = compositor.selectedLayerId } = part;
+  const left =
+    selectedLayerId === compositor.selectedLayerId ? undefined : layerOf(compositor, compositor.selectedLayerId);
+  return { ...state, compositor: { ...compositor, lastLayerId: left?.id ?? compositor.lastLayerId, ...part } };
 }
 
 /** With these layers in the place of that one. */

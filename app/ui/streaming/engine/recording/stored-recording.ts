@@ -39,6 +39,8 @@ export class StoredRecording {
   /** By position: those that the disk refused. */
   readonly #unstored = new Map<number, Part>();
   #count = 0;
+  /** When the newest part came. It holds what was seen before that, on a busy computer seconds before. */
+  #cameAt = Date.now();
   #isOver = false;
   /** A part on its way from memory to the disk would be missing in a file that is put together meanwhile. */
   readonly #afterWrites = inTurn();
@@ -84,7 +86,8 @@ export class StoredRecording {
 
   /** Whether the disk took it. If not, it waits in memory. */
   add(data: Blob): Promise<boolean> {
-    this.#unstored.set(this.#count++, { data, until: Date.now() });
+    this.#unstored.set(this.#count++, { data, until: this.#cameAt });
+    this.#cameAt = Date.now();
     return this.store();
   }
 
