@@ -20,6 +20,8 @@ export const DESTINATION_HEADER = 'X-Corvellan-Destination';
 
 /** Takes a recording as its body, and answers with the finished file. */
 export const FINISH_RECORDING_PATH = '/recording/finish';
+/** On the host's answer to a recording that it has kept as it came: whole, without length or index. */
+export const UNFINISHED_HEADER = 'X-Corvellan-Unfinished';
 
 export type EncoderHealthReply = {
   readonly ok?: boolean;

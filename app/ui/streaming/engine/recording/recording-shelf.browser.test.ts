@@ -1,12 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { UNFINISHED_HEADER } from '../../../../shared/encoder-api.ts';
 import { openTestShell } from '../../../testing/shell.ts';
 import { RecordingShelf } from './recording-shelf.ts';
 import { StoredRecording } from './stored-recording.ts';
 
 /** Takes its time for each file. Its disk may be plugged in later. */
 function openHost() {
-  const host = { files: {} as Record<string, string>, isPlugged: true, mostAtOnce: 0 };
+  const host = { files: {} as Record<string, string>, isPlugged: true, finishes: true, mostAtOnce: 0 };
   let atOnce = 0;
   const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
     op === 'expect'
@@ -17,7 +18,7 @@ function openHost() {
     await new Promise((resolve) => setTimeout(resolve, 50));
     host.files[String(address)] = await new Response(body).text();
     atOnce -= 1;
-    return new Response();
+    return new Response(null, { headers: host.finishes ? {} : { [UNFINISHED_HEADER]: '1' } });
   }
   return {
     host,
@@ -87,4 +88,19 @@ test('on a full disk a recording waits, and all of it is kept once there is room
   await put;
   expect(host.files).toEqual({ '/recordings/ser.mp4': 'sermon' });
   expect(shell.state.streaming.recordingTrouble).toBe('');
+});
+
+test('a recording that could not be finished stays on offer, and says so until it is', async () => {
+  const { host, ways } = openHost();
+  const { shell } = openTestShell();
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  await shelf.opened;
+  host.finishes = false;
+  await shelf.put(await recorded('sermon'));
+  await shelf.put(await recorded('song'));
+  const troubles = () => shell.state.streaming.recordings.map(({ trouble }) => trouble);
+  expect(troubles()).toEqual([expect.stringMatching('Download to try again'), expect.stringMatching('try again')]);
+  host.finishes = true;
+  await shelf.download('sermon.mp4');
+  expect(troubles()).toEqual([expect.stringMatching('try again'), '']);
 });

@@ -1,5 +1,4 @@
 import { inTurn } from '../../../../shared/in-turn.ts';
-import { remembered } from '../../../../shared/keep.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Alarm, tryAgain, until } from '../../../../shared/waiting.ts';
 import { download } from '../../../shell/engine/download.ts';
@@ -21,7 +20,10 @@ import { StoredRecording } from './stored-recording.ts';
 type Kept = {
   readonly stored: StoredRecording;
   readonly size: string;
-  /** The finished file, or the recording as it is when it can't be finished. Its work is done once. */
+  /**
+   * The finished file, or the recording as it is when it can't be finished now. In the desktop program always that: the
+   * host finishes it on its way.
+   */
   take(): Promise<Blob>;
   trouble: string;
   /** A whole copy stands where the operator wanted it. */
@@ -35,7 +37,8 @@ const [REST_MS, LAST_TRIES] = [1000, 6];
 
 const readyOf = ({ size }: Kept): string => `Recording ready (${size})`;
 
-const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
+const UNFINISHED =
+  'The recording is whole, but could not be finished: some players won’t show its length. Press Download to try again.';
 const NO_READING =
   'The disk of this computer is full: the recording waits for room. Make some before you close the console.';
 
@@ -173,10 +176,10 @@ export class RecordingShelf implements Engine {
   /** Nothing for an empty recording. */
   async #keep(stored: StoredRecording, file: Blob): Promise<Kept | undefined> {
     if (file.size === 0) return void (await stored.forget());
-    const take = remembered(() => this.#finished(file));
+    const take = this.#host.bridge ? async () => file : this.#finishing(file);
     const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
     // Copied ones were on offer once more until now.
-    this.#show([kept, ...this.#kept.filter(({ isCopied }) => !isCopied)]);
+    this.#show([kept, ...this.#kept.filter(({ isCopied, trouble }) => !isCopied || trouble)]);
     void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
     return kept;
   }
@@ -205,9 +208,10 @@ export class RecordingShelf implements Engine {
       const trouble = `Recording not saved: ${folder.name} can’t be reached. Plug its disk in, or press Choose Folder.`;
       return fail('Choose Folder again to save automatically.', trouble);
     }
+    let isFinished: boolean;
     try {
-      if (!kept.trouble) this.#tell(`Saving the recording to ${folder.name} (${size})`);
-      await folder.save(stored.fileName, await kept.take());
+      if (!kept.trouble || kept.isCopied) this.#tell(`Saving the recording to ${folder.name} (${size})`);
+      isFinished = await folder.save(stored.fileName, await kept.take());
     } catch (problem) {
       console.error(problem);
       const reason = problem instanceof Refusal ? problem.message.replace(/\.$/, '') : 'It could not be written';
@@ -215,7 +219,7 @@ export class RecordingShelf implements Engine {
       const trouble = `Recording not saved to ${folder.name}: ${reason}. ${advice}`;
       return fail(isDownload ? `${reason}. ${advice}` : 'Folder save failed.', trouble);
     }
-    kept.trouble = '';
+    kept.trouble = isFinished ? '' : UNFINISHED;
     kept.isCopied = true;
     await stored.forget();
     this.#show(this.#kept);
@@ -228,14 +232,18 @@ export class RecordingShelf implements Engine {
     this.#shell.run(changeStreaming, { recordings });
   }
 
-  async #finished(recorded: Blob): Promise<Blob> {
-    try {
-      return await this.#finish(recorded);
-    } catch (problem) {
-      console.error(problem);
-      this.#shell.say(UNFINISHED);
-      return recorded;
-    }
+  /** Its work is done once. */
+  #finishing(recorded: Blob): () => Promise<Blob> {
+    let finished: Promise<Blob> | undefined;
+    return () => {
+      finished ??= this.#finish(recorded).catch((problem) => {
+        console.error(problem);
+        this.#shell.say(UNFINISHED);
+        finished = undefined;
+        return recorded;
+      });
+      return finished;
+    };
   }
 
   #tell(recordingStatus: string, more: Partial<StreamingState> = {}): void {
