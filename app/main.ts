@@ -18,6 +18,7 @@ import { BackgroundPacks } from './downloads/background-packs.ts';
 import { backgroundRequests } from './downloads/background-requests.ts';
 import { updateRequests } from './downloads/update-requests.ts';
 import { FileDialogs } from './files/file-dialogs.ts';
+import { fileFinisher } from './files/finish-recording.ts';
 import { openFolder, openSecretAddress } from './files/open-with-system.ts';
 import { isProjectPath, ProjectFiles } from './files/project-files.ts';
 import { projectDialogs, projectRequests } from './files/project-requests.ts';
@@ -177,6 +178,7 @@ const recordingFolder = new RecordingFolder({
   file: join(dataFolder, 'recording-folder.json'),
   dialogs,
   downloads: () => downloadsFolder(),
+  finish: fileFinisher(ffmpegOf(join(program, 'runtime'))),
 });
 const backupFolder = new RecordingFolder({
   holds: 'backup',

@@ -6,7 +6,6 @@ import { until } from './patience.ts';
 import { Film } from './peers/film.ts';
 import { SmallDisk } from './peers/small-disk.ts';
 import { openBoothSound, tone } from './peers/sound-server.ts';
-import { signalAll } from './processes.ts';
 
 const SOON_MS = 5000;
 
@@ -124,24 +123,21 @@ test('a recording that meets a full disk is whole once there is room, also what 
   expect(await new Film(join(desktop.folder, name)).length()).toBeGreaterThan(seconds - 3);
 });
 
-test('a recording that no encoder finished is downloaded after a full disk has ended the store', async () => {
+test('a recording that was ready before a full disk ended the store is downloaded once there is room', async () => {
   const { console } = desktop;
   const before = new Set(readdirSync(desktop.folder));
-  const encoder = desktop.processes().filter(({ command }) => command.includes('runtime/encoder/'));
   const parts = await partsOnDisk();
   await console.press('Record Only');
   await console.reads('Recording the internal Program output locally.');
   await until('some of it on the disk', async () => (await partsOnDisk()) > parts + 2);
-  signalAll(encoder, 'SIGSTOP');
   await console.press('Stop Recording');
-  await console.reads('The encoder could not finish the recording');
+  await console.reads('Recording ready');
   await console.open('Live');
   await fillUntilNothingIsSaved('Psalm 23:1-3', 'Welcome Loop');
   await disk.makeRoom();
-  signalAll(encoder, 'SIGCONT');
   await console.open('Streaming');
   await console.press('Download');
   await console.reads('Recording saved to your Downloads folder');
   const name = readdirSync(desktop.folder).find((one) => one.endsWith('.mp4') && !before.has(one)) ?? '';
-  expect((await new Film(join(desktop.folder, name)).frames()).length).toBeGreaterThan(5);
+  expect(await new Film(join(desktop.folder, name)).length()).toBeGreaterThan(2);
 });

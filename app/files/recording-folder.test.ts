@@ -1,8 +1,11 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlatformWindow } from '../platform/platform.ts';
+import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
+import { fileFinisher } from './finish-recording.ts';
 import { RecordingFolder } from './recording-folder.ts';
 
 let place: string;
@@ -83,4 +86,35 @@ test('half a recording is kept neither for a page that went away nor on a full d
     expect(await save('Sunday.mp4', 'today')).toBe(507);
   }
   expect(await readdir(place)).toEqual(['chosen.json']);
+});
+
+test('a recording gets its length on the way into its folder, and stays as it came where that fails', async () => {
+  const folder = new RecordingFolder({
+    holds: 'recording',
+    file: join(place, 'chosen.json'),
+    dialogs: { choose: async () => chosen },
+    downloads: async () => place,
+    finish: fileFinisher({ ffmpeg: 'ffmpeg', verify: async () => true }),
+  });
+  async function save(name: string, film: Uint8Array<ArrayBuffer>) {
+    const announced = await folder.request(
+      { op: 'expect', name, size: film.length, isDownload: true },
+      {} as PlatformWindow,
+    );
+    const { address } = announced as { readonly address: string };
+    const answer = await folder.take(new Request(`https://console${address}`, { method: 'PUT', body: film }));
+    return [answer?.status, answer?.headers.has(UNFINISHED_HEADER)];
+  }
+  const source = '-v error -f lavfi -i testsrc=s=320x180:r=5:d=3 -f lavfi -i sine=d=3 -c:v libx264 -bf 0 -c:a libopus';
+  const live = execFileSync('ffmpeg', `${source} -movflags frag_keyframe+empty_moov -f mp4 -`.split(' '));
+  expect(await save('Sunday.mp4', new Uint8Array(live))).toEqual([204, false]);
+  const entries = '-v error -show_entries format=duration:stream=codec_name -of csv=p=0';
+  const found = execFileSync('ffprobe', [...entries.split(' '), join(place, 'Sunday.mp4')], { encoding: 'utf8' });
+  expect(found.split('\n').slice(0, 3)).toEqual(['h264', 'aac', expect.stringMatching(/^3\.0/)]);
+
+  const noise = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await save('Half.mp4', new Uint8Array([1, 2, 3]))).toEqual([204, true]);
+  noise.mockRestore();
+  expect(await readFile(join(place, 'Half.mp4'))).toEqual(Buffer.from([1, 2, 3]));
+  expect((await readdir(place)).toSorted()).toEqual(['Half.mp4', 'Sunday.mp4']);
 });

@@ -6,9 +6,11 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import type { Handler } from '../bridge/bridge-server.ts';
+import { UNFINISHED_HEADER } from '../shared/encoder-api.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal, refuseUnless } from '../shared/refusal.ts';
 import type { FileDialogs } from './file-dialogs.ts';
+import type { FileFinisher } from './finish-recording.ts';
 import { writeWholeFile } from './whole-file.ts';
 
 /** Letters, digits and a few signs, and no dot at the front: a name can't lead out of the folder. */
@@ -22,6 +24,11 @@ type Options = {
   readonly dialogs: Pick<FileDialogs, 'choose'>;
   /** Where the person's downloads go. */
   readonly downloads: () => Promise<string>;
+  /**
+   * What comes is a film as a browser records it. It is finished here, since a browser takes back no large answer while
+   * less than 4 GB of its disk are free.
+   */
+  readonly finish?: FileFinisher;
 };
 
 type Place = { readonly folder: string; readonly name: string; readonly size: number };
@@ -68,8 +75,8 @@ export class RecordingFolder {
     if (!place || request.method !== 'PUT' || !request.body) return;
     this.#expected.delete(pathname);
     try {
-      await write(Readable.fromWeb(request.body as ReadableStream), place);
-      return new Response(null, { status: 204 });
+      const isFinished = await write(Readable.fromWeb(request.body as ReadableStream), place, this.#options.finish);
+      return new Response(null, { status: 204, headers: isFinished ? {} : { [UNFINISHED_HEADER]: '1' } });
     } catch (problem) {
       console.error(problem);
       return new Response(`The ${this.#options.holds} could not be written into its folder`, { status: 507 });
@@ -134,16 +141,26 @@ const nameOf = (folder: string): string => basename(folder) || folder;
 const isFolder = async (path: string): Promise<boolean> =>
   (await stat(path).catch(() => undefined))?.isDirectory() === true;
 
-/** Under another name until it is whole. Half of one is of no use: the page still has all of it. */
-async function write(recording: Readable, { folder, name, size }: Place): Promise<void> {
+/**
+ * Under another name until it is whole. Half of one is of no use: the page still has all of it. Tells whether nothing is
+ * left to be done to it.
+ */
+async function write(recording: Readable, { folder, name, size }: Place, finish?: FileFinisher): Promise<boolean> {
   const part = join(folder, `${name}.part`);
+  const finished = join(folder, `${name}.finished.part`);
   try {
     await pipeline(recording, createWriteStream(part, { flush: true }));
     // A page that goes away ends its upload as if that were all.
     refuseUnless((await stat(part)).size === size, 'Only a part of the recording came');
-    await rename(part, await freePlace(folder, name));
+    const format = name.endsWith('.mp4') ? 'mp4' : 'webm';
+    const isFinished = await finish?.(part, finished, format).then(
+      () => true,
+      (problem) => void console.error(problem),
+    );
+    await rename(isFinished ? finished : part, await freePlace(folder, name));
+    return !finish || isFinished === true;
   } finally {
-    await rm(part, { force: true });
+    await Promise.all([part, finished].map((path) => rm(path, { force: true })));
   }
 }
 

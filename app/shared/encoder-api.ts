@@ -18,14 +18,10 @@ export const encoderOutputId = /^[a-zA-Z0-9_-]{1,120}$/;
 /** Names the output that a slice belongs to. A slice without it is for all of them. */
 export const DESTINATION_HEADER = 'X-Corvellan-Destination';
 
-/** Names the recording to which a part belongs. */
-export const RECORDING_HEADER = 'X-Corvellan-Recording';
-
-/** Takes the parts of a recording, one after the other. */
-export const RECORDING_PART_PATH = '/recording/part';
-
-/** Answers with the finished file: of the parts that came, or of its body. */
+/** Takes a recording as its body, and answers with the finished file. */
 export const FINISH_RECORDING_PATH = '/recording/finish';
+/** On the host's answer to a recording that it has kept as it came: whole, without length or index. */
+export const UNFINISHED_HEADER = 'X-Corvellan-Unfinished';
 
 export type EncoderHealthReply = {
   readonly ok?: boolean;

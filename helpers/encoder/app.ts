@@ -7,14 +7,11 @@ import {
   type EncoderHealthReply,
   type EncoderSliceReply,
   FINISH_RECORDING_PATH,
-  RECORDING_HEADER,
-  RECORDING_PART_PATH,
 } from '../../app/shared/encoder-api.ts';
 import { asRecord } from '../../app/shared/record.ts';
 import { Refusal, refuseUnless } from '../../app/shared/refusal.ts';
 import { consoleOnly, type HelperRun, keyOnly } from '../loopback.ts';
-import { ArrivingRecordings } from './arriving-recordings.ts';
-import type { RecordingFinisher, RecordingFormat } from './finish-recording.ts';
+import type { RecordingFinisher } from './finish-recording.ts';
 import { readOrders } from './order.ts';
 import type { Outputs } from './outputs.ts';
 
@@ -22,8 +19,6 @@ const bodyOf = (c: Context): Promise<unknown> => c.req.json().catch(() => undefi
 
 /** What the encoder bridge answers. `finish` makes a whole file of a recording. */
 export function encoderApp(run: HelperRun, outputs: Outputs, finish: RecordingFinisher): Hono {
-  const recordings = new ArrivingRecordings(finish);
-
   const doing = (work: (c: Context) => Promise<unknown>) => async (c: Context) => {
     await work(c);
     return c.json({ ok: true });
@@ -49,20 +44,11 @@ export function encoderApp(run: HelperRun, outputs: Outputs, finish: RecordingFi
     const isAdmitted = await outputs.write(slice, c.req.header(DESTINATION_HEADER));
     return c.json({ ok: true, isAdmitted } satisfies EncoderSliceReply & { ok: true });
   }
-  const formatOf = (c: Context): RecordingFormat =>
-    c.req.header('Content-Type')?.startsWith('video/mp4') ? 'mp4' : 'webm';
-
-  async function takeRecordingPart(c: Context): Promise<void> {
-    const name = c.req.header(RECORDING_HEADER);
-    refuseUnless(name !== undefined, 'The recording has no name');
-    await recordings.take(name, new Uint8Array(await c.req.arrayBuffer()), formatOf(c));
-  }
-
   async function finishRecording(c: Context) {
-    const [name, format] = [c.req.header(RECORDING_HEADER), formatOf(c)];
     const { body } = c.req.raw;
-    refuseUnless(name !== undefined || body !== null, 'Nothing was recorded');
-    const file = await (name === undefined ? finish(body as ReadableStream, format) : recordings.end(name));
+    refuseUnless(body !== null, 'Nothing was recorded');
+    const format = c.req.header('Content-Type')?.startsWith('video/mp4') ? 'mp4' : 'webm';
+    const file = await finish(body as ReadableStream, format);
     const { size } = await file.stat();
     const headers = { 'Content-Type': `video/${format}`, 'Content-Length': String(size) };
     return c.body(Readable.toWeb(file.createReadStream()) as globalThis.ReadableStream, 200, headers);
@@ -89,7 +75,6 @@ export function encoderApp(run: HelperRun, outputs: Outputs, finish: RecordingFi
       .post('/encoder/output/start', doing(startOne))
       .post('/encoder/output/stop', doing(stopOne))
       .post('/encoder/chunk', take)
-      .post(RECORDING_PART_PATH, doing(takeRecordingPart))
       .post(FINISH_RECORDING_PATH, finishRecording)
       // Stops the helper's own sound input. This one opens none.
       .post('/stop', (c) => c.json({ ok: true }))

@@ -121,22 +121,6 @@ test.each([
   expect((await request('/recording/finish', 'no film', { 'Content-Type': type })).status).toBe(409);
 });
 
-test('a recording that comes in parts is finished whole, and one that is no film is refused', async () => {
-  const { folder, request } = await open();
-  const finish = async (film: Uint8Array<ArrayBuffer>, partSize: number) => {
-    const headers = { 'Content-Type': 'video/webm', 'X-Corvellan-Recording': randomUUID() };
-    for (let at = 0; at < film.length; at += partSize)
-      await request('/recording/part', film.slice(at, at + partSize), headers);
-    return request('/recording/finish', new Uint8Array(), headers);
-  };
-  const film = new Film(join(folder, 'finished'));
-  writeFileSync(film.file, Buffer.from(await (await finish(new Uint8Array(recorded), 5000)).arrayBuffer()));
-  expect(await film.length()).toBeCloseTo(3, 1);
-  expect((await film.frames()).length).toBe(15);
-  expect((await finish(new Uint8Array(9000), 5000)).status).toBeGreaterThan(400);
-  expect(readdirSync(folder)).toEqual(['finished']);
-});
-
 test('where a busy browser has dropped sound, the recording is silent for as long', async () => {
   const { folder, request } = await open();
   const source = '-v error -f lavfi -i testsrc=s=320x180:r=5:d=9 -f lavfi -i sine=d=9 -af aselect=lt(t\\,2)+gt(t\\,5)';

@@ -7,7 +7,7 @@ import { fitLayerToDuration } from '../../program/model/fit-layer.ts';
 import type { CompositeLayer } from '../../program/model/layer.ts';
 import { layerKindDefaults } from '../../program/model/layer-defaults.ts';
 import { type CompositeLayerKind, layerKindLabel } from '../../program/model/layer-kinds.ts';
-import { layerOfKind, SCREEN_DEVICE } from '../../program/model/new-layer.ts';
+import { layerOfKind, sharedScreen } from '../../program/model/new-layer.ts';
 import { withCompositor } from '../../program/operations/composition.ts';
 import { publishContent } from '../../project/operations/publish.ts';
 import type { Account } from '../../shell/model/account.ts';
@@ -137,9 +137,8 @@ export const buildLayerFromPrompt: Maker = (state, moment, account) => {
 export const addScreenCaptureLayer: Maker = (state, moment, account) => {
   const layer: CompositeLayer = {
     ...layerOfKind('video-feed', moment.newId('screen-capture-layer')),
-    name: 'Screen Capture',
+    ...sharedScreen,
     content: 'Browser screen capture',
-    deviceId: SCREEN_DEVICE,
     opacity: 100,
   };
   const editing = quickEditLayer(state, moment, layer.id);

@@ -5,6 +5,9 @@ import type { CompositeLayerKind } from './layer-kinds.ts';
 /** In place of a camera's id: the layer shows a shared screen or window. */
 export const SCREEN_DEVICE = 'screen';
 
+/** Shown whole, whatever its shape: a slide has words at its edges, and a camera has none. */
+export const sharedScreen = { deviceId: SCREEN_DEVICE, name: 'Screen Capture', imageFit: 'contain' } as const;
+
 export const isScreenCapture = ({ kind, deviceId }: CompositeLayer): boolean =>
   kind === 'video-feed' && deviceId === SCREEN_DEVICE;
 

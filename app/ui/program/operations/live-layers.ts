@@ -5,7 +5,7 @@ import { transportState } from '../model/composition.ts';
 import { fitLayerToDuration } from '../model/fit-layer.ts';
 import type { CompositeLayer } from '../model/layer.ts';
 import type { CompositeLayerKind } from '../model/layer-kinds.ts';
-import { layerOfKind, SCREEN_DEVICE } from '../model/new-layer.ts';
+import { layerOfKind, sharedScreen } from '../model/new-layer.ts';
 import type { LiveMode } from '../model/program-state.ts';
 import { changeProgram } from './change-program.ts';
 import { withCompositor } from './composition.ts';
@@ -44,7 +44,7 @@ export const addLiveLayerOfKind: Operation<[kind: CompositeLayerKind, screenCapt
   const layer: CompositeLayer = {
     ...layerOfKind(kind, moment.newId('live-composite-layer')),
     ...(kind === 'video-feed' && { deviceId: '' }),
-    ...(screenCapture && { deviceId: SCREEN_DEVICE, name: 'Screen Capture' }),
+    ...(screenCapture && sharedScreen),
     duration: program.liveLayerDuration,
   };
   const liveLayerDraftLayers = [...program.liveLayerDraftLayers, fitLayerToDuration(layer, program.liveLayerDuration)];

@@ -10,7 +10,7 @@ import type { Services } from '../../shell/services.ts';
 import { Signal } from '../../shell/signal.ts';
 import { type SongArrangement, type SongClip, wholeBars } from '../model/arrangement.ts';
 import { lengthenTo, type SongEdit } from '../model/song-edits.ts';
-import { assetsBetween, beatInLoop, type DueSound, soundsOf, splitTransportRange } from '../model/transport.ts';
+import { assetsBetween, beatInLoop, type DueSound, soundsBetween } from '../model/transport.ts';
 import { isSong, validateSongArrangement } from '../model/validate-song.ts';
 import { SongAudioStore } from './song-audio-store.ts';
 import { ClipPlayer } from './song-clip-player.ts';
@@ -336,9 +336,11 @@ export class SongEngine implements Engine {
 
   #scheduleAhead(playback: Playback, beat: number): void {
     const { song } = this;
-    const { mixer } = playback;
+    const { mixer, startBeat } = playback;
+    const isLate = this.#timeOf(playback.cursor) < mixer.context.currentTime - LATEST;
+    // What plays already needs nobody: a dance goes on while the page stands still.
     refuseUnless(
-      this.#timeOf(playback.cursor) >= mixer.context.currentTime - LATEST,
+      !isLate || soundsBetween(playback.cursor, beat, song, startBeat).length === 0,
       'Song playback could not keep up; stopped to keep timing aligned',
     );
     this.#prepareAudio(beat).catch((problem) => this.#fail(playback, problem));
@@ -361,10 +363,7 @@ export class SongEngine implements Engine {
   #scheduleTo(beat: number, song: SongArrangement, { mixer, startBeat }: Playback, cursor: number): number {
     const ahead = Math.max(cursor, beat);
     const end = song.loop ? ahead : Math.min(ahead, song.length);
-    for (const piece of splitTransportRange(cursor, end, song)) {
-      const resume = cursor === startBeat || (song.loop && piece.from === song.loopStart);
-      for (const sound of soundsOf(song, piece, resume)) this.#schedule(mixer, sound);
-    }
+    for (const sound of soundsBetween(cursor, end, song, startBeat)) this.#schedule(mixer, sound);
     return end;
   }
 

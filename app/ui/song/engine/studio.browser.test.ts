@@ -161,6 +161,18 @@ test('a song plays on after two quick seeks, and mutes only a microphone that it
   expect(inputOf(clicked)).toBe(1);
 });
 
+test('a page that stands still for a while stops no song that sounds already', async () => {
+  const { studio, engine } = await open();
+  await studio.files.importAudioFiles([new File([steadyWav(8)], 'Dance.wav')]);
+  await engine.play();
+  await expect.poll(() => engine.position).toBeGreaterThan(0.5);
+  const until = performance.now() + 1800;
+  while (performance.now() < until);
+  const after = engine.position;
+  await expect.poll(() => engine.position).toBeGreaterThan(after + 2);
+  expect(engine.state).toBe('playing');
+});
+
 test('a loop take gets the tempo of a song that is heard, and gives its own to one that is not', async () => {
   const { engine, engines } = await open();
   const cue = (tempo: number) => engines.get(recorderPanel).song.get()?.cue({ tempo, start: 0, end: 8 }, []);

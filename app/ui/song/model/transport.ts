@@ -99,3 +99,10 @@ export function soundsOf(song: SongArrangement, piece: TransportPiece, resume: b
   }
   return sounds;
 }
+
+/** What has to begin between two beats of the transport, which started at `startBeat`. */
+export function soundsBetween(from: number, to: number, song: SongArrangement, startBeat: number): readonly DueSound[] {
+  return splitTransportRange(from, to, song).flatMap((piece) =>
+    soundsOf(song, piece, from === startBeat || (song.loop && piece.from === song.loopStart)),
+  );
+}

@@ -106,8 +106,8 @@ export class Broadcaster implements Engine {
     // On a dead line this takes ten seconds.
     this.#change({ status: 'Stopping the stream...' });
     try {
-      // Before there is a feed, the encoder has no part in the start.
-      if (this.#feed) await this.#encoder.stop();
+      // As long as a start has no feed, the encoder has no part in it.
+      if (this.#feed || !this.#shell.state.streaming.starting) await this.#encoder.stop();
       this.#shell.run(markStreamStopped);
     } catch (problem) {
       this.#shell.run(markStopFailed, sentenceOf(problem, 'it did not answer'));

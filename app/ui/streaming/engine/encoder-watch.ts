@@ -14,7 +14,8 @@ const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
 
-const LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
+/** What stands until somebody presses Go Live, or Stop. */
+export const STREAM_LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
 
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
@@ -50,7 +51,7 @@ export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 
     if (!stop) return;
     // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.
     const { encoderReady, lastError } = shell.state.streaming;
-    const isSolved = found.encoderReady && !encoderReady && lastError !== LOST;
+    const isSolved = found.encoderReady && !encoderReady && lastError !== STREAM_LOST;
     shell.run(changeStreaming, { ...found, ...(isSolved && { lastError: '' }) });
   }
 
@@ -75,8 +76,8 @@ export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient
   const tell = () => {
     const { live, starting } = shell.state.streaming;
     if (live || starting) return;
-    shell.run(changeStreaming, { status: LOST, lastError: LOST });
-    shell.say(LOST);
+    shell.run(changeStreaming, { status: STREAM_LOST, lastError: STREAM_LOST });
+    shell.say(STREAM_LOST);
   };
   const note = noteInWindow(shell, 'stream', (state) => (isSendingOrLost(state) ? 'on' : ''));
   if (note.left) tell();
@@ -85,7 +86,7 @@ export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient
 }
 
 const isSendingOrLost = ({ streaming: { live, starting, lastError } }: State): boolean =>
-  live || starting || lastError === LOST;
+  live || starting || lastError === STREAM_LOST;
 
 /**
  * Adds and drops destinations of the running stream as they are edited: one that is taken off air at once, whatever is

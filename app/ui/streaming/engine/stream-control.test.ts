@@ -278,8 +278,9 @@ test('a lost stream is told of after each crash of the page, also without an enc
     removeItem: (key: string) => void kept.delete(key),
   });
   onTestFinished(() => void vi.unstubAllGlobals());
+  const stop = vi.fn(async () => {});
   const load = async () => {
-    const page = open();
+    const page = open({ stop });
     tellOfLostStream(page.shell, { transport: () => Promise.reject(new Error('No encoder')) });
     onTestFinished(pollEncoderReadiness(page.shell, page.encoder));
     await pass(10_000);
@@ -291,5 +292,7 @@ test('a lost stream is told of after each crash of the page, also without an enc
   const { streaming, control } = await load();
   expect(streaming().lastError).toEqual(lost);
   await control.stopAll();
+  // It may still hold the connections.
+  expect(stop).toHaveBeenCalledOnce();
   expect((await load()).streaming().lastError).toBe('');
 });

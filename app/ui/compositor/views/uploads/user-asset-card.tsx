@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
-import { type MouseEvent, memo } from 'react';
-import { Button, CheckBox, Icon, Thumbnail, withDeleteConfirmation } from '../../../kit/index.ts';
+import { type MouseEvent, memo, useState } from 'react';
+import { Button, CheckBox, Icon, Notice, Thumbnail, withDeleteConfirmation } from '../../../kit/index.ts';
 import { useIsInView } from '../../../kit/use-is-in-view.ts';
 import { userUploads } from '../../../library/engine/user-uploads.ts';
 import { formatByteSize } from '../../../library/model/user-asset.ts';
@@ -53,6 +53,7 @@ const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
   const shell = useShell();
   const uploads = useEngine(userUploads);
   const isVideo = isVideoAsset(asset);
+  const [isDark, setDark] = useState(false);
   const remove = (event: MouseEvent<HTMLElement>) => {
     const isShown = allLayers(shell.state).some(({ importedSource }) => importedSource === asset.url);
     const { mode, asset: behind } = shell.state.program.liveBackgroundSelection;
@@ -66,13 +67,18 @@ const Content = memo(function Content({ asset }: Pick<CardProps, 'asset'>) {
   };
   return (
     <>
-      <Thumbnail src={asset.url} isVideo={isVideo} />
+      <Thumbnail src={asset.url} isVideo={isVideo} onDark={() => setDark(true)} />
       <div className={css.words}>
         <h3 title={asset.name}>{asset.name}</h3>
         <p>
           {isVideo ? 'Video' : 'Image'} / {formatByteSize(asset.size)}
         </p>
       </div>
+      {isDark && (
+        <div className={css.dark}>
+          <Notice tone="warn">This film stays dark here. Save it as MP4 (H.264), and upload that.</Notice>
+        </div>
+      )}
       <div className={css.actions}>
         <Button onClick={() => shell.run(addAssetAsLayer, shell.account, asset)}>Add Layer</Button>
         <Button

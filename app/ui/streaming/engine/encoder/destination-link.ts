@@ -205,6 +205,8 @@ export class DestinationLink {
       },
     });
     const problem = await this.#sender.started;
+    // The helper names a server that lets nobody in before that: what came so late was held up in this computer.
+    this.#isOurTrouble ||= problem === words.late;
     refuseUnless(problem === '', problem);
   }
 

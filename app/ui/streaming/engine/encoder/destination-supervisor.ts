@@ -118,9 +118,10 @@ export class DestinationSupervisor implements EncoderSession {
   async #watch(): Promise<void> {
     // The answer may be older than one that starts meanwhile.
     const watched = this.#all.filter(({ delivery }) => delivery.state !== 'connecting');
+    const outputs = await askOutputs(this.#world.transport);
+    // Only now: the page may have stood still while it asked.
     const now = Date.now();
     if (now - this.#lookedAt > GAP_MS) this.#excusedUntil = now + AFTER_GAP_MS;
-    const outputs = await askOutputs(this.#world.transport);
     this.#silentSince = outputs ? undefined : (this.#silentSince ?? performance.now());
     if (this.#silentSince === undefined || performance.now() - this.#silentSince >= SILENCE_MS) {
       for (const link of watched) {

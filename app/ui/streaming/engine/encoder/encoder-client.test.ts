@@ -92,14 +92,23 @@ describe('a helper that runs destinations apart', () => {
     const recorders = vi.spyOn(TimedRecorder.prototype, 'start');
     // The computer slept, and the line is gone when it wakes.
     vi.setSystemTime(Date.now() + 600_000);
-    change('a', { running: false, diagnostic: 'Connection reset by peer' });
+    const loseLine = () => change('a', { running: false, diagnostic: 'Connection reset by peer' });
+    loseLine();
+    await pass(5000);
+    // Once more, between a question to the encoder and its answer.
+    vi.spyOn(helper.outputs, 'values').mockImplementationOnce(() => {
+      const before = [...helper.outputs.values()];
+      vi.setSystemTime(Date.now() + 600_000);
+      loseLine();
+      return before.values();
+    });
     await pass(5000);
     helper.outputs.clear();
     await pass(5000);
     // A new sound server ends the recorder.
     (recorders.mock.contexts.at(-1) as TimedRecorder | undefined)?.onstop?.();
     await pass(5000);
-    expect([heard.deliveries.a, retries(), startsOf('a').length]).toEqual([{ state: 'sending', reason: '' }, 0, 4]);
+    expect([heard.deliveries.a, retries(), startsOf('a').length]).toEqual([{ state: 'sending', reason: '' }, 0, 5]);
     await pass(60_000);
     for (const count of [1, 2, 3]) {
       change('a', { running: false, diagnostic: 'Broken pipe' });
@@ -111,6 +120,19 @@ describe('a helper that runs destinations apart', () => {
     change('a', { running: false, diagnostic: 'Broken pipe' });
     await pass(5000);
     expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
+  });
+
+  test('comes back however long the computer was too busy to make a slice', async () => {
+    const { client, start, heard, change } = open();
+    await start(['a']);
+    const recorders = vi.spyOn(TimedRecorder.prototype, 'start').mockImplementation(() => {});
+    onTestFinished(() => recorders.mockRestore());
+    change('a', { running: false, diagnostic: 'Broken pipe' });
+    await pass(600_000);
+    expect(heard.deliveries.a?.state).not.toBe('sending');
+    recorders.mockRestore();
+    await pass(90_000);
+    expect([heard.deliveries.a?.state, client.diagnostics()[0]?.retries]).toEqual(['sending', 1]);
   });
 
   test('waits for no silent server: the other is on air at once, and leaves when it is taken off', async () => {

@@ -11,7 +11,7 @@ function open() {
   const { shell } = openTestShell();
   shell.run(updateStreamingSettings, { fps: 5, recordingFormat: 'webm' });
   const surface = new StreamPixelSurface(shell);
-  const shelf = new RecordingShelf(shell, (recorded) => new Response(recorded.stream()).blob());
+  const shelf = new RecordingShelf(shell, async (recorded) => recorded);
   const streamProgramFeed = vi.fn(async () => captureProgramStream(surface, 5, undefined));
   const recorder = new LocalRecorder(shell, { streamProgramFeed }, shelf);
   const stored = () => StoredRecording.allOf(shell.account.id);
@@ -62,11 +62,13 @@ test('two presses make one recording, which a sign-out finishes into the chosen 
   await expect.poll(() => streaming().recordingStatus).toMatch(/^Recording saved to Sundays \(\d+ MB\)$/);
   const file = await (await folder.getFileHandle(streaming().recordings[0]?.fileName ?? '')).getFile();
   expect(await widthOf(URL.createObjectURL(file))).toBe(1920);
-  expect(await stored()).toEqual([]);
 
   const downloads = catchDownloads();
   await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);
+  // The next page has nothing left to do.
+  await open().shelf.opened;
+  await expect.poll(stored).toEqual([]);
 });
 
 test('what a page recorded until it crashed is offered by the next one', async () => {
@@ -120,5 +122,6 @@ test('what a full disk refused is stored once there is room again', async () => 
   put.mockRestore();
   expect(await add('four')).toBe(true);
   const [afterCrash] = await StoredRecording.allOf('full');
-  expect(await new Response((await afterCrash?.file())?.stream()).text()).toBe('one two three four');
+  expect(await (await afterCrash?.file())?.text()).toBe('one two three four');
+  expect(await new Response((await afterCrash?.recorded())?.stream()).text()).toBe('one two three four');
 });

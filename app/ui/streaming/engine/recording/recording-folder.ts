@@ -1,5 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { UNFINISHED_HEADER } from '../../../../shared/encoder-api.ts';
 import { refuseUnless } from '../../../../shared/refusal.ts';
 import type { Recorded } from './stored-recording.ts';
 
@@ -80,13 +81,14 @@ export type RecordingFolder = {
   readonly name: string;
   /** Whether it takes them now. `mayAsk`: somebody is there to answer a question of the browser's. */
   isOpen(mayAsk: boolean): Promise<boolean>;
-  save(name: string, recording: Recorded): Promise<void>;
+  /** Tells whether the recording is as good there as it can be: the host finishes what comes to it. */
+  save(name: string, recording: Recorded): Promise<boolean>;
 };
 
 const browserFolder = (handle: FileSystemDirectoryHandle): RecordingFolder => ({
   name: handle.name,
   isOpen: (mayAsk) => (mayAsk ? ensureWritePermission : hasWritePermission)(handle).catch(() => false),
-  save: (name, recording) => writeFileToFolder(handle, name, recording),
+  save: (name, recording) => writeFileToFolder(handle, name, recording).then(() => true),
 });
 
 /** How the page reaches the host. */
@@ -97,12 +99,13 @@ const writeByHost = async (
   name: string,
   recording: Recorded,
   isDownload = false,
-): Promise<void> => {
+): Promise<boolean> => {
   const { address } = await bridge.recordingFolder({ op: 'expect', name, size: recording.size, isDownload });
-  // The host counts what comes: a stream that breaks off looks whole.
-  const body = recording instanceof Blob ? { body: recording } : { body: recording.stream(), duplex: 'half' };
-  const response = await fetch(address, { method: 'PUT', ...body });
+  // The host knows the size: a stream that breaks off looks whole.
+  const upload = { method: 'PUT', body: recording.stream(), duplex: 'half' };
+  const response = await fetch(address, upload);
   refuseUnless(response.ok, 'The recording could not be written into its folder');
+  return !response.headers.has(UNFINISHED_HEADER);
 };
 
 const hostFolder = (name: string, bridge: DesktopBridge, fetch: HostWays['fetch']): RecordingFolder => ({

@@ -1,12 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../../shared/bridge.ts';
+import { UNFINISHED_HEADER } from '../../../../shared/encoder-api.ts';
 import { openTestShell } from '../../../testing/shell.ts';
 import { RecordingShelf } from './recording-shelf.ts';
 import { StoredRecording } from './stored-recording.ts';
 
 /** Takes its time for each file. Its disk may be plugged in later. */
 function openHost() {
-  const host = { files: {} as Record<string, string>, isPlugged: true, mostAtOnce: 0 };
+  const host = { files: {} as Record<string, string>, isPlugged: true, finishes: true, mostAtOnce: 0 };
   let atOnce = 0;
   const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
     op === 'expect'
@@ -17,7 +18,7 @@ function openHost() {
     await new Promise((resolve) => setTimeout(resolve, 50));
     host.files[String(address)] = await new Response(body).text();
     atOnce -= 1;
-    return new Response();
+    return new Response(null, { headers: host.finishes ? {} : { [UNFINISHED_HEADER]: '1' } });
   }
   return {
     host,
@@ -34,7 +35,7 @@ async function recorded(text: string): Promise<StoredRecording> {
 
 test('a recording that ends while the one before it is still being saved waits for its turn', async () => {
   const { host, ways } = openHost();
-  const shelf = new RecordingShelf(openTestShell().shell, (one) => new Response(one.stream()).blob(), ways);
+  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
   await shelf.opened;
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
   await Promise.all([shelf.put(sermon), shelf.put(song)]);
@@ -46,7 +47,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
   const { host, ways } = openHost();
   host.isPlugged = false;
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = true;
   await shelf.put(await recorded('sermon'));
@@ -57,7 +58,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
 test('a recording whose folder was gone is saved once a folder is chosen again', async () => {
   const { host, ways } = openHost();
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   host.isPlugged = false;
   await shelf.put(await recorded('sermon'));
@@ -72,7 +73,7 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
 test('on a full disk a recording waits, and all of it is kept once there is room', async () => {
   const { host, ways } = openHost();
   const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, (one) => new Response(one.stream()).blob(), ways);
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
   await shelf.opened;
   const sermon = await recorded('ser');
   const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
@@ -87,4 +88,19 @@ test('on a full disk a recording waits, and all of it is kept once there is room
   await put;
   expect(host.files).toEqual({ '/recordings/ser.mp4': 'sermon' });
   expect(shell.state.streaming.recordingTrouble).toBe('');
+});
+
+test('a recording that could not be finished stays on offer, and says so until it is', async () => {
+  const { host, ways } = openHost();
+  const { shell } = openTestShell();
+  const shelf = new RecordingShelf(shell, async (one) => one, ways);
+  await shelf.opened;
+  host.finishes = false;
+  await shelf.put(await recorded('sermon'));
+  await shelf.put(await recorded('song'));
+  const troubles = () => shell.state.streaming.recordings.map(({ trouble }) => trouble);
+  expect(troubles()).toEqual([expect.stringMatching('Download to try again'), expect.stringMatching('try again')]);
+  host.finishes = true;
+  await shelf.download('sermon.mp4');
+  expect(troubles()).toEqual([expect.stringMatching('try again'), '']);
 });

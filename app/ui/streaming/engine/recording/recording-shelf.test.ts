@@ -11,7 +11,7 @@ test('a recording waits for room while somebody can make it, and holds up no qui
     noise.mockRestore();
   });
   const file = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
-  const shelf = new RecordingShelf(openTestShell().shell, (one) => new Response(one.stream()).blob());
+  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one);
   let isLeaving = false;
   let outcome = 'waits';
   const put = shelf.put({ fileName: 'sermon.mp4', file } as unknown as StoredRecording, () => isLeaving);

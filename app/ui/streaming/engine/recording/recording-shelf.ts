@@ -1,5 +1,4 @@
 import { inTurn } from '../../../../shared/in-turn.ts';
-import { remembered } from '../../../../shared/keep.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Alarm, tryAgain, until } from '../../../../shared/waiting.ts';
 import { download } from '../../../shell/engine/download.ts';
@@ -21,8 +20,10 @@ import { type Recorded, StoredRecording } from './stored-recording.ts';
 type Kept = {
   readonly stored: StoredRecording;
   readonly size: string;
-  /** The finished file, or the recording as it is when it can't be finished. Its work is done once. */
-  take(): Promise<Recorded>;
+  /** In the desktop program: the host finishes it on its way. */
+  readonly recorded: Recorded;
+  /** In a plain browser: the finished file, or the recording as it is when it can't be finished now. */
+  take(): Promise<Blob>;
   trouble: string;
   /** A whole copy stands where the operator wanted it. */
   isCopied: boolean;
@@ -35,16 +36,8 @@ const [REST_MS, LAST_TRIES] = [1000, 6];
 
 const readyOf = ({ size }: Kept): string => `Recording ready (${size})`;
 
-/** For a plain browser's downloads. It keeps on its disk what its memory doesn't hold. */
-async function inBrowser(recorded: Recorded): Promise<Blob> {
-  if (recorded instanceof Blob) return recorded;
-  const parts: Blob[] = [];
-  const reader = recorded.stream().getReader();
-  for (let part = await reader.read(); !part.done; part = await reader.read()) parts.push(new Blob([part.value]));
-  return new Blob(parts, { type: recorded.type });
-}
-
-const UNFINISHED = 'The encoder could not finish the recording: it is whole, but some players won’t show its length.';
+const UNFINISHED =
+  'The recording is whole, but could not be finished: some players won’t show its length. Press Download to try again.';
 const NO_READING =
   'The disk of this computer is full: the recording waits for room. Make some before you close the console.';
 
@@ -104,13 +97,14 @@ export class RecordingShelf implements Engine {
       const folder = this.#folder ?? (await this.#findFolder());
       if (folder) await this.#save(kept, folder, !isLeaving());
       // Nobody waits for it then, when they press Download.
-      else if (!isLeaving()) void kept.take();
+      else if (!isLeaving() && !this.#host.bridge) void kept.take();
     });
   }
 
   /** For a page that goes, and with it whatever a full disk has left in memory. */
   async leave(): Promise<void> {
-    const store = async () => (await Promise.all(this.#kept.map(({ stored }) => stored.end()))).every(Boolean);
+    const store = async () =>
+      (await Promise.all(this.#kept.map(({ stored, isCopied }) => isCopied || stored.end()))).every(Boolean);
     if (await store()) return;
     await this.#host.bridge?.makeRoom().catch(console.error);
     await until({ restMs: REST_MS, forMs: LAST_TRIES * REST_MS }, store);
@@ -123,7 +117,7 @@ export class RecordingShelf implements Engine {
     if (downloads) return this.#save(kept, downloads, true);
     this.#tell(`Preparing ${fileName} (${kept.size})`);
     // It stays on the shelf: nobody hears whether a browser's download came to its end.
-    download(await inBrowser(await kept.take()), kept.stored.fileName);
+    download(await kept.take(), kept.stored.fileName);
     this.#tell(`${fileName} goes to your Downloads folder`);
   }
 
@@ -146,7 +140,7 @@ export class RecordingShelf implements Engine {
     const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
     this.#brokeOffAt = Math.max(0, ...left.map(({ brokeOffAt = 0 }) => brokeOffAt));
     for (const stored of left) {
-      const kept = await this.#keep(stored, await stored.file());
+      const kept = await this.#keep(stored, await stored.recorded());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
     // Nobody waits for it, least of all a recording that begins meanwhile.
@@ -163,16 +157,16 @@ export class RecordingShelf implements Engine {
   /** On a full disk the browser opens no store, not even to read it: the host's spare file gives it some room. */
   async #read(stored: StoredRecording, isLeaving: () => boolean): Promise<Recorded> {
     try {
-      return await stored.file();
+      return await stored.recorded();
     } catch (problem) {
       console.error(problem);
     }
     await this.#host.bridge?.makeRoom().catch(console.error);
-    const file = () => stored.file();
-    return file().catch(async () => {
+    const recorded = () => stored.recorded();
+    return recorded().catch(async () => {
       this.#tell(NO_READING, { recordingTrouble: NO_READING });
       let left = LAST_TRIES;
-      const found = await tryAgain({ restMs: REST_MS }, file, () => !isLeaving() || left-- > 0);
+      const found = await tryAgain({ restMs: REST_MS }, recorded, () => !isLeaving() || left-- > 0);
       if (this.#shell.state.streaming.recordingTrouble === NO_READING)
         this.#shell.run(changeStreaming, { recordingTrouble: '' });
       return found;
@@ -180,12 +174,14 @@ export class RecordingShelf implements Engine {
   }
 
   /** Nothing for an empty recording. */
-  async #keep(stored: StoredRecording, file: Recorded): Promise<Kept | undefined> {
-    if (file.size === 0) return void (await stored.forget());
-    const take = remembered(() => this.#finished(file));
-    const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
+  async #keep(stored: StoredRecording, recorded: Recorded): Promise<Kept | undefined> {
+    if (recorded.size === 0) return void (await stored.forget());
+    const size = recordingSize(recorded.size);
+    const kept: Kept = { stored, size, recorded, take: this.#finishing(stored), trouble: '', isCopied: false };
     // Copied ones were on offer once more until now.
-    this.#show([kept, ...this.#kept.filter(({ isCopied }) => !isCopied)]);
+    const isDone = ({ isCopied, trouble }: Kept) => isCopied && !trouble;
+    for (const { stored } of this.#kept.filter(isDone)) void stored.forget();
+    this.#show([kept, ...this.#kept.filter((one) => !isDone(one))]);
     void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
     return kept;
   }
@@ -214,11 +210,12 @@ export class RecordingShelf implements Engine {
       const trouble = `Recording not saved: ${folder.name} can’t be reached. Plug its disk in, or press Choose Folder.`;
       return fail('Choose Folder again to save automatically.', trouble);
     }
+    let isFinished: boolean;
     try {
-      if (!kept.trouble) this.#tell(`Saving the recording to ${folder.name} (${size})`);
-      await folder.save(stored.fileName, await kept.take());
+      if (!kept.trouble || kept.isCopied) this.#tell(`Saving the recording to ${folder.name} (${size})`);
+      isFinished = await folder.save(stored.fileName, this.#host.bridge ? kept.recorded : await kept.take());
     } catch (problem) {
-      // Deleted meanwhile, by the operator.
+      // The operator has deleted it meanwhile.
       if (!this.#kept.includes(kept)) return;
       console.error(problem);
       const reason = problem instanceof Refusal ? problem.message.replace(/\.$/, '') : 'It could not be written';
@@ -226,12 +223,10 @@ export class RecordingShelf implements Engine {
       const trouble = `Recording not saved to ${folder.name}: ${reason}. ${advice}`;
       return fail(isDownload ? `${reason}. ${advice}` : 'Folder save failed.', trouble);
     }
-    kept.trouble = '';
+    kept.trouble = isFinished ? '' : UNFINISHED;
     kept.isCopied = true;
-    // A finished file stays on offer until the next recording. Of an unfinished one, nothing is left here.
-    const isLeft = (await kept.take()) instanceof Blob;
-    await stored.forget();
-    this.#show(this.#kept.filter((one) => one !== kept || isLeft));
+    await stored.markCopied();
+    this.#show(this.#kept);
     this.#tell(`Recording saved to ${folder.name} (${size})`);
   }
 
@@ -241,14 +236,22 @@ export class RecordingShelf implements Engine {
     this.#shell.run(changeStreaming, { recordings });
   }
 
-  async #finished(recorded: Recorded): Promise<Recorded> {
-    try {
-      return await this.#finish(recorded);
-    } catch (problem) {
-      console.error(problem);
-      this.#shell.say(UNFINISHED);
-      return recorded;
-    }
+  /** Its work is done once. */
+  #finishing(stored: StoredRecording): () => Promise<Blob> {
+    let finished: Promise<Blob> | undefined;
+    const finish = async () => {
+      const file = await stored.file();
+      return this.#finish(file).catch((problem) => {
+        console.error(problem);
+        this.#shell.say(UNFINISHED);
+        finished = undefined;
+        return file;
+      });
+    };
+    return () => {
+      finished ??= finish();
+      return finished;
+    };
   }
 
   #tell(recordingStatus: string, more: Partial<StreamingState> = {}): void {

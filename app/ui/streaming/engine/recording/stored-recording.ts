@@ -12,12 +12,14 @@ type Heading = {
   readonly until?: number;
   /** It was stopped, and the disk has all of it. */
   readonly isOver?: boolean;
+  /** A whole copy stands elsewhere. This one ends with the page that has made it. */
+  readonly isCopied?: boolean;
 };
 
 /** Can be read more than once. A `Blob` is one. */
 export type Recorded = Pick<Blob, 'size' | 'type' | 'stream'>;
 
-/** A part of a few seconds that takes longer belongs to a store that a full disk has ended meanwhile. */
+/** A part that takes longer is one of a store that a full disk has ended meanwhile. */
 const READ_MS = 10_000;
 const READ_AGAIN = { restMs: 1000, tries: 5 };
 
@@ -68,7 +70,9 @@ export class StoredRecording {
   static async leftBy(owner: string): Promise<readonly StoredRecording[]> {
     const all = await StoredRecording.allOf(owner);
     const { held = [] } = (await navigator.locks?.query()) ?? {};
-    return all.filter(({ fileName }) => !held.some(({ name }) => name === lockOf(fileName)));
+    const left = all.filter(({ fileName }) => !held.some(({ name }) => name === lockOf(fileName)));
+    for (const stored of left) if (stored.#heading.isCopied) void stored.forget();
+    return left.filter((stored) => !stored.#heading.isCopied);
   }
 
   /**
@@ -136,28 +140,31 @@ export class StoredRecording {
   }
 
   /**
-   * The parts stay on the disk: hours of it fit into no memory. Each is read from the store when its turn comes. A `Blob`
-   * of stored parts outlives no store, and a full disk ends that: reading one then sends the browser round in circles.
+   * The parts stay on the disk: hours of it fit into no memory. Each is read from the store when its turn comes, since a
+   * full disk ends the store, and a `Blob` of parts with it: whoever reads that then stops the whole browser for good.
    * Fails while the disk is too full to open them.
    */
-  file(): Promise<Recorded> {
-    return this.#afterWrites(async () => {
-      const isAllInMemory = this.#count > 0 && this.#unstored.size === this.#count;
-      const sizes = isAllInMemory ? new Map<number, number>() : await withDatabase((database) => this.#sizes(database));
-      for (const [position, { data }] of this.#unstored) sizes.set(position, data.size);
-      const positions = [...sizes.keys()].sort((one, other) => one - other);
-      return {
-        size: [...sizes.values()].reduce((sum, size) => sum + size, 0),
-        type: this.#heading.type,
-        stream: () => this.#stream(positions),
-      };
+  async recorded(): Promise<Recorded> {
+    const sizes = await this.#afterWrites(async () => {
+      const stored = this.#isAllInMemory ? [] : await withDatabase((database) => this.#sizes(database));
+      return new Map([...stored, ...[...this.#unstored].map(([position, { data }]) => [position, data.size] as const)]);
     });
+    const positions = [...sizes.keys()].sort((one, other) => one - other);
+    return {
+      size: [...sizes.values()].reduce((sum, size) => sum + size, 0),
+      type: this.#heading.type,
+      stream: () => this.#stream(positions),
+    };
   }
 
-  async #sizes(database: IDBPDatabase<Schema>): Promise<Map<number, number>> {
-    const reading = database.transaction('parts').store;
-    const [keys, parts] = await Promise.all([reading.getAllKeys(this.#range), reading.getAll(this.#range)]);
-    return new Map(keys.map(([, position], index) => [position, parts[index]?.size ?? 0]));
+  get #isAllInMemory(): boolean {
+    return this.#count > 0 && this.#unstored.size === this.#count;
+  }
+
+  async #sizes(database: IDBPDatabase<Schema>): Promise<readonly (readonly [number, number])[]> {
+    const parts = database.transaction('parts').store;
+    const [keys, all] = await Promise.all([parts.getAllKeys(this.#range), parts.getAll(this.#range)]);
+    return keys.map(([, position], index) => [position, all[index]?.size ?? 0]);
   }
 
   #stream(positions: readonly number[]): ReadableStream<Uint8Array<ArrayBuffer>> {
@@ -172,16 +179,34 @@ export class StoredRecording {
   }
 
   async #read(position: number): Promise<Uint8Array<ArrayBuffer>> {
-    const bytesOf = (part: Blob | undefined) => part && within(READ_MS, part.arrayBuffer());
     const key: [string, number] = [this.fileName, position];
-    const waiting = this.#unstored.get(position);
+    const bytesOf = async (part: Blob | undefined) => part && within(READ_MS, part.arrayBuffer());
+    const waiting = this.#unstored.get(position)?.data;
     const bytes = await (waiting
-      ? bytesOf(waiting.data)
+      ? bytesOf(waiting)
       : withDatabase(async (database) => bytesOf(await database.get('parts', key))));
     refuseUnless(bytes !== undefined, 'The recording could not be read');
     return new Uint8Array(bytes);
   }
 
+  /** For a plain browser, which takes nothing else. To be used at once (see `recorded`). */
+  file(): Promise<Blob> {
+    return this.#afterWrites(async () => {
+      const parts = this.#isAllInMemory ? [] : await withDatabase((database) => database.getAll('parts', this.#range));
+      for (const [position, { data }] of this.#unstored) parts.splice(position, 0, data);
+      return new Blob(parts, { type: this.#heading.type });
+    });
+  }
+
+  /** It can be read as long as this page lives. */
+  async markCopied(): Promise<void> {
+    await this.#afterWrites(() => {
+      this.#heading = { ...this.#heading, isOver: true, isCopied: true };
+      return withDatabase((database) => database.put('recordings', this.#heading));
+    }).catch(console.error);
+  }
+
+  /** A file that was made of it stays readable while somebody holds it. */
   async forget(): Promise<void> {
     this.#unstored.clear();
     this.#heading = { ...this.#heading, isOver: true };
