@@ -1,4 +1,4 @@
-import { inTurn } from '../../../../shared/in-turn.ts';
+import { type InTurn, inTurn } from '../../../../shared/in-turn.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Alarm, tryAgain, until } from '../../../../shared/waiting.ts';
 import { download } from '../../../shell/engine/download.ts';
@@ -28,6 +28,9 @@ type Kept = {
   trouble: string;
   /** A whole copy stands where the operator wanted it. */
   isCopied: boolean;
+  /** Two copies that are written at once could be the same file. */
+  readonly inTurn: InTurn;
+  isDownloading: boolean;
 };
 
 /** A disk may be plugged in again, or have room once more. */
@@ -114,7 +117,14 @@ export class RecordingShelf implements Engine {
     const kept = this.#kept.find(({ stored }) => stored.fileName === fileName);
     if (!kept) return;
     const downloads = hostDownloads(this.#host);
-    if (downloads) return this.#save(kept, downloads, true);
+    if (downloads) {
+      // Finishing takes its time, and people press again.
+      if (kept.isDownloading) return;
+      kept.isDownloading = true;
+      return this.#save(kept, downloads, true).finally(() => {
+        kept.isDownloading = false;
+      });
+    }
     this.#tell(`Preparing ${fileName} (${kept.size})`);
     // It stays on the shelf: nobody hears whether a browser's download came to its end.
     download(await kept.take(), kept.stored.fileName);
@@ -177,7 +187,10 @@ export class RecordingShelf implements Engine {
   async #keep(stored: StoredRecording, file: Blob): Promise<Kept | undefined> {
     if (file.size === 0) return void (await stored.forget());
     const take = this.#host.bridge ? async () => file : this.#finishing(file);
-    const kept: Kept = { stored, size: recordingSize(file.size), take, trouble: '', isCopied: false };
+    const kept: Kept = {
+      ...{ stored, size: recordingSize(file.size), take, trouble: '' },
+      ...{ isCopied: false, isDownloading: false, inTurn: inTurn() },
+    };
     // Copied ones were on offer once more until now.
     this.#show([kept, ...this.#kept.filter(({ isCopied, trouble }) => !isCopied || trouble)]);
     void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
@@ -193,7 +206,11 @@ export class RecordingShelf implements Engine {
     }
   }
 
-  async #save(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+  #save(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+    return kept.inTurn(() => this.#copy(kept, folder, mayAsk));
+  }
+
+  async #copy(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
     const { stored, size } = kept;
     const isDownload = folder !== this.#folder;
     const fail = (advice: string, trouble: string) => {
