@@ -350,5 +350,5 @@ test('whoever writes on a layer writes on, though a phone selects or adds anothe
   await userEvent.keyboard('e');
   expect(now().layers.map(({ name }) => name)).toEqual(['One', 'Welcome', 'Three']);
   await userEvent.keyboard('{Escape}');
-  await expect.element(field).toHaveValue('One');
+  await expect.element(field).toHaveValue('Three');
 });

@@ -101,6 +101,7 @@ test('a recording that could not be finished stays on offer, and says so until i
   const troubles = () => shell.state.streaming.recordings.map(({ trouble }) => trouble);
   expect(troubles()).toEqual([expect.stringMatching('Download to try again'), expect.stringMatching('try again')]);
   host.finishes = true;
-  await shelf.download('sermon.mp4');
+  await Promise.all([shelf.download('sermon.mp4'), shelf.download('sermon.mp4')]);
+  expect(host.mostAtOnce).toBe(1);
   expect(troubles()).toEqual([expect.stringMatching('try again'), '']);
 });

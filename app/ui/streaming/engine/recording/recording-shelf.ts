@@ -1,4 +1,4 @@
-import { inTurn } from '../../../../shared/in-turn.ts';
+import { type InTurn, inTurn } from '../../../../shared/in-turn.ts';
 import { Refusal } from '../../../../shared/refusal.ts';
 import { Alarm, tryAgain, until } from '../../../../shared/waiting.ts';
 import { download } from '../../../shell/engine/download.ts';
@@ -27,6 +27,9 @@ type Kept = {
   trouble: string;
   /** A whole copy stands where the operator wanted it. */
   isCopied: boolean;
+  /** Two copies that are written at once could be the same file. */
+  readonly inTurn: InTurn;
+  isDownloading: boolean;
 };
 
 /** A disk may be plugged in again, or have room once more. */
@@ -97,7 +100,7 @@ export class RecordingShelf implements Engine {
       const folder = this.#folder ?? (await this.#findFolder());
       if (folder) await this.#save(kept, folder, !isLeaving());
       // Nobody waits for it then, when they press Download.
-      else if (!isLeaving() && !this.#host.bridge) void kept.take();
+      else if (!isLeaving() && !this.#host.bridge) void kept.take().catch(console.error);
     });
   }
 
@@ -114,7 +117,14 @@ export class RecordingShelf implements Engine {
     const kept = this.#kept.find(({ stored }) => stored.fileName === fileName);
     if (!kept) return;
     const downloads = hostDownloads(this.#host);
-    if (downloads) return this.#save(kept, downloads, true);
+    if (downloads) {
+      // Finishing takes its time, and people press again.
+      if (kept.isDownloading) return;
+      kept.isDownloading = true;
+      return this.#save(kept, downloads, true).finally(() => {
+        kept.isDownloading = false;
+      });
+    }
     this.#tell(`Preparing ${fileName} (${kept.size})`);
     // It stays on the shelf: nobody hears whether a browser's download came to its end.
     download(await kept.take(), kept.stored.fileName);
@@ -177,7 +187,10 @@ export class RecordingShelf implements Engine {
   async #keep(stored: StoredRecording, recorded: Recorded): Promise<Kept | undefined> {
     if (recorded.size === 0) return void (await stored.forget());
     const size = recordingSize(recorded.size);
-    const kept: Kept = { stored, size, recorded, take: this.#finishing(stored), trouble: '', isCopied: false };
+    const kept: Kept = {
+      ...{ stored, size, recorded, take: this.#finishing(stored), trouble: '' },
+      ...{ isCopied: false, isDownloading: false, inTurn: inTurn() },
+    };
     // Copied ones were on offer once more until now.
     const isDone = ({ isCopied, trouble }: Kept) => isCopied && !trouble;
     for (const { stored } of this.#kept.filter(isDone)) void stored.forget();
@@ -195,7 +208,11 @@ export class RecordingShelf implements Engine {
     }
   }
 
-  async #save(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+  #save(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
+    return kept.inTurn(() => this.#copy(kept, folder, mayAsk));
+  }
+
+  async #copy(kept: Kept, folder: RecordingFolder, mayAsk: boolean): Promise<void> {
     const { stored, size } = kept;
     const isDownload = folder !== this.#folder;
     const fail = (advice: string, trouble: string) => {
@@ -249,7 +266,10 @@ export class RecordingShelf implements Engine {
       });
     };
     return () => {
-      finished ??= finish();
+      finished ??= finish().catch((problem) => {
+        finished = undefined;
+        throw problem;
+      });
       return finished;
     };
   }
