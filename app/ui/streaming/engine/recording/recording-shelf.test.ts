@@ -10,11 +10,11 @@ test('a recording waits for room while somebody can make it, and holds up no qui
     vi.useRealTimers();
     noise.mockRestore();
   });
-  const file = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
+  const recorded = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
   const shelf = new RecordingShelf(openTestShell().shell, async (one) => one);
   let isLeaving = false;
   let outcome = 'waits';
-  const put = shelf.put({ fileName: 'sermon.mp4', file } as unknown as StoredRecording, () => isLeaving);
+  const put = shelf.put({ fileName: 'sermon.mp4', recorded } as unknown as StoredRecording, () => isLeaving);
   put.catch(() => {
     outcome = 'given up';
   });
