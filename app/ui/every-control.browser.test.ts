@@ -39,7 +39,8 @@ test.each(workspaceIds)(
     const shell = drawConsole(areas, filledStore());
     beginToSing(shell);
     shell.run((state) => changeWorkspace(state, { active: workspace, hiddenWindows: [], minimizedWindows: [] }));
-    // The view comes with the next drawing, and may say then that it is being opened.
+    // The view comes after the frame, and may say then that it is being opened.
+    await expect.element(page.getByRole('main')).toBeInTheDocument();
     await new Promise((done) => setTimeout(done, 300));
     const { tab } = areas.find((area) => area.workspace?.id === workspace)?.workspace ?? {};
     await expect.element(page.getByText(`Opening ${tab}`, { exact: true })).not.toBeInTheDocument();

@@ -150,7 +150,7 @@ export async function openPage(): Promise<Page> {
     async show(workspace) {
       shell.run(openWorkspace, workspace, workspace);
       const tab = areas.find((area) => area.workspace?.id === workspace)?.workspace?.tab;
-      const isOpening = () => document.querySelector('main')?.textContent.includes(`Opening ${tab}`);
+      const isOpening = () => document.querySelector('main')?.textContent.includes(`Opening ${tab}`) ?? true;
       await pause(50);
       for (let wait = 0; wait < 200 && isOpening(); wait += 1) await pause(50);
     },
