@@ -28,6 +28,13 @@ test('an output is put on the projector, and what was saved there is found again
   expect(await outputs.capture()).toEqual([layout]);
 });
 
+test('of two moves at once, the later one has the last word', async () => {
+  open('output=program');
+  const desk = { x: 80, y: 80, width: 1280, height: 720 };
+  await Promise.all([outputs.place('program', projector, true), outputs.place('program', desk, false)]);
+  expect(await outputs.capture()).toMatchObject([{ bounds: desk, fullscreen: false }]);
+});
+
 test('a recall moves what stands elsewhere, and names what is closed', async () => {
   const program = open('output=program');
   const stage = { ...layout, key: 'receiver:stage' };

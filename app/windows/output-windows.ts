@@ -1,5 +1,6 @@
 import type { Displays, PlatformWindow } from '../platform/platform.ts';
 import type { Bounds, OutputWindowLayout, RestoreResult } from '../shared/bridge.ts';
+import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { isOutputWindowLayout, isScreenKey, MOST_OUTPUT_WINDOWS, outputKey } from '../shared/output-windows.ts';
 import { Refusal } from '../shared/refusal.ts';
 import { parse } from './window-rules.ts';
@@ -13,6 +14,8 @@ export class OutputWindows {
   readonly #windows = new Map<string, PlatformWindow>();
   /** Windows that an element of their own page fills. */
   readonly #filled = new WeakSet<PlatformWindow>();
+  /** Of two moves at once, the older one could end last, and undo what the operator has pressed. */
+  readonly #moves = new WeakMap<PlatformWindow, InTurn>();
 
   constructor(displays: Displays, origin: string) {
     this.#displays = displays;
@@ -24,6 +27,7 @@ export class OutputWindows {
     const key = outputKey(parse(url), this.#origin);
     if (!key) return;
     this.#windows.set(key, window);
+    this.#moves.set(window, inTurn());
     window.on('page-fullscreen', (entered) => {
       if (entered) this.#filled.add(window);
       else this.#filled.delete(window);
@@ -79,12 +83,14 @@ export class OutputWindows {
     const layout = { key, bounds, fullscreen, maximized: false, displayId: '' };
     validateLayouts([layout]);
     const window = this.#windows.get(key);
-    if (!window) return false;
-    const isThere = fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)));
-    if (isThere) return true;
-    await this.#move(window, layout);
-    // It takes a while, and a display that shifts leaves no time for it.
-    if (fullscreen) window.nativeHandle().catch(console.error);
+    const inItsTurn = window && this.#moves.get(window);
+    if (!inItsTurn) return false;
+    await inItsTurn(async () => {
+      if (fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)))) return;
+      await this.#move(window, layout);
+      // It takes a while, and a display that shifts leaves no time for it.
+      if (fullscreen) window.nativeHandle().catch(console.error);
+    });
     return true;
   }
 
