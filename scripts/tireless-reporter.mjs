@@ -2,7 +2,7 @@
 export default class TirelessReporter {
   /** @param {import('vitest').UserConsoleLog} log */
   onUserConsoleLog({ content, type }) {
-    if (type === 'stdout') process.stdout.write(content);
+    if (type === 'stdout') process.send?.({ told: content });
   }
 
   /** @param {import('vitest/node').TestCase} test */

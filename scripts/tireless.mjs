@@ -57,23 +57,28 @@ function sequencesIn(text) {
 const again = values.again === undefined ? undefined : sequencesIn(readFileSync(values.again, 'utf8'));
 const wanted = levels.filter(({ name }) => (values.level?.includes(name) ?? true) && (!again || again[name]));
 
+const until = Date.now() + minutes * 60_000;
 await prepare({ for: 'test' });
 (await enterFolder()).letOthersIn();
-const lengthMs = minutes * 60_000;
-const until = Date.now() + lengthMs;
 
 /** @param {typeof levels[number]} level @returns {Promise<{ steps: number, finds: number } | undefined>} */
 async function play({ name, file, project }) {
-  const evening = JSON.stringify({ level: name, until, lengthMs, again: again?.[name] });
+  const evening = JSON.stringify({ level: name, until, again: again?.[name] });
   const program = spawn(
     process.execPath,
-    ['node_modules/vitest/vitest.mjs', 'run', '--project', project, '--reporter=./scripts/tireless-reporter.mjs', file],
-    { cwd: root, stdio: ['ignore', 'inherit', 'inherit', 'ipc'], env: { ...process.env, VITE_TIRELESS: evening } },
+    [
+      ...['node_modules/vitest/vitest.mjs', 'run', '--project', project, '--reporter=./scripts/tireless-reporter.mjs'],
+      // The level's file has tests of its own besides.
+      ...['--testNamePattern', 'an evening', file],
+    ],
+    { cwd: root, stdio: ['ignore', 'ignore', 'inherit', 'ipc'], env: { ...process.env, VITE_TIRELESS: evening } },
   );
   /** @type {{ steps: number, finds: number } | undefined} */
   let result;
-  program.on('message', (message) => {
-    result = /** @type {typeof result} */ (message);
+  program.on('message', (/** @type {any} */ message) => {
+    // What the tools around the level have to say is no find.
+    if (message.told) process.stdout.write(message.told);
+    else result = message;
   });
   await once(program, 'close');
   if (!result) console.error(`${name}: this level could not be played`);

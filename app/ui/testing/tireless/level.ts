@@ -11,9 +11,8 @@ declare module 'vitest' {
 /** What `npm run tireless` asks of each level. */
 type Evening = {
   readonly level: string;
-  /** Wall clock. Of so long an evening, a third is played at least, however long the level took to load. */
+  /** Wall clock. */
   readonly until: number;
-  readonly lengthMs: number;
   /** Plays these alone. */
   readonly again?: readonly (readonly string[])[];
 };
@@ -31,6 +30,8 @@ type Rehearsal = {
 
 const wish = import.meta.env.VITE_TIRELESS;
 const evening: Evening | undefined = wish && JSON.parse(wish);
+/** However long the level took to load. */
+const SHORTEST_MS = 5000;
 /** What was found when the time is up is still cut down. */
 const LAST_ORDERS_MS = 5000;
 /** For the steps of a test: a busy machine takes ten times as long. */
@@ -41,7 +42,7 @@ const now = performance.now.bind(performance);
 /** The level's tests: short ones that are the same each time, or on demand an evening that finds what it can. */
 export function playLevel<H extends House>(level: Level<H>, { seeds, steps, mended, known = [] }: Rehearsal): void {
   if (evening) {
-    const length = Math.max(evening.lengthMs / 3, evening.until - Date.now());
+    const length = Math.max(SHORTEST_MS, evening.until - Date.now());
     const tell = (find: Find) => console.log(`${evening.level}: ${tellFind(find)}\n`);
     test('an evening', { timeout: length + 600_000 }, async ({ task }) => {
       const { steps, finds } = evening.again
