@@ -14,7 +14,6 @@ export class OutputWindows {
   readonly #windows = new Map<string, PlatformWindow>();
   /** Windows that an element of their own page fills. */
   readonly #filled = new WeakSet<PlatformWindow>();
-  /** Of two moves at once, the older one could end last, and undo what the operator has pressed. */
   readonly #moves = new WeakMap<PlatformWindow, InTurn>();
 
   constructor(displays: Displays, origin: string) {
@@ -27,7 +26,6 @@ export class OutputWindows {
     const key = outputKey(parse(url), this.#origin);
     if (!key) return;
     this.#windows.set(key, window);
-    this.#moves.set(window, inTurn());
     window.on('page-fullscreen', (entered) => {
       if (entered) this.#filled.add(window);
       else this.#filled.delete(window);
@@ -70,7 +68,9 @@ export class OutputWindows {
       try {
         const target = await this.#reachable(layout);
         if (target !== layout) warnings.push('Saved output monitor unavailable; output moved to primary display');
-        if (!isSame(await this.#placement(window), target)) await this.#move(window, target);
+        await this.#inTurn(window, async () => {
+          if (!isSame(await this.#placement(window), target)) await this.#move(window, target);
+        });
       } catch {
         warnings.push('An output window changed while recalling; reopen that output and recall again');
       }
@@ -83,15 +83,21 @@ export class OutputWindows {
     const layout = { key, bounds, fullscreen, maximized: false, displayId: '' };
     validateLayouts([layout]);
     const window = this.#windows.get(key);
-    const inItsTurn = window && this.#moves.get(window);
-    if (!inItsTurn) return false;
-    await inItsTurn(async () => {
+    if (!window) return false;
+    await this.#inTurn(window, async () => {
       if (fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)))) return;
       await this.#move(window, layout);
       // It takes a while, and a display that shifts leaves no time for it.
       if (fullscreen) window.nativeHandle().catch(console.error);
     });
     return true;
+  }
+
+  /** Of two moves at once, the older one could end last, and undo what the operator has pressed. */
+  #inTurn(window: PlatformWindow, move: () => Promise<void>): Promise<void> {
+    const run = this.#moves.get(window) ?? inTurn();
+    this.#moves.set(window, run);
+    return run(move);
   }
 
   /** A window that left full screen for the way would leave the projector dark. */
