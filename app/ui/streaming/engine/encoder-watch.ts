@@ -14,8 +14,8 @@ const POLL_MS = 5000;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
 
-/** What stands until somebody presses Go Live, or Stop. */
-export const STREAM_LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
+/** Stands until somebody presses Go Live, or Stop. */
+const STREAM_LOST = 'The stream ended with the console’s last page. Press Go Live to go on.';
 
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
@@ -85,7 +85,8 @@ export function tellOfLostStream(shell: Shell, { transport }: Pick<EncoderClient
   return note.end;
 }
 
-const isSendingOrLost = ({ streaming: { live, starting, lastError } }: State): boolean =>
+/** The encoder still holds what a lost page has sent, and the platform shows its last picture. */
+export const isSendingOrLost = ({ streaming: { live, starting, lastError } }: State): boolean =>
   live || starting || lastError === STREAM_LOST;
 
 /**

@@ -2,7 +2,7 @@ import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
 import { type Broadcaster, broadcaster } from './broadcaster.ts';
-import { STREAM_LOST } from './encoder-watch.ts';
+import { isSendingOrLost } from './encoder-watch.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
 
 type Stream = Pick<Broadcaster, 'startStreaming' | 'stopStreaming'>;
@@ -31,9 +31,8 @@ export class StreamControl implements Engine {
 
   /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
   async stopAll(): Promise<void> {
-    const { live, starting, recording, lastError } = this.#shell.state.streaming;
-    // The encoder still holds what a lost page has sent, and the platform shows its last picture.
-    const isSending = live || starting || lastError === STREAM_LOST;
+    const { recording } = this.#shell.state.streaming;
+    const isSending = isSendingOrLost(this.#shell.state);
     this.#shell.run(changeStreaming, { lastError: '' });
     const stopped = isSending && this.#stream.stopStreaming();
     if (recording) this.#recorder.stopLocalRecording();
