@@ -80,6 +80,10 @@ export function placeOn(trail: readonly string[] | undefined, { cues }: Pick<Lig
   return cues.findIndex(({ id }) => id === last);
 }
 
+/** Those that can't be told from the places, since the show lacks their last cue or the whole list. */
+export const brokenTrails = (show: Pick<LightingShow, 'cueLists'>, trails: Trails) =>
+  [...trails].filter(([listId, trail]) => !cuesOf(show, listId).some(({ id }) => id === trail.at(-1)));
+
 /** What was put before the place belongs to the trail from now on: GO doesn't come back to it. */
 export function trailsAfterEdit({ cueLists }: Pick<LightingShow, 'cueLists'>, trails: Trails): Trails {
   const followed = [...trails].map(([listId, trail]) => {

@@ -5,7 +5,7 @@ import type { LightingCue, LightingCueList } from './collections.ts';
 import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { lookWithout, mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
-import { nextCue, placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
+import { brokenTrails, nextCue, placeOn, type Trails, trailsAfterEdit, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
@@ -198,16 +198,16 @@ export class Playback {
     this.pausedAt = state.paused ? now : undefined;
     this.list = list;
     const places = [...state.places.filter(([id]) => id !== listId), [listId, cueIndex] as const];
-    this.trails = new Map(
-      places.flatMap(([id, index]) => {
-        const stepped = this.show.cueLists.find((one) => one.id === id);
-        return stepped ? [[id, trailTo(stepped, index)] as const] : [];
-      }),
-    );
+    const trails = places.flatMap(([id, index]) => {
+      const stepped = this.show.cueLists.find((one) => one.id === id);
+      return stepped ? [[id, trailTo(stepped, index)] as const] : [];
+    });
+    this.trails = new Map([...trails, ...(state.trails ?? [])]);
   }
 
   stateAt(now: number): Omit<LightingPlaybackState, 'effectPhases' | 'speed' | 'tempo'> {
     const time = this.pausedAt ?? now;
+    const trails = brokenTrails(this.show, this.trails);
     return {
       baseLook: this.rig.lookOf(this.currentFadeLook(now)),
       target: this.target,
@@ -221,6 +221,7 @@ export class Playback {
       cueIndex: this.cueIndex,
       sceneId: this.played.at(-1)?.sceneId ?? '',
       places: this.places,
+      ...(trails.length > 0 && { trails }),
     };
   }
 

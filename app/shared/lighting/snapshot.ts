@@ -1,4 +1,14 @@
-import { isAnyList, isAnyRecord, isFlag, isNullOr, isRecordOf, isText, isWithin } from '../check.ts';
+import {
+  isAnyList,
+  isAnyRecord,
+  isFlag,
+  isListOf,
+  isNullOr,
+  isOptional,
+  isRecordOf,
+  isText,
+  isWithin,
+} from '../check.ts';
 import { sameContent } from '../keep.ts';
 import { asRecord } from '../record.ts';
 import { refuseUnless } from '../refusal.ts';
@@ -35,12 +45,16 @@ const isPlayback = isRecordOf<LightingPlaybackState>(
     cueIndex: (index): index is number => Number.isInteger(index),
     sceneId: isText,
     places: isAnyList,
+    trails: isOptional(isAnyList),
     effectPhases: isAnyList,
     speed: isSpeed,
     tempo: isTempo,
   },
   { sceneId: '', places: [] },
 );
+
+const isTrail = (pair: unknown): pair is readonly [string, readonly string[]] =>
+  isList(pair) && isText(pair[0]) && isListOf(isText)(pair[1]);
 
 function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackState {
   const playback = renewed(isPlayback, value);
@@ -58,12 +72,13 @@ function checkedPlayback(value: unknown, show: LightingShow): LightingPlaybackSt
     'Lighting playback snapshot is invalid',
   );
   const { baseLook, target, delayRemaining, fadeRemaining, fadeCurve, followRemaining } = playback;
-  const { paused, activeScene, listId, cueIndex, sceneId, places, effectPhases, speed, tempo } = playback;
+  const { paused, activeScene, listId, cueIndex, sceneId, places, trails, effectPhases, speed, tempo } = playback;
   refuseUnless(isLookOf(show, baseLook) && isLookOf(show, target), 'Invalid lighting snapshot look');
   return {
     ...{ baseLook: mergeLooks(baseLook), target: mergeLooks(target) },
     ...{ delayRemaining, fadeRemaining, fadeCurve, followRemaining, paused, activeScene, listId, cueIndex, sceneId },
     places: places.filter(isPlace).map(([id, index]) => [id, index] as const),
+    ...(trails && { trails: trails.filter(isTrail).map(([id, cueIds]) => [id, cueIds] as const) }),
     ...{ effectPhases: effectPhases.map(([id, phase]) => [id, phase] as const), speed, tempo },
   };
 }

@@ -47,6 +47,15 @@ const mended = [
   ],
   // What was set by hand on a light was lost with it, and no Undo brought it back.
   [go, 'ten seconds passes', 'phone light.channel › channels 1 › 0', 'edit and Undo the rest › a removed light'],
+  // The engine's end took along what an Undo needs.
+  [
+    ...[
+      'next › 1 Service next scene',
+      'edit the service › the service: its first cue deleted',
+      'the engine off and on',
+    ],
+    ...['Undo', 'next › 1 Service next scene'],
+  ],
 ];
 
 playLevel({ open: openLightsHouse, rules: lightsRules, length: 60 }, { seeds: [1, 2], steps: 1000, mended });
