@@ -128,8 +128,11 @@ export const lightsRules: readonly Rule<LightsHouse>[] = [
   {
     sentence: 'What is undone, or recalled as it was saved, is as before',
     watch(house, step) {
-      const { show } = house;
-      const facts = () => [house.chosen, Object.fromEntries(house.stage?.playback.places ?? [])];
+      const { show, stage } = house;
+      // A song that runs goes on meanwhile, and sooner where an edit has shortened its cue.
+      const running = stage && stage.playback.followRemaining !== null ? stage.listId : undefined;
+      const places = () => house.stage?.playback.places.filter(([listId]) => listId !== running) ?? [];
+      const facts = () => [house.chosen, Object.fromEntries(places())];
       const before = facts();
       return () =>
         !isRoundTrip(step) || (isSameShow(show, house.show) && sameContent(before, facts()))
