@@ -5,9 +5,9 @@ import { openTestShell } from '../../../testing/shell.ts';
 import { RecordingShelf } from './recording-shelf.ts';
 import { StoredRecording } from './stored-recording.ts';
 
-/** Takes its time for each file. Its disk may be plugged in later. */
-function openHost() {
-  const host = { files: {} as Record<string, string>, isPlugged: true, finishes: true, mostAtOnce: 0 };
+/** Its host takes its time for each file. The disk may be plugged in later. */
+async function openShelf({ isPlugged = true } = {}) {
+  const host = { files: {} as Record<string, string>, isPlugged, finishes: true, mostAtOnce: 0 };
   let atOnce = 0;
   const recordingFolder = async ({ op, name }: { op: string; name?: string }) =>
     op === 'expect'
@@ -20,10 +20,11 @@ function openHost() {
     atOnce -= 1;
     return new Response(null, { headers: host.finishes ? {} : { [UNFINISHED_HEADER]: '1' } });
   }
-  return {
-    host,
-    ways: { fetch, bridge: { recordingFolder, makeRoom: async () => {} } as Partial<DesktopBridge> as DesktopBridge },
-  };
+  const bridge = { recordingFolder, makeRoom: async () => {} } as Partial<DesktopBridge> as DesktopBridge;
+  const { shell } = openTestShell();
+  const shelf = new RecordingShelf(shell, async (one) => one, { fetch, bridge });
+  await shelf.opened;
+  return { host, shell, shelf };
 }
 
 async function recorded(text: string): Promise<StoredRecording> {
@@ -34,9 +35,7 @@ async function recorded(text: string): Promise<StoredRecording> {
 }
 
 test('a recording that ends while the one before it is still being saved waits for its turn', async () => {
-  const { host, ways } = openHost();
-  const shelf = new RecordingShelf(openTestShell().shell, async (one) => one, ways);
-  await shelf.opened;
+  const { host, shelf } = await openShelf();
   const [sermon, song] = [await recorded('sermon'), await recorded('song')];
   await Promise.all([shelf.put(sermon), shelf.put(song)]);
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon', '/recordings/song.mp4': 'song' });
@@ -44,11 +43,7 @@ test('a recording that ends while the one before it is still being saved waits f
 });
 
 test('a folder on a disk that was plugged in after the start takes the recording', async () => {
-  const { host, ways } = openHost();
-  host.isPlugged = false;
-  const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
-  await shelf.opened;
+  const { host, shell, shelf } = await openShelf({ isPlugged: false });
   host.isPlugged = true;
   await shelf.put(await recorded('sermon'));
   expect(host.files).toEqual({ '/recordings/sermon.mp4': 'sermon' });
@@ -56,10 +51,7 @@ test('a folder on a disk that was plugged in after the start takes the recording
 });
 
 test('a recording whose folder was gone is saved once a folder is chosen again', async () => {
-  const { host, ways } = openHost();
-  const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
-  await shelf.opened;
+  const { host, shell, shelf } = await openShelf();
   host.isPlugged = false;
   await shelf.put(await recorded('sermon'));
   expect(shell.state.streaming.recordingStatus).toMatch('Choose Folder again to save automatically');
@@ -71,10 +63,7 @@ test('a recording whose folder was gone is saved once a folder is chosen again',
 });
 
 test('on a full disk a recording waits, and all of it is kept once there is room', async () => {
-  const { host, ways } = openHost();
-  const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
-  await shelf.opened;
+  const { host, shell, shelf } = await openShelf();
   const sermon = await recorded('ser');
   const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
@@ -91,10 +80,7 @@ test('on a full disk a recording waits, and all of it is kept once there is room
 });
 
 test('a recording that could not be finished stays on offer, and says so until it is', async () => {
-  const { host, ways } = openHost();
-  const { shell } = openTestShell();
-  const shelf = new RecordingShelf(shell, async (one) => one, ways);
-  await shelf.opened;
+  const { host, shell, shelf } = await openShelf();
   host.finishes = false;
   await shelf.put(await recorded('sermon'));
   await shelf.put(await recorded('song'));
