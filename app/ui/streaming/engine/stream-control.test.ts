@@ -81,14 +81,18 @@ describe('Go Live', () => {
     ['Still starting', { status: async () => ({ ready: false, message: 'Still starting' }) }],
     ['Twitch: refused', { start: () => Promise.reject(new Refusal('Twitch: refused')) }],
     ['Gave up', { start: async ({ onError }) => onError('Gave up') }],
-  ])('that fails with “%s” records nothing, and the error stands', async (lastError, own) => {
+  ])('that fails with “%s” records nothing, which is told with the error', async (reason, own) => {
     const { shell, control, streaming, feed, encoder } = open(own);
     onTestFinished(pollEncoderReadiness(shell, encoder));
     await pass(0);
     void control.goLive(true);
     await pass(20_000);
-    expect(streaming()).toMatchObject({ live: false, starting: false, recording: false, health: 'off', lastError });
+    expect(streaming()).toMatchObject({ live: false, starting: false, recording: false, health: 'off' });
+    expect(streaming().lastError).toMatch(new RegExp(`^Nothing is sent or recorded.* ${reason}$`));
     expect(feed.flows).toBe(false);
+    void control.goLive();
+    await pass(20_000);
+    expect(streaming().lastError).toBe(reason);
   });
 
   test('starts once for two presses, and hides no destination that failed at the start', async () => {

@@ -1,12 +1,15 @@
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
+import { markStreamFailed } from '../operations/go-live.ts';
 import { type Broadcaster, broadcaster } from './broadcaster.ts';
 import { isSendingOrLost } from './encoder-watch.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
 
 type Stream = Pick<Broadcaster, 'startStreaming' | 'stopStreaming'>;
 type Recorder = Pick<LocalRecorder, 'startLocalRecording' | 'stopLocalRecording'>;
+
+const NOT_RECORDED = 'Nothing is sent or recorded. To record without the stream, press Record Only.';
 
 /** Starts and stops the stream and the local recording, as one action of the operator. */
 export class StreamControl implements Engine {
@@ -21,12 +24,14 @@ export class StreamControl implements Engine {
     this.#recorder = recorder;
   }
 
-  /** A stream that fails to start records nothing. */
+  /** A stream that fails to start records nothing: whoever wanted both is told so, with Live in front by then. */
   async goLive(forceRecording = false): Promise<void> {
     const { recordingMode, autoRecord } = this.#shell.state.streaming.settings;
-    if (recordingMode !== 'record-only' && !(await this.#stream.startStreaming())) return;
     const records = forceRecording || autoRecord || recordingMode !== 'stream-only';
-    if (records && !this.#closed) await this.#recorder.startLocalRecording();
+    if (recordingMode !== 'record-only' && !(await this.#stream.startStreaming())) {
+      const { lastError, recording } = this.#shell.state.streaming;
+      if (records && lastError && !recording) this.#shell.run(markStreamFailed, `${NOT_RECORDED} ${lastError}`);
+    } else if (records && !this.#closed) await this.#recorder.startLocalRecording();
   }
 
   /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
