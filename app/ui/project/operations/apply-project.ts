@@ -61,12 +61,8 @@ export const applyProjectData: Operation<
       ...applied,
       project: { ...state.project, name },
       workspace: { ...applied.workspace, active: showRecall ? state.workspace.active : applied.workspace.active },
-      program: {
-        ...applied.program,
-        liveTabMode: showRecall ? state.program.liveTabMode : applied.program.liveTabMode,
-        // The next TAKE goes through in any case.
-        lastTake: null,
-      },
+      // Cues and layers are two pictures: which of them was on air comes back too. The next TAKE goes through in any case.
+      program: { ...applied.program, lastTake: null },
       streaming: streamingAfter(state.streaming, applied.streaming, showRecall),
     },
   };
