@@ -40,7 +40,7 @@ function FirstFrame({ src, onDark }: Omit<ThumbnailProps, 'isVideo'>) {
       // Of a film in a format that it doesn't know, the browser plays the sound alone, or nothing.
       onLoadedMetadata={({ currentTarget }) => currentTarget.videoWidth === 0 && onDark?.()}
       // A film that didn't arrive may be there the next time.
-      onError={({ currentTarget }) => currentTarget.error?.message.startsWith('DEMUXER') && onDark?.()}
+      onError={({ currentTarget }) => currentTarget.error?.message.includes('DEMUXER_ERROR') && onDark?.()}
     />
   );
 }
