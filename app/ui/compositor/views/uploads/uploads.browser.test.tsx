@@ -32,3 +32,13 @@ test('of 500 uploads only those in view are loaded; the last one becomes a layer
   await expect.element(page.getByText(/The layers that show it will be empty.* Program background/)).toBeVisible();
   await page.getByRole('button', { name: 'Cancel' }).click();
 });
+
+test('a film that the browser can’t open says so on its card', async () => {
+  await page.viewport(1440, 960);
+  const shell = drawConsole([compositor]);
+  const film = { ...assetNamed('Old.avi'), url: 'data:video/mp4;base64,UklGRgAAAABBVkkgTElTVA==' };
+  shell.run(changeLibrary, { userAssets: [film] });
+  shell.run(openWorkspace, 'compositor', 'Compositor');
+  shell.run(openUserUploads);
+  await expect.element(page.getByText('This film stays dark here')).toBeVisible();
+});
