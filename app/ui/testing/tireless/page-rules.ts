@@ -30,8 +30,8 @@ function isNamed(
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);
   if (underHand?.strip) return underHand.strip === id || /solo/i.test(step);
-  // Streaming has the desk's switch, too.
-  if (/^(Start|Stop) Audio$/i.test(underHand?.name ?? '')) return true;
+  // Streaming has the desk's switch, too, and looks for another input where the desk's has gone.
+  if (/^(Start|Stop) Audio$|^Detect/i.test(underHand?.name ?? '')) return true;
   return shell.state.workspace.active === 'audio';
 }
 
