@@ -6,7 +6,7 @@ import { tellOfLostOutput } from './lost-output.ts';
 test('a monitor output that is wanted and missing is told until it is back, or off', () => {
   const speakers = { deviceId: 'speakers', label: 'Speakers' };
   const usual = { deviceId: 'default', label: 'Default' };
-  const monitor = new Signal({ enabled: true, phase: 'off' as const, deviceId: 'speakers' });
+  const monitor = new Signal({ enabled: true, deviceId: 'speakers' });
   const outputs = new Signal<readonly AudioOutputDevice[]>([]);
   let told = 0;
   tellOfLostOutput(monitor, outputs, { tell: (_, troubles) => (told = troubles.length) });

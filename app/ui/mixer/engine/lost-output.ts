@@ -1,8 +1,8 @@
 import { Endings } from '../../../shared/endings.ts';
 import type { Troubles } from '../../shell/engine/troubles.ts';
 import type { Signal } from '../../shell/signal.ts';
-import { type AudioOutputDevice, isUsualOutput } from '../model/devices.ts';
-import type { MonitorState } from './output-monitor.ts';
+import { type AudioOutputSettings, isOutputLost } from '../model/audio-output.ts';
+import type { AudioOutputDevice } from '../model/devices.ts';
 
 type Read<T> = Pick<Signal<T>, 'get' | 'subscribe'>;
 
@@ -14,18 +14,11 @@ const LOST = {
 
 /** A hall may hear its music by that output, and who runs the words has the mixer out of sight. Ends with the returned function. */
 export function tellOfLostOutput(
-  monitor: Read<Pick<MonitorState, 'enabled' | 'phase' | 'deviceId'>>,
+  monitor: Read<Pick<AudioOutputSettings, 'enabled' | 'deviceId'>>,
   outputs: Read<readonly AudioOutputDevice[]>,
   { tell }: Pick<Troubles, 'tell'>,
 ): () => void {
-  const follow = () => {
-    const { enabled, phase, deviceId } = monitor.get();
-    const present = outputs.get();
-    const isWanted = enabled && phase !== 'on' && !isUsualOutput(deviceId);
-    // Without any, the browser has not named them yet.
-    const isLost = isWanted && present.length > 0 && !present.some((one) => one.deviceId === deviceId);
-    tell('monitor-output', isLost ? [LOST] : []);
-  };
+  const follow = () => tell('monitor-output', isOutputLost(monitor.get(), outputs.get()) ? [LOST] : []);
   follow();
   return new Endings([monitor.subscribe(follow), outputs.subscribe(follow)]).end;
 }
