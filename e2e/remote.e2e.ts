@@ -32,7 +32,7 @@ test('a phone pairs by the code on the screen, and steps a song on the projector
   const link = await pairPhone(desktop, phone, 'Noah');
   expect([link.origin, phone.url()]).toEqual([`https://127.0.0.1:${desktop.ports.https}`, `${link.origin}/remote`]);
   expect((await phone.request.get(`${link.origin}/api/accounts`)).status()).toBe(404);
-  expect(loaded.filter((path) => /index|desktop-root/.test(path))).toEqual([]);
+  expect(loaded.filter((path) => /index|console/.test(path))).toEqual([]);
   await desktop.photograph('remote');
   await desktop.console.press('Close Remote setup');
   await desktop.console.reads('Remote · 1');

@@ -59,9 +59,13 @@ await Promise.all([
       target: 'chrome140',
       sourcemap: true,
       // The console comes as one file of this size; so does the 3D stage, and loads only with its view.
-      chunkSizeWarningLimit: 800,
+      chunkSizeWarningLimit: 900,
       emptyOutDir: false,
-      rollupOptions: { checks, input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`) },
+      rollupOptions: {
+        // Every workspace is loaded alike, also the one that the console's file holds.
+        checks: { ...checks, ineffectiveDynamicImport: false },
+        input: [...pages, ...publicPages].map((page) => `${root}app/ui/${page}.html`),
+      },
     },
   }),
   build({

@@ -19,7 +19,7 @@ async function openConsole() {
     if (!isOpen) page.render(<FullDisk />);
   };
   const [{ DesktopRoot }, storage] = await Promise.all([
-    import('./desktop/views/desktop-root.tsx').catch(loadAgain),
+    import('./console.ts').catch(loadAgain),
     openConsoleStorage(window.corvellanDesktop, () => void tellOfFullDisk()),
   ]);
   return { view: <DesktopRoot />, storage };

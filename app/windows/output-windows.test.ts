@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { createMemoryPlatform, type MemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
 import type { PlatformWindow } from '../platform/platform.ts';
+import { outputRequests } from './output-requests.ts';
 import { OutputWindows, validateLayouts } from './output-windows.ts';
 import { KnownWindows, secureWindows } from './window-rules.ts';
 
@@ -42,6 +43,21 @@ test('a recall moves what stands elsewhere, and names what is closed', async () 
   expect(await outputs.restore([layout, stage])).toEqual({ missing: ['receiver:stage'], warnings: [] });
   expect(program.hasPageFullScreen).toBe(false);
   expect(await outputs.capture()).toEqual([layout]);
+});
+
+test('the projectors that a recall has opened give the keyboard back to the console, once', async () => {
+  let keyboard = '';
+  console.on('focus', () => {
+    keyboard = 'console';
+  });
+  const request = outputRequests(outputs);
+  const recall = async () => {
+    keyboard = 'elsewhere';
+    await request({ op: 'restore', windows: [layout] }, console);
+    return keyboard;
+  };
+  open('output=program');
+  expect([await recall(), await recall()]).toEqual(['console', 'elsewhere']);
 });
 
 test('a window that stands where it was saved is left alone', async () => {

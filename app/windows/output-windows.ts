@@ -12,6 +12,7 @@ export class OutputWindows {
   readonly #displays: Displays;
   readonly #origin: string;
   readonly #windows = new Map<string, PlatformWindow>();
+  readonly #opened = new Set<string>();
   /** Windows that an element of their own page fills. */
   readonly #filled = new WeakSet<PlatformWindow>();
   readonly #moves = new WeakMap<PlatformWindow, InTurn>();
@@ -26,6 +27,7 @@ export class OutputWindows {
     const key = outputKey(parse(url), this.#origin);
     if (!key) return;
     this.#windows.set(key, window);
+    this.#opened.add(key);
     window.on('page-fullscreen', (entered) => {
       if (entered) this.#filled.add(window);
       else this.#filled.delete(window);
@@ -84,6 +86,7 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
+    this.#opened.delete(key);
     await this.#inTurn(window, async () => {
       if (fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)))) return;
       await this.#move(window, layout);
@@ -118,6 +121,13 @@ export class OutputWindows {
   /** Before all others, with the keyboard. */
   async show(key: string): Promise<void> {
     await this.#windows.get(key)?.focus();
+  }
+
+  /** Those that were opened since it was last asked, and that nobody has placed. */
+  takeOpened(): readonly string[] {
+    const keys = [...this.#opened];
+    this.#opened.clear();
+    return keys;
   }
 
   /** Whether an output stands on another display than that window. */

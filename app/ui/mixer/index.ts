@@ -12,6 +12,7 @@ import { autoReconnectDevices } from './engine/auto-reconnect.ts';
 import { insertsRow, insertsSection } from './engine/builtin-inserts.ts';
 import { channelsRow } from './engine/channels-store.ts';
 import { followState } from './engine/follow-state.ts';
+import { tellOfLostOutput } from './engine/lost-output.ts';
 import { mixerEngine } from './engine/mixer.ts';
 import { outputMonitor } from './engine/output-monitor.ts';
 import { routingRow } from './engine/routing-store.ts';
@@ -74,6 +75,8 @@ export const mixer: Area = {
       engines.get(snapshotRegistry).register('audio-inserts-routing', routingSection(shell, engines.get(vst3Rack))),
     (_shell, _services, engines) =>
       engines.get(snapshotRegistry).register('audio-output', audioOutputSection(engines.get(outputMonitor))),
+    (_shell, _services, engines) =>
+      tellOfLostOutput(engines.get(outputMonitor).state, engines.get(audioDevices).outputs, engines.get(troubles)),
     tellIfUnreadable(insertsRow, 'Saved built-in effects could not be loaded; saved data preserved'),
     (shell, _, engines) => engines.get(snapshotRegistry).register('audio-builtin-inserts', insertsSection(shell)),
     (shell, _, engines) => {

@@ -48,7 +48,8 @@ async function openCrowd(console, project, stay, each = () => ({})) {
     ...layer,
     ...each(layer, index),
   }));
-  Object.assign(core, { compositeLayers, selectedCompositeLayerId: 'crowd-39' });
+  // The countdown has made it longer, and nothing moves behind the last layer.
+  Object.assign(core, { compositeLayers, selectedCompositeLayerId: 'crowd-39', timelineLength: LENGTH });
   const asked = console.waitForEvent('filechooser');
   await chooseFile(console, 'Open Project…');
   const buffer = Buffer.from(JSON.stringify(opened));

@@ -1,7 +1,8 @@
 import { Cctv } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Button, Icon, Row } from '../../kit/index.ts';
 import { lazyView } from '../../kit/lazy-view.ts';
+import { Loading } from '../../kit/loading.tsx';
 
 const PtzCamerasDialog = lazyView(() => import('./ptz-cameras-dialog.tsx'));
 
@@ -13,7 +14,7 @@ export default function PtzCamerasButton() {
         <Icon of={Cctv} />
         PTZ cameras
       </Button>
-      <Suspense>{isOpen !== undefined && <PtzCamerasDialog open={isOpen} onClose={() => setOpen(false)} />}</Suspense>
+      <Loading>{isOpen !== undefined && <PtzCamerasDialog open={isOpen} onClose={() => setOpen(false)} />}</Loading>
     </Row>
   );
 }

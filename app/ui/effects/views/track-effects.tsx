@@ -1,6 +1,7 @@
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Button, Spinner } from '../../kit/index.ts';
 import { lazyView } from '../../kit/lazy-view.ts';
+import { Loading } from '../../kit/loading.tsx';
 import { AudioToolWindow } from '../../shell/views/audio-tool-window.tsx';
 import type { ChainDeskProps } from './chain-desk.tsx';
 
@@ -45,7 +46,7 @@ export function TrackEffectsButton({ label, trackId, isLit, children }: TrackEff
           height={760}
           onClose={() => setOpen(false)}
         >
-          <Suspense fallback={<Spinner>Opening effects…</Spinner>}>{children}</Suspense>
+          <Loading fallback={<Spinner>Opening effects…</Spinner>}>{children}</Loading>
         </AudioToolWindow>
       )}
     </>

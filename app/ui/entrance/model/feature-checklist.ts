@@ -23,7 +23,7 @@ export const featureChecklistSections: readonly FeatureChecklistSection[] = [
     section: 'Library',
     status: 'Available',
     requirements:
-      'Scripture comes from the Bibles that are installed on this computer. Uploaded films aren’t converted: one that the browser can’t play stays dark.',
+      'Scripture comes from the Bibles that are installed on this computer. Uploaded films play without sound and aren’t converted: one that the browser can’t play isn’t shown.',
     checks: [
       'Look up a passage, and add it to a playlist.',
       'Write a song, and find it again by its title.',
@@ -47,7 +47,7 @@ export const featureChecklistSections: readonly FeatureChecklistSection[] = [
     section: 'Screens',
     status: 'Partial',
     requirements:
-      'Needs a second display; a receiver on another device needs CORVELLAN_NETWORK_ADDRESS. Tried on virtual displays only; network cameras and web links don’t reach receivers.',
+      'Needs a second display; a receiver on another device needs CORVELLAN_NETWORK_ADDRESS. Tried on virtual displays only; windows opened in Screens close when a display comes or goes, and network cameras and web links don’t reach receivers.',
     checks: [
       'Send Program to the second display.',
       'Show a stage screen with a layout of its own.',
@@ -111,7 +111,7 @@ export const featureChecklistSections: readonly FeatureChecklistSection[] = [
     section: 'Lighting authoring',
     status: 'Available',
     requirements:
-      'Needs no light: a show plays in simulation. Only a few generic fixtures are included until the fixture library is fetched with npm run fixtures.',
+      'Needs no light: a show plays in simulation, and one that has a light with named choices, such as gobos, only there. Only a few generic fixtures are included until the fixture library is fetched with npm run fixtures.',
     checks: [
       'Patch a light, and move its faders.',
       'Save a scene, and recall it with a fade.',
@@ -125,7 +125,7 @@ export const featureChecklistSections: readonly FeatureChecklistSection[] = [
     section: 'Physical lighting / Hue',
     status: 'Partial',
     requirements:
-      'Needs the lighting companion and your lights; output turns on by itself once an interface and a show are ready. sACN and Art-Net were heard by a software receiver; no real USB interface, Hue bridge or smart lamp was ever tried.',
+      'Needs the lighting companion and your lights, and CORVELLAN_HUE_HARDWARE=1 for Hue; output turns on by itself once an interface and a show are ready. sACN and Art-Net were heard by a software receiver; no real USB interface, Hue bridge or smart lamp was ever tried.',
     checks: [
       'Send a scene over sACN.',
       'Send a scene over Art-Net.',
@@ -141,7 +141,7 @@ export const featureChecklistSections: readonly FeatureChecklistSection[] = [
     section: 'Account / recovery',
     status: 'Available',
     requirements:
-      'Accounts lie on this computer, and no e-mail is sent: a password link comes from its owner. Password links and backups need the administrator’s password.',
+      'Accounts lie on this computer, and no e-mail is sent: a password link is written to a file that only its owner can read. Backups need the administrator’s password.',
     checks: [
       'Create an account, sign out, and sign in again.',
       'Ask for a password link, and use it once.',

@@ -1,6 +1,7 @@
-import { type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import { Notice, Spinner } from '../../kit/index.ts';
 import { lazyView } from '../../kit/lazy-view.ts';
+import { Loading } from '../../kit/loading.tsx';
 import type { Account } from '../../shell/model/account.ts';
 import { useServices } from '../../shell/views/use-services.ts';
 import { type AccountSession, SESSION_GONE } from '../engine/account-session.ts';
@@ -57,9 +58,9 @@ export function AccountGate({ children }: AccountGateProps) {
   const canGoBack = inBrowser && !gate.setupToken && !gate.confirmed;
   if (canGoBack && !gate.formOpen) {
     return (
-      <Suspense>
+      <Loading>
         <LandingPage onAuth={session.openForm} />
-      </Suspense>
+      </Loading>
     );
   }
   return <GatePanel session={session} gate={gate} inBrowser={inBrowser} canGoBack={canGoBack} takeOffer={takeOffer} />;

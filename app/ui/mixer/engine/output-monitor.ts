@@ -9,6 +9,7 @@ import { accountStorageKey } from '../../shell/stored.ts';
 import {
   type AudioOutputSection,
   type AudioOutputSettings,
+  isOutputLost,
   type MonitorFeedName,
   type MonitorPath,
   readAudioOutputSettings,
@@ -144,7 +145,9 @@ export class OutputMonitor implements Engine {
 
   captureAudioOutputSection(): AudioOutputSection {
     const { deviceId, feed, mode, phase } = this.#now;
-    return { selected: deviceId, feed, mode, enabled: phase === 'on' };
+    // One that is away as the project is saved is wanted again when it is opened.
+    const enabled = phase === 'on' || isOutputLost(this.#now, this.#devices.outputs.get());
+    return { selected: deviceId, feed, mode, enabled };
   }
 
   async restoreAudioOutputSection(section: AudioOutputSection): Promise<readonly string[]> {

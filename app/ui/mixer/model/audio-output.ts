@@ -1,6 +1,7 @@
 import { isAnything, isFlag, isOneOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 import { asRecord } from '../../../shared/record.ts';
 import { refuseUnless } from '../../../shared/refusal.ts';
+import { type AudioOutputDevice, isUsualOutput } from './devices.ts';
 
 /** `channels`: those on MON. `dry`: the same from before their effects, which only the direct path can play. */
 export type MonitorFeedName = 'master' | 'program' | 'channels' | 'dry';
@@ -17,6 +18,13 @@ export type AudioOutputSettings = {
   /** Wanted: it comes back by itself. */
   readonly enabled: boolean;
 };
+
+/** It is wanted, and the computer lacks it. Without any output, the browser has not named them yet. */
+export const isOutputLost = (
+  { enabled, deviceId }: Pick<AudioOutputSettings, 'enabled' | 'deviceId'>,
+  present: readonly AudioOutputDevice[],
+): boolean =>
+  enabled && !isUsualOutput(deviceId) && present.length > 0 && !present.some((one) => one.deviceId === deviceId);
 
 /** The same in a snapshot. */
 export type AudioOutputSection = Pick<AudioOutputSettings, 'feed' | 'enabled'> & {

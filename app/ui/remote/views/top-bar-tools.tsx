@@ -1,9 +1,10 @@
 import { Bot, Smartphone } from 'lucide-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { AgentStatus } from '../../../shared/agent-control.ts';
 import type { DesktopBridge } from '../../../shared/bridge.ts';
 import { poll } from '../../../shared/waiting.ts';
 import { lazyView } from '../../kit/lazy-view.ts';
+import { Loading } from '../../kit/loading.tsx';
 import { TopTool } from '../../shell/views/top-tool.tsx';
 import { useEngine } from '../../shell/views/use-engine.ts';
 import { useServices } from '../../shell/views/use-services.ts';
@@ -36,7 +37,7 @@ function RemoteHostPanel() {
         state={session && devices.filter(({ approved }) => approved).length}
         onClick={() => setOpen(true)}
       />
-      <Suspense>{open && <RemoteDialog onClose={() => setOpen(false)} />}</Suspense>
+      <Loading>{open && <RemoteDialog onClose={() => setOpen(false)} />}</Loading>
     </>
   );
 }
@@ -52,9 +53,9 @@ function AgentControlPanel({ bridge }: { readonly bridge: DesktopBridge }) {
   return (
     <>
       <TopTool sign={Bot} words="AI Agent Control" state={status?.enabled && 'On'} onClick={() => setOpen(true)} />
-      <Suspense>
+      <Loading>
         {open && <AgentDialog bridge={bridge} status={status} onStatus={setStatus} onClose={() => setOpen(false)} />}
-      </Suspense>
+      </Loading>
     </>
   );
 }

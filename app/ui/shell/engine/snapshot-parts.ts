@@ -109,8 +109,9 @@ async function divideList(list: List): Promise<{ readonly name: ListName; readon
   }
   const listParts: string[] = [];
   for (const run of runsOf(entries)) {
+    // Keys and the picture go first. A digest alone gives them no chance.
+    await globalThis.scheduler?.yield?.();
     const bytes = new TextEncoder().encode(JSON.stringify(run));
-    // The digest is made elsewhere, and the page goes on meanwhile.
     const sha256 = await sha256Hex(bytes);
     parts.set(sha256, bytes);
     listParts.push(sha256);

@@ -56,6 +56,9 @@ async function load(database: IDBPDatabase<Schema>, keys?: readonly string[]): P
   const values = await Promise.all(named.map((value) => tableStore.whole(value)));
   // It only makes room.
   if (!keys) await tableStore.sweep(named).catch(() => {});
+  // What was last written before its tables were safe holds them at length. Its next change then has their names, and the
+  // page doesn't stand still for it.
+  if (!keys) requestIdleCallback(() => values.forEach((value) => void tableStore.keep(value)));
   return new Map(wanted.map((key, index) => [key, values[index]] as const).filter(([, value]) => value !== undefined));
 }
 

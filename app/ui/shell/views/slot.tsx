@@ -1,4 +1,5 @@
-import { Suspense, useContext } from 'react';
+import { useContext } from 'react';
+import { Loading } from '../../kit/loading.tsx';
 import type { SlotName } from '../../slots.ts';
 import { EnginesContext } from './use-engine.ts';
 
@@ -8,9 +9,9 @@ export function Slot({ name }: { readonly name: SlotName }) {
     const View = slots?.[name];
     return (
       View && (
-        <Suspense key={area}>
+        <Loading key={area}>
           <View />
-        </Suspense>
+        </Loading>
       )
     );
   });

@@ -1,4 +1,4 @@
-import { poll } from '../../../shared/waiting.ts';
+import { poll, tryAgain } from '../../../shared/waiting.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
@@ -11,6 +11,9 @@ import type { EncoderClient } from './encoder/encoder-client.ts';
 import { noteInWindow } from './window-note.ts';
 
 const POLL_MS = 5000;
+/** The encoder starts with the program, and answers a moment after the console stands. */
+const START_MS = 5000;
+const START_PAUSE_MS = 250;
 /** Long enough for a key to be typed to its end. */
 const EDIT_PAUSE_MS = 800;
 
@@ -19,9 +22,9 @@ const STREAM_LOST = 'The stream ended with the console’s last page. Press Go L
 
 const notReady = (encoderStatus: string) => ({ encoderReady: false, encoderStatus });
 
-async function readiness(encoder: Pick<EncoderClient, 'status'>): Promise<Partial<StreamingState>> {
+async function readiness(encoder: Pick<EncoderClient, 'status'>, forMs: number): Promise<Partial<StreamingState>> {
   try {
-    const { ready, message } = await encoder.status();
+    const { ready, message } = await tryAgain({ restMs: START_PAUSE_MS, forMs }, () => encoder.status());
     if (!ready) return notReady(message || 'Native encoder unavailable');
     const encoderStatus = 'Encoder ready / Go Live starts video and audio automatically';
     return { encoderReady: true, encoderStatus };
@@ -41,12 +44,13 @@ function reasonToAsk(state: State): string | undefined {
 export function pollEncoderReadiness(shell: Shell, encoder: Pick<EncoderClient, 'status'>): () => void {
   let stop: (() => void) | undefined;
   let asking = false;
+  const startsUntil = Date.now() + START_MS;
 
   async function ask(): Promise<void> {
     // Also of a poll that began anew meanwhile.
     if (asking) return;
     asking = true;
-    const found = await readiness(encoder);
+    const found = await readiness(encoder, startsUntil - Date.now());
     asking = false;
     if (!stop) return;
     // Only the encoder's return solves an error: why Go Live failed must stand until somebody has read it.

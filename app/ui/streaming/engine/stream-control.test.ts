@@ -248,8 +248,25 @@ describe('readiness', () => {
     const encoderReady = encoderStatus.startsWith('Encoder ready');
     shell.run(changeStreaming, { lastError: 'Earlier', encoderReady: !encoderReady });
     onTestFinished(pollEncoderReadiness(shell, encoder));
-    await pass(0);
+    await pass(5001);
     expect(streaming()).toMatchObject({ encoderReady, encoderStatus, lastError: encoderReady ? '' : 'Earlier' });
+  });
+
+  test('may come a moment after the console, and isn’t called offline until then', async () => {
+    const status = vi.fn(async () => ({ ready: true }));
+    for (let round = 0; round < 4; round += 1) status.mockRejectedValueOnce(new Error());
+    const { shell, encoder, streaming } = open({ status });
+    const heard = new Set<string>();
+    onTestFinished(
+      shell.watch(
+        ({ streaming }) => streaming.encoderStatus,
+        (now) => heard.add(now),
+      ),
+    );
+    onTestFinished(pollEncoderReadiness(shell, encoder));
+    await pass(1001);
+    expect(streaming().encoderReady).toBe(true);
+    expect([...heard]).toEqual([streaming().encoderStatus]);
   });
 
   test('is asked every 5 s and for a new destination, never twice at a time, and not while live or unwanted', async () => {

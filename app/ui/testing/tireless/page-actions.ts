@@ -70,6 +70,8 @@ async function write({ writing }: Page, field: Field, meanwhile: () => unknown):
       await tick();
     }
   };
+  // What has just opened takes the caret with its first picture, which is seen before anybody writes.
+  await new Promise(requestAnimationFrame);
   field.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   field.focus();
   writing.field = field;

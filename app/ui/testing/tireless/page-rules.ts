@@ -21,17 +21,18 @@ function isNamed(
   step: string,
   { name, id, inputSource }: AudioChannel,
   hasGoneOnOrOffAir: boolean,
+  hasStarted: boolean,
 ): boolean {
   const deed = whoActs(step);
   if (deed.startsWith('cable') || hasGoneOnOrOffAir) return true;
-  // Who has come since stands in no snapshot, and in no scene.
-  if (/^(snapshot|press in audio-scenes)/.test(deed)) return guestOfSource(inputSource) === undefined;
+  // Who has come since stands in no snapshot, and in no scene. They only hear the desk start again.
+  if (/^(snapshot|press in audio-scenes)/.test(deed)) return hasStarted || guestOfSource(inputSource) === undefined;
   if (/^(pad|phone)/.test(deed)) return /audio|guest/i.test(deed);
   if (deed.startsWith('key')) return deed.includes('Ctrl');
   if (deed.startsWith('a guest')) return deed.endsWith(name);
   if (underHand?.strip) return underHand.strip === id || /solo/i.test(step);
-  // Streaming has the desk's switch, too.
-  if (/^(Start|Stop) Audio$/i.test(underHand?.name ?? '')) return true;
+  // Streaming has the desk's switch, too, and looks for another input where the desk's has gone.
+  if (/(^|: )((Start|Stop) Audio$|Detect)/i.test(underHand?.name ?? '')) return true;
   return shell.state.workspace.active === 'audio';
 }
 
@@ -69,15 +70,17 @@ export const pageRules: readonly Rule<Page>[] = [
     sentence: 'Who wasn’t named by a step sounds as before',
     watch(page, step) {
       const before = page.levels();
+      const wasRunning = page.shell.state.mixer.running;
       const onAir = new Map(page.engines.get(guestHost).calls.all.map(({ member, live }) => [member.id, live]));
       return () => {
         const now = page.levels();
+        const hasStarted = !wasRunning && page.shell.state.mixer.running;
         const changed = page.shell.state.mixer.channels.flatMap((channel) => {
           const [was, is] = [before.get(channel.id) ?? QUIETEST_DB, now.get(channel.id) ?? QUIETEST_DB];
           const isSame = Math.max(was, is) < AUDIBLE_DB || Math.abs(is - was) < HEARD_DB;
           const guest = guestOfSource(channel.inputSource) ?? '';
           const isOnAir = page.engines.get(guestHost).calls.get(guest)?.live ?? false;
-          return isSame || isNamed(page, step, channel, isOnAir !== (onAir.get(guest) ?? false))
+          return isSame || isNamed(page, step, channel, isOnAir !== (onAir.get(guest) ?? false), hasStarted)
             ? []
             : `${channel.name}: ${Math.round(was)} dB, then ${Math.round(is)}`;
         });

@@ -1,6 +1,7 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Button, SidePopover } from '../../kit/index.ts';
 import { lazyView } from '../../kit/lazy-view.ts';
+import { Loading } from '../../kit/loading.tsx';
 import type { MasterEffects } from '../../program/model/effects.ts';
 import { hasActiveMasterEffects, hasActiveMasterGrade, hasActiveMasterLut } from '../model/master-effects.ts';
 
@@ -37,13 +38,13 @@ export function MasterEffectsPanel({ value, onChange }: MasterProps) {
         </Button>
       }
     >
-      <Suspense>
+      <Loading>
         {mode === 'effects' ? (
           <EffectChainPanel value={value} onChange={onChange} />
         ) : (
           <MasterColorStackPanel mode={mode} value={value} onChange={onChange} />
         )}
-      </Suspense>
+      </Loading>
     </SidePopover>
   ));
 }

@@ -1,6 +1,7 @@
 import { ClipboardCheck } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { lazyView } from '../../../kit/lazy-view.ts';
+import { Loading } from '../../../kit/loading.tsx';
 import { TopTool } from '../../../shell/views/top-tool.tsx';
 
 const FeatureChecklistDialog = lazyView(() => import('./feature-checklist-dialog.tsx'));
@@ -10,7 +11,7 @@ export function ChecklistButton() {
   return (
     <>
       <TopTool sign={ClipboardCheck} words="Feature status / test checklist" onClick={() => setOpen(true)} />
-      <Suspense>{open && <FeatureChecklistDialog onClose={() => setOpen(false)} />}</Suspense>
+      <Loading>{open && <FeatureChecklistDialog onClose={() => setOpen(false)} />}</Loading>
     </>
   );
 }

@@ -95,3 +95,18 @@ test('Stop takes a list that waits for GO back to its start, whatever old report
   hear(wait(200));
   expect(playheads.of('service').get()).toBe(0);
 });
+
+test('Play of a list that waits for GO brings its next cue, also while the one before has a follow time', () => {
+  const { desk, playheads, wait, hear } = playing();
+  desk.show = threeCues();
+  desk.sendPlayback({ type: 'show', show: desk.show });
+  const [service] = desk.show.cueLists;
+  if (!service) throw new Error('The rig has no list');
+  const played = service.cues.map(() => {
+    playheads.play(service);
+    const report = wait(400);
+    hear(report);
+    return report?.cueIndex;
+  });
+  expect(played).toEqual([0, 1, 2]);
+});

@@ -62,16 +62,14 @@ export class Playheads implements Engine {
     } else this.#goTo(list, positionMs, playback?.listId !== list.id || playback.paused);
   }
 
-  /** What runs already runs on. Of a list that waits, it brings the next cue. */
+  /** A timeline that runs already runs on. Of a list that waits, it brings the next cue, as GO does. */
   play(list: LightingCueList): void {
     const playback = this.#desk.engine.snapshot.get()?.playback;
     const position = this.of(list.id).get();
-    const isRunning = playback?.listId === list.id && playback.followRemaining !== null;
-    if (isRunning && !this.#desk.isAheadOfReport) {
-      if (playback.paused) this.#desk.sendPlayback({ type: 'pause', value: false });
-    } else if (runsByItself(list)) {
-      this.playFrom(list, list.loop || position >= timelineLengthMs(list) ? 0 : position);
-    } else this.#desk.sendPlayback({ type: 'cue', listId: list.id, operation: 'go' });
+    const isRunning = !this.#desk.isAheadOfReport && playback?.listId === list.id && playback.followRemaining !== null;
+    if (isRunning && playback.paused) this.#desk.sendPlayback({ type: 'pause', value: false });
+    else if (!runsByItself(list)) this.#desk.sendPlayback({ type: 'cue', listId: list.id, operation: 'go' });
+    else if (!isRunning) this.playFrom(list, list.loop || position >= timelineLengthMs(list) ? 0 : position);
   }
 
   playFrom(list: LightingCueList, positionMs: number): void {

@@ -1,6 +1,7 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../../kit/index.ts';
 import { lazyView } from '../../../kit/lazy-view.ts';
+import { Loading } from '../../../kit/loading.tsx';
 
 const RehearsalDialog = lazyView(() => import('./rehearsal-dialog.tsx'));
 
@@ -11,7 +12,7 @@ export function RehearseButton() {
       <Button title="Try a cue with its lighting scene; nothing reaches the stage" onClick={() => setOpen(true)}>
         Rehearse cues
       </Button>
-      <Suspense>{open && <RehearsalDialog onClose={() => setOpen(false)} />}</Suspense>
+      <Loading>{open && <RehearsalDialog onClose={() => setOpen(false)} />}</Loading>
     </>
   );
 }

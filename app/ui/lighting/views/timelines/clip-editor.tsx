@@ -120,7 +120,7 @@ function ClipRow({ list, selection, cue, index }: ClipsProps & { readonly cue: L
   const move = (step: -1 | 1) => save(renumbered(swapped(cues, index, step)));
   return (
     <tr>
-      <td>
+      <td style={{ whiteSpace: 'nowrap' }}>
         <CheckBox
           label={index + 1}
           aria-label={`Select ${clip}`}

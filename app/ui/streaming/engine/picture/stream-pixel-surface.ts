@@ -22,7 +22,7 @@ const OPENS_MS = 4000;
 
 const cameraTroubles: readonly Trouble[] = [
   {
-    sentence: 'The streaming camera has no picture: viewers see Program',
+    sentence: 'The streaming camera has no picture: viewers see Streaming Program',
     tone: 'error',
     place: { workspace: 'streaming', panel: 'streaming-control' },
   },
