@@ -77,13 +77,17 @@ export class Keyboard implements Engine {
         if (isDone || (key === 'Enter' && !lost && isInput(elementOf(target) ?? page.document.body))) return leave();
         isLeaving = false;
         if (!lost || MODIFIERS.includes(key)) return;
-        if (isThere(lost.field) || timeStamp - lost.at > PAUSE_MS) {
+        const { field, at } = lost;
+        const isFree = page.document.activeElement === page.document.body;
+        if (timeStamp - at > PAUSE_MS || (isThere(field) && !isFree)) {
           lost = undefined;
           return;
         }
-        lost = { ...lost, at: timeStamp };
-        press.preventDefault();
         press.stopImmediatePropagation();
+        // It was out of reach for a moment, as while a snapshot is recalled. The letter follows the caret.
+        if (isThere(field)) return field.focus();
+        lost = { field, at: timeStamp };
+        press.preventDefault();
       },
       options,
     );

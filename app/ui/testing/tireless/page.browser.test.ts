@@ -23,6 +23,8 @@ const from = (tab: WorkspaceId, ...actors: readonly string[]) => ({
 const mended = [
   // The strip came back as it was saved: silent, since the guest wasn't there.
   ['snapshot › save', 'a guest comes › Ann', 'a guest goes on or off air › Ann', 'snapshot › recall 1'],
+  // The field had no caret for as long as the recall took, and the space after that was a command.
+  ['snapshot › save', 'press in the frame › Manage Moment #', 'write › what is open: Rename › snapshot › recall 1'],
 ];
 
 playLevel(
