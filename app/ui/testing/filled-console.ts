@@ -31,6 +31,7 @@ export function playAlone(told: (problem: string) => void): () => void {
     }),
     vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch')),
     vi.spyOn(window, 'open').mockReturnValue(null),
+    vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue(),
     vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue(),
     // Pictures would take most of the time.
     vi
