@@ -36,6 +36,12 @@ test('of two moves at once, the later one has the last word', async () => {
   expect(await outputs.capture()).toMatchObject([{ bounds: desk, fullscreen: false }]);
 });
 
+test('who asks while a window moves hears where it comes to stand', async () => {
+  open('output=program');
+  const [, found] = await Promise.all([outputs.place('program', projector, true), outputs.capture()]);
+  expect(found).toEqual([layout]);
+});
+
 test('a recall moves what stands elsewhere, and names what is closed', async () => {
   const program = open('output=program');
   const stage = { ...layout, key: 'receiver:stage' };

@@ -44,16 +44,19 @@ export class OutputWindows {
 
   async capture(): Promise<readonly OutputWindowLayout[]> {
     const outputs = [...this.#windows].filter(([key]) => !isScreenKey(key));
-    const layouts = outputs.map(async ([key, window]) => {
-      try {
-        const display = await this.#displays.matching(await window.bounds());
-        return [{ key, displayId: display.id, ...(await this.#placement(window)) }];
-      } catch (error) {
-        // Closed while we asked.
-        if (window.isDestroyed) return [];
-        throw error;
-      }
-    });
+    const layouts = outputs.map(([key, window]) =>
+      // On its way to a projector it doesn't fill one, and would be taken for a window that the operator put there.
+      this.#inTurn(window, async () => {
+        try {
+          const display = await this.#displays.matching(await window.bounds());
+          return [{ key, displayId: display.id, ...(await this.#placement(window)) }];
+        } catch (error) {
+          // Closed while we asked.
+          if (window.isDestroyed) return [];
+          throw error;
+        }
+      }),
+    );
     return (await Promise.all(layouts)).flat();
   }
 
@@ -97,10 +100,10 @@ export class OutputWindows {
   }
 
   /** Of two moves at once, the older one could end last, and undo what the operator has pressed. */
-  #inTurn(window: PlatformWindow, move: () => Promise<void>): Promise<void> {
+  #inTurn<T>(window: PlatformWindow, work: () => Promise<T>): Promise<T> {
     const run = this.#moves.get(window) ?? inTurn();
     this.#moves.set(window, run);
-    return run(move);
+    return run(work);
   }
 
   /** A window that left full screen for the way would leave the projector dark. */
