@@ -1,3 +1,4 @@
+import { chmodSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { usbModel } from '../../../app/shared/lighting/companion-status.ts';
 import { showWith } from '../../../app/shared/lighting/testing/shows.ts';
@@ -71,6 +72,24 @@ test('an interface that another program holds is served once it is free, and isn
   await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
   await expect.poll(() => widget.frames().at(-1)).toEqual(frameOf(128));
   expect((await status()).missing).toEqual([]);
+});
+
+test('an interface that this user may not open says what to do, and is served once it may be', async () => {
+  const { widget, wish, ask, order, status } = await withWidget();
+  const { seteuid } = process;
+  chmodSync(widget.path, 0);
+  // Root may open it all the same.
+  if (process.getuid?.() === 0) seteuid?.(65_534);
+  const help = 'can’t be opened: add your user to the group dialout, then log in again';
+  try {
+    expect((await ask('/usb/connect', wish)).text).toBe(`The USB interface ${help}`);
+    await order('/usb/connect', { ...wish, ...ids, wait: true });
+    expect((await status()).missing).toEqual([`The USB interface of Universe 1 ${help}`]);
+  } finally {
+    seteuid?.(process.getuid?.() ?? 0);
+  }
+  chmodSync(widget.path, 0o600);
+  await expect.poll(async () => (await status()).missing).toEqual([]);
 });
 
 test('an interface that has the path of a missing one is another one', async () => {

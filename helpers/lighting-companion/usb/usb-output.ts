@@ -31,10 +31,16 @@ type Patch = {
   underWay?: Promise<void>;
 };
 
-/** As the system words it, but for what it says of a port that is in use. */
+/** Why a port can't be opened, by the system's words for it, and what helps. */
+const helpFor: readonly (readonly [RegExp, string])[] = [
+  [/lock port|busy|access denied/i, 'another program uses it'],
+  // Linux gives serial ports to the members of a group, and a login keeps the groups that it began with.
+  [/permission denied/i, 'add your user to the group dialout, then log in again'],
+];
+
 function refusalOf({ message }: Error): string {
-  const isBusy = /lock port|busy|access denied/i.test(message);
-  return `can’t be opened: ${isBusy ? 'another program uses it' : message.replace(/^Error:? /, '')}`;
+  const [, help = message.replace(/^Error:? /, '')] = helpFor.find(([words]) => words.test(message)) ?? [];
+  return `can’t be opened: ${help}`;
 }
 
 const close = (port: SerialPort) =>

@@ -50,6 +50,22 @@ test('a universe with lights that nothing carries is named until it has a way', 
   expect(told()).toEqual([]);
 });
 
+test.each([
+  ['as it begins', '127.0.0.1', '127.0.0.1', true],
+  ['to this computer by its other address', '192.168.1.5', '192.168.1.5', true],
+  ['by multicast, from the loopback', '127.0.0.1', '239.255.0.1', true],
+  ['to a node', '192.168.1.5', '192.168.1.50', false],
+  ['to a receiver here that has an address of its own', '127.0.0.1', '127.0.0.2', false],
+])('a route %s: whether it is told that no light hears it', (_, from, destination, isTold) => {
+  const { hear, told } = open();
+  const interfaces = ['127.0.0.1', '192.168.1.5'];
+  const only = { ...route, interface: from, destination, universe: 3 };
+  hear({ interfaces, routes: [{ ...route, universe: 1 }, only] });
+  expect(told()).toEqual(isTold ? ['Universe 3 reaches only this computer: add a route to its lights'] : []);
+  hear({ interfaces, routes: [{ ...route, universe: 1 }, only, { ...route, universe: 3 }] });
+  expect(told()).toEqual([]);
+});
+
 test('masters that keep the stage dark are named, one at a time', () => {
   const { desk, hear, told } = open();
   desk.startEngine();

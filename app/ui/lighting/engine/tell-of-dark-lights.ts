@@ -6,7 +6,7 @@ import type { Engines } from '../../shell/engines.ts';
 import type { Trouble } from '../../shell/model/trouble.ts';
 import type { Services } from '../../shell/services.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { darkUniverses } from '../model/dark-universes.ts';
+import { darkUniverses, unheardUniverses } from '../model/dark-universes.ts';
 import { lightingConsole } from './lighting-console.ts';
 
 /** A companion that is lost, or a cable that is touched, may be back by then. */
@@ -74,6 +74,10 @@ export function tellOfDarkLights(_shell: Shell, _services: Services, engines: En
       ...darkUniverses(show, status)
         .filter((universe) => !ways.has(universe))
         .map((universe): Trouble => ({ sentence: `Universe ${universe} has no way out`, tone: 'warn', place })),
+      ...unheardUniverses(show, status).map((universe): Trouble => {
+        const sentence = `Universe ${universe} reaches only this computer: add a route to its lights`;
+        return { sentence, tone: 'warn', place };
+      }),
     ];
     const byHand = workspace.blackout
       ? 'The lights are blacked out'
