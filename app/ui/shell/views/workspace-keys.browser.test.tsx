@@ -47,8 +47,20 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 test.each([
   ['a text field', () => page.getByLabelText('Words').click()],
   ['a slider', () => page.getByRole('slider').click()],
-  ['a menu', () => button('More').click()],
-  ['the question before a deletion', () => button('Delete').click()],
+  [
+    'a menu',
+    async () => {
+      await button('More').click();
+      await expect.element(page.getByRole('menu')).toBeVisible();
+    },
+  ],
+  [
+    'the question before a deletion',
+    async () => {
+      await button('Delete').click();
+      await expect.element(page.getByRole('alertdialog')).toBeVisible();
+    },
+  ],
   [
     'a dialog that has lost the focus',
     async () => {
