@@ -1,5 +1,8 @@
 import { execFile, spawn } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { SoundServer } from '../../e2e/peers/sound-server.ts';
@@ -29,15 +32,18 @@ test('whoever listens here stays at an input when the usual one changes, and a s
   };
   await expect.poll(places).toEqual(['Desk', 'Desk']);
 
+  const folder = await mkdtemp(join(tmpdir(), 'hold-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const [slow, begun] = [join(folder, 'pactl'), join(folder, 'begun')];
+  const { stdout: tool } = await promisify(execFile)('sh', ['-c', 'command -v pactl']);
+  const delay = `[ "$1" = subscribe ] && touch '${begun}' && sleep 1`;
+  await writeFile(slow, `#!/bin/sh\n${delay}\nexec ${tool.trim()} "$@"\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+
   const { holdListeners } = await import('./hold.ts');
   const held = holdListeners(process.pid);
-  // It knows who listens where before it hears of changes.
-  const commands = async () =>
-    (await read('clients')).map(({ properties }: { properties: Record<string, string> }) => {
-      const file = `/proc/${properties['application.process.id']}/cmdline`;
-      return existsSync(file) ? readFileSync(file, 'utf8') : '';
-    });
-  await expect.poll(commands).toContain('pactl\0subscribe\0');
+  // It knows who listens where, and a busy computer lets it hear of changes later.
+  await expect.poll(() => existsSync(begun)).toBe(true);
   for (const usual of ['Webcam', 'Desk', 'Webcam']) {
     await server.control('set-default-source', usual);
     await expect.poll(places).toEqual(['Desk', usual]);

@@ -3,13 +3,15 @@ import { readFile } from 'node:fs/promises';
 import { createInterface } from 'node:readline';
 import { inTurn } from '../../app/shared/in-turn.ts';
 import { asRecord } from '../../app/shared/record.ts';
-import { Alarm } from '../../app/shared/waiting.ts';
+import { Alarm, until } from '../../app/shared/waiting.ts';
 import { listAll, startTool, toolEnvironment } from './sources.ts';
 
 /** The server tells of one change in several lines. */
 const SETTLED_MS = 10;
 /** For so long, the server may be moving listeners to the new usual input. */
 const MOVING_MS = 1000;
+/** Between two questions to the server, until its news come. */
+const ASKING_MS = 100;
 
 async function isWithin(family: number, process: number): Promise<boolean> {
   for (let id = process; id > 1; ) {
@@ -60,7 +62,9 @@ export async function holdListeners(family: number): Promise<void> {
   const settled = new Alarm();
   const afterLast = inTurn();
   const news = startTool('pactl', 'subscribe');
+  let isHearing = false;
   createInterface(news.stdout).on('line', (line) => {
+    isHearing = true;
     const isOfServer = line.includes(' on server');
     if (isOfServer) changedAt = performance.now();
     if (isOfServer || line.includes(' on source-output ')) {
@@ -68,6 +72,20 @@ export async function holdListeners(family: number): Promise<void> {
       settled.set(SETTLED_MS, () => void afterLast(() => look(heardAt)).catch(() => {}));
     }
   });
-  await new Promise((resolve) => news.on('error', resolve).on('close', resolve));
+  const ended = new Promise((resolve) => news.on('error', resolve).on('close', resolve));
+
+  // The server tells of each of our questions, too. What it did before anybody heard it, is seen once then.
+  const hears = async () => {
+    await listAll('source-outputs');
+    return isHearing || news.exitCode !== null;
+  };
+  const lookOnce = async () => {
+    await until({ restMs: ASKING_MS }, hears);
+    changedAt = performance.now();
+    await afterLast(() => look(changedAt));
+  };
+  lookOnce().catch(() => {});
+
+  await ended;
   settled.stop();
 }
