@@ -3,6 +3,7 @@ import { openService } from '../../../../helpers/service/testing/service.ts';
 import { takeCue, takeSelected } from '../../program/operations/take.ts';
 import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
 import { starterSong } from '../../queue/model/starter.ts';
+import { addCueToPlaylist } from '../../queue/operations/cues.ts';
 import { selectCue } from '../../queue/operations/select-cue.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import { changeLibrary } from '../operations/change-library.ts';
@@ -12,9 +13,12 @@ import { scripture } from './scripture.ts';
 async function open() {
   const browser = (await openService()).browser();
   const { shell } = openTestShell();
-  const line: { answer?: (path: string) => Response | undefined } = {};
+  const line: { answer?: (path: string) => Response | undefined; wait?: (path: string) => Promise<void> } = {};
   const bible = scripture(shell, {
-    fetch: async (path) => line.answer?.(decodeURIComponent(String(path))) ?? browser.fetch(String(path)),
+    async fetch(path) {
+      await line.wait?.(decodeURIComponent(String(path)));
+      return line.answer?.(decodeURIComponent(String(path))) ?? browser.fetch(String(path));
+    },
   });
   const said = () => shell.state.activity.latest;
   return { shell, bible, line, said, preview: () => selectedCue(shell.state.queue) };
@@ -89,6 +93,39 @@ test('a verse that comes late overwrites neither the song in Preview nor the one
   await Promise.all(steps);
   expect([preview(), shell.state.program.liveCue]).toEqual([starterSong, starterSong]);
   expect(activeCues(shell.state.queue).at(-1)?.title).toBe('John 3:17');
+});
+
+test('late passages stand where they were asked for, and leave Preview and the field to whoever went on', async () => {
+  const { shell, bible, line, preview } = await open();
+  const songs = (...titles: readonly string[]) =>
+    titles.map((title) => shell.run(addCueToPlaylist, { title, reference: '', content: title, type: 'song' }));
+  songs('Hymn');
+  const answers = new Map<string, () => void>();
+  const arrives = (title: string) => new Promise<void>((resolve) => answers.set(title, resolve));
+  const held = ['John 3:16', 'John 3:17', 'John 3:18'].map((title) => ({ title, comes: arrives(title) }));
+  line.wait = async (path) => held.find(({ title }) => path.includes(title))?.comes;
+  const ask = (title: string) => {
+    shell.run(changeLibrary, { bibleReference: title });
+    return bible.addScriptureCue(title);
+  };
+  const [first, second] = [ask('John 3:16'), ask('John 3:17')];
+  songs('Psalm');
+  const third = ask('John 3:18');
+  shell.run(changeLibrary, { bibleReference: 'Rom' });
+
+  answers.get('John 3:17')?.();
+  await second;
+  expect([preview().title, shell.state.library.bibleReference]).toEqual(['Psalm', 'Rom']);
+  answers.get('John 3:16')?.();
+  await first;
+  answers.get('John 3:18')?.();
+  await third;
+  expect(
+    activeCues(shell.state.queue)
+      .map(({ title }) => title)
+      .slice(-5),
+  ).toEqual(['Hymn', 'John 3:16', 'John 3:17', 'Psalm', 'John 3:18']);
+  expect([preview().title, shell.state.library.bibleReference]).toEqual(['John 3:18', 'Rom']);
 });
 
 test('a failed lookup keeps the passage, and its sentence stands until one works', async () => {

@@ -11,6 +11,7 @@ import {
   addPassageToPlaylist,
   cueAt,
   replaceVerse,
+  requestPassage,
   showLookedUpPassage,
   type VerseStepTarget,
 } from '../operations/passages.ts';
@@ -35,6 +36,8 @@ class Scripture {
   readonly problem = new Status();
   readonly services: BibleServices;
   readonly #shell: Shell;
+  /** The cues of passages that are still looked up, in the order in which they were asked for. */
+  readonly #awaited = new Set<string>();
   #closed = false;
 
   constructor(shell: Shell, services: BibleServices) {
@@ -67,8 +70,11 @@ class Scripture {
   /** From a reference straight into the playlist and Preview. Tells whether it came there. */
   async addScriptureCue(typed: string): Promise<boolean> {
     const reference = typed.trim();
+    const request = requestPassage(this.#shell.state, currentMoment().newId('cue'), [...this.#awaited]);
+    this.#awaited.add(request.cueId);
     const passage = await this.#lookUp(reference, `Adding ${reference} to Playlist`);
-    if (passage) this.#shell.run(addPassageToPlaylist, passage);
+    this.#awaited.delete(request.cueId);
+    if (passage) this.#shell.run(addPassageToPlaylist, passage, request);
     return passage !== undefined;
   }
 

@@ -1,6 +1,6 @@
 import { cueOnAir } from '../../program/model/on-air.ts';
 import type { Cue } from '../../queue/model/cue.ts';
-import { activeCues, selectedCue } from '../../queue/model/playlists.ts';
+import { activeCues, selectedCue, withActiveCues } from '../../queue/model/playlists.ts';
 import { addCueToPlaylist, updateActivePlaylistCues } from '../../queue/operations/cues.ts';
 import type { Account } from '../../shell/model/account.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -36,10 +36,63 @@ export const addLookedUpPassage: Operation = (state, moment) => {
   return passage ? addCueToPlaylist(state, moment, passage) : { say: 'Look up a Bible passage before adding it' };
 };
 
-export const addPassageToPlaylist: Operation<[passage: Cue]> = (state, moment, passage) => ({
-  ...addLookedUpPassage(withPassage(state, passage), moment),
-  say: `${passage.title} added to Playlist`,
+/** How things stood when a passage was asked for: it comes later, and meanwhile the operator may have gone on. */
+export type PassageRequest = {
+  /** The cue that it will be. */
+  readonly cueId: string;
+  readonly playlistId: string;
+  /** It stands behind these. */
+  readonly behind: readonly string[];
+  /** While one of these is in Preview, the passage comes there. */
+  readonly previewIds: readonly string[];
+  /** What the reference field said. */
+  readonly typed: string;
+};
+
+/** `awaited`: cues that were asked for before, and haven't come yet. */
+export const requestPassage = (
+  { queue, library }: State,
+  cueId: string,
+  awaited: readonly string[] = [],
+): PassageRequest => ({
+  cueId,
+  playlistId: queue.activePlaylistId,
+  behind: [...activeCues(queue).map(({ id }) => id), ...awaited],
+  previewIds: [queue.selectedCueId, ...awaited],
+  typed: library.bibleReference,
 });
+
+/** Puts a passage where it was asked for: at the end of the playlist, as that was then. */
+export const addPassageToPlaylist: Operation<[passage: Cue, request?: PassageRequest]> = (
+  state,
+  moment,
+  passage,
+  request = requestPassage(state, moment.newId('cue')),
+) => {
+  const { playlists, activePlaylistId, selectedCueId, selectedSongLineOffset, newCue } = state.queue;
+  const playlistId = playlists.some(({ id }) => id === request.playlistId) ? request.playlistId : activePlaylistId;
+  const there = { ...state, queue: { ...state.queue, activePlaylistId: playlistId } };
+  const { queue } = addCueToPlaylist(there, { ...moment, newId: () => request.cueId }, passage).state ?? there;
+  const [cues, added] = [activeCues(queue).slice(0, -1), activeCues(queue).slice(-1)];
+  const isSameList = playlistId === request.playlistId;
+  const place = isSameList ? cues.findLastIndex(({ id }) => request.behind.includes(id)) + 1 : cues.length;
+  const isExpected = activePlaylistId === playlistId && request.previewIds.includes(selectedCueId);
+  const { bibleReference } = state.library;
+  return {
+    state: {
+      ...withLibrary(state, {
+        passage,
+        bibleReference: bibleReference === request.typed ? passage.title : bibleReference,
+      }),
+      queue: {
+        ...withActiveCues(queue, cues.toSpliced(place, 0, ...added)),
+        newCue,
+        ...(!isExpected && { activePlaylistId, selectedCueId, selectedSongLineOffset }),
+      },
+    },
+    say: `${passage.title} added to Playlist`,
+  };
+};
 
 export const saveLookedUpPassage: Operation<[account: Account]> = (state, moment, account) => {
   const { passage } = state.library;
