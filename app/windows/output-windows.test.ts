@@ -85,6 +85,28 @@ test('without its projector an output comes to the first display', async () => {
   expect(await program.bounds()).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
 });
 
+const desk = { x: 0, y: 0, width: 1920, height: 1080 };
+const hd = { x: 1920, y: 0, width: 1920, height: 1080 };
+test.each([
+  ['half off it', hd, { x: 3000, y: 700, width: 1280, height: 720 }, { x: 2560, y: 360, width: 1280, height: 720 }],
+  ['too large for it', hd, { x: 1920, y: 0, width: 3840, height: 2160 }, hd],
+  ['on the console', { ...hd, x: -1920 }, { x: 600, y: 80, width: 1280, height: 720 }, { x: -1280, y: 80 }],
+  ['across both', hd, { x: 0, y: 0, width: 3840, height: 1080 }, { x: 0, width: 3840 }],
+])('a window that was saved with other displays, and would stand %s, comes whole to its own', async (...row) => {
+  const [where, display, bounds, expected] = row;
+  const program = open('output=program');
+  platform.displayList = [
+    { id: 'desk', bounds: desk, workArea: desk },
+    { id: 'projector', bounds: display, workArea: display },
+  ];
+  const displayId = where === 'across both' ? 'desk' : 'projector';
+  expect(await outputs.restore([{ ...layout, bounds, displayId, fullscreen: false }])).toEqual({
+    missing: [],
+    warnings: [],
+  });
+  expect(await program.bounds()).toMatchObject(expected);
+});
+
 test('a window on a venue’s screen is open, though no snapshot holds it', async () => {
   const screen = open('output=program&channel=output-aux&screen=left');
   expect([outputs.isAnyOpen, await outputs.capture()]).toEqual([true, []]);

@@ -1,4 +1,4 @@
-import type { Displays, PlatformWindow } from '../platform/platform.ts';
+import type { Display, Displays, PlatformWindow } from '../platform/platform.ts';
 import type { Bounds, OutputWindowLayout, RestoreResult } from '../shared/bridge.ts';
 import { type InTurn, inTurn } from '../shared/in-turn.ts';
 import { isOutputWindowLayout, isScreenKey, MOST_OUTPUT_WINDOWS, outputKey } from '../shared/output-windows.ts';
@@ -71,10 +71,12 @@ export class OutputWindows {
         continue;
       }
       try {
-        const target = await this.#reachable(layout);
-        if (target !== layout) warnings.push('Saved output monitor unavailable; output moved to primary display');
+        const display = (await this.#displays.all()).find(({ id }) => id === layout.displayId);
+        if (!display) warnings.push('Saved output monitor unavailable; output moved to primary display');
+        const target = await this.#reachable(layout, display);
         await this.#inTurn(window, async () => {
-          if (!isSame(await this.#placement(window), target)) await this.#move(window, target);
+          const now = await this.#placement(window);
+          if (!isSame(now, target) && !(display && isSame(now, layout))) await this.#move(window, target);
         });
       } catch {
         warnings.push('An output window changed while recalling; reopen that output and recall again');
@@ -149,13 +151,19 @@ export class OutputWindows {
     };
   }
 
-  /** The layout itself, or its place on the primary display when its own display is gone. */
-  async #reachable(layout: OutputWindowLayout): Promise<OutputWindowLayout> {
-    if ((await this.#displays.all()).some(({ id }) => id === layout.displayId)) return layout;
-    const { workArea } = await this.#displays.primary();
-    const width = Math.min(layout.bounds.width, workArea.width);
-    const height = Math.min(layout.bounds.height, workArea.height);
-    return { ...layout, bounds: { x: workArea.x, y: workArea.y, width, height } };
+  /**
+   * The layout itself, or its place on the primary display when its own display is gone. Since it was saved, displays may
+   * have got another size or place: then it comes whole to its own.
+   */
+  async #reachable(layout: OutputWindowLayout, display: Display | undefined): Promise<OutputWindowLayout> {
+    const { bounds } = layout;
+    if (!display) {
+      const { workArea } = await this.#displays.primary();
+      return { ...layout, bounds: within(workArea, { ...bounds, x: workArea.x, y: workArea.y }) };
+    }
+    const isOnIt = (await this.#displays.matching(bounds)).id === display.id;
+    const isWhole = isOnIt && areCornersOn(await this.#displays.all(), bounds);
+    return isWhole ? layout : { ...layout, bounds: within(display.workArea, bounds) };
   }
 
   async #move(window: PlatformWindow, { bounds, fullscreen, maximized }: Placement): Promise<void> {
@@ -186,3 +194,30 @@ function isSame(one: Placement, other: Placement): boolean {
 /** Desktops place windows a pixel or two off. */
 const isNear = (one: Bounds, other: Bounds): boolean =>
   (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(one[side] - other[side]) <= 2);
+
+/** The borders that some desktops add to a window can't be seen. */
+const BORDER = 16;
+
+/** A window may well stand across two projectors. */
+const areCornersOn = (displays: readonly Display[], { x, y, width, height }: Bounds): boolean =>
+  [x + BORDER, x + width - BORDER].every((left) =>
+    [y + BORDER, y + height - BORDER].every((top) =>
+      displays.some(
+        ({ bounds }) =>
+          left >= bounds.x && left < bounds.x + bounds.width && top >= bounds.y && top < bounds.y + bounds.height,
+      ),
+    ),
+  );
+
+/** The place nearest to the wanted one that lies in the area, no larger than that. */
+function within(area: Bounds, wanted: Bounds): Bounds {
+  const width = Math.min(wanted.width, area.width);
+  const height = Math.min(wanted.height, area.height);
+  const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most);
+  return {
+    x: between(area.x, wanted.x, area.x + area.width - width),
+    y: between(area.y, wanted.y, area.y + area.height - height),
+    width,
+    height,
+  };
+}
