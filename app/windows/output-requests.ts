@@ -21,7 +21,7 @@ export function outputRequests(outputWindows: OutputWindows): Handler {
   /** A project brings its projectors along. */
   async function restore(console: PlatformWindow, layouts: unknown): Promise<RestoreResult> {
     const result = await outputWindows.restore(layouts);
-    await keepKeyboard(console, outputWindows.takeOpened());
+    await keepKeyboard(console, outputWindows.takeRaised());
     return result;
   }
 

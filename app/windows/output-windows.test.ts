@@ -51,7 +51,7 @@ test('a recall moves what stands elsewhere, and names what is closed', async () 
   expect(await outputs.capture()).toEqual([layout]);
 });
 
-test('the projectors that a recall has opened give the keyboard back to the console, once', async () => {
+test('the projectors that a recall has opened or moved give the keyboard back to the console, once', async () => {
   let keyboard = '';
   console.on('focus', () => {
     keyboard = 'console';
@@ -63,6 +63,8 @@ test('the projectors that a recall has opened give the keyboard back to the cons
     return keyboard;
   };
   open('output=program');
+  expect([await recall(), await recall()]).toEqual(['console', 'elsewhere']);
+  await outputs.place('program', { x: 80, y: 80, width: 1280, height: 720 }, false);
   expect([await recall(), await recall()]).toEqual(['console', 'elsewhere']);
 });
 

@@ -12,7 +12,7 @@ export class OutputWindows {
   readonly #displays: Displays;
   readonly #origin: string;
   readonly #windows = new Map<string, PlatformWindow>();
-  readonly #opened = new Set<string>();
+  readonly #raised = new Set<string>();
   /** Windows that an element of their own page fills. */
   readonly #filled = new WeakSet<PlatformWindow>();
   readonly #moves = new WeakMap<PlatformWindow, InTurn>();
@@ -27,7 +27,7 @@ export class OutputWindows {
     const key = outputKey(parse(url), this.#origin);
     if (!key) return;
     this.#windows.set(key, window);
-    this.#opened.add(key);
+    this.#raised.add(key);
     window.on('page-fullscreen', (entered) => {
       if (entered) this.#filled.add(window);
       else this.#filled.delete(window);
@@ -76,7 +76,9 @@ export class OutputWindows {
         const target = await this.#reachable(layout, display);
         await this.#inTurn(window, async () => {
           const now = await this.#placement(window);
-          if (!isSame(now, target) && !(display && isSame(now, layout))) await this.#move(window, target);
+          if (isSame(now, target) || (display && isSame(now, layout))) return;
+          this.#raised.add(layout.key);
+          await this.#move(window, target);
         });
       } catch {
         warnings.push('An output window changed while recalling; reopen that output and recall again');
@@ -91,7 +93,7 @@ export class OutputWindows {
     validateLayouts([layout]);
     const window = this.#windows.get(key);
     if (!window) return false;
-    this.#opened.delete(key);
+    this.#raised.delete(key);
     await this.#inTurn(window, async () => {
       if (fullscreen && ((await this.#fills(window, bounds)) || (await this.#slides(window, bounds)))) return;
       await this.#move(window, layout);
@@ -128,10 +130,10 @@ export class OutputWindows {
     await this.#windows.get(key)?.focus();
   }
 
-  /** Those that were opened since it was last asked, and that nobody has placed. */
-  takeOpened(): readonly string[] {
-    const keys = [...this.#opened];
-    this.#opened.clear();
+  /** Those that were opened or recalled to another place since it was last asked, and that nobody has placed. */
+  takeRaised(): readonly string[] {
+    const keys = [...this.#raised];
+    this.#raised.clear();
     return keys;
   }
 
