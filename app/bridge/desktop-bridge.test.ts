@@ -12,6 +12,7 @@ import { handleAppRequest } from '../origin/app-request.ts';
 import { ORIGIN } from '../origin/asset-router.ts';
 import { type OriginServer, openOriginServer } from '../origin/origin-server.ts';
 import { createMemoryPlatform, type MemoryWindow } from '../platform/memory.ts';
+import { PROJECT_COMMAND } from '../shared/bridge.ts';
 import type { CapturePortMessage } from '../shared/native-capture.ts';
 import { asRecord } from '../shared/record.ts';
 import { Refusal } from '../shared/refusal.ts';
@@ -28,6 +29,7 @@ let folder: string;
 let browser: Browser;
 let server: OriginServer;
 let openServer: () => Promise<OriginServer>;
+let bridge: BridgeServer;
 let main: MemoryWindow;
 let output: MemoryWindow;
 
@@ -56,7 +58,7 @@ beforeAll(async () => {
     downloads: async () => folder,
     dialogs: { choose: async () => folder },
   });
-  const bridge = new BridgeServer({
+  bridge = new BridgeServer({
     platform,
     known,
     handlers: {
@@ -121,6 +123,16 @@ test('the console asks the host, also after the host was started anew', async ()
   expect(await page.evaluate(`corvellanDesktop.status().catch(${failure})`)).toMatch(/^Refusal: .*starting again/);
   server = await openServer();
   expect(await page.evaluate('corvellanDesktop.status()')).toEqual({ encoder: 'Ready' });
+});
+
+test('Ctrl+S reaches a console that has asked nothing yet', async () => {
+  const page = await show(main);
+  await page.evaluate('void corvellanDesktop.onProjectCommand((command) => (window.heard = command))');
+  const heard = () => {
+    bridge.tell(main, PROJECT_COMMAND, 'save');
+    return page.evaluate('window.heard');
+  };
+  await expect.poll(heard).toBe('save');
 });
 
 test('the host asks the console, which nobody else can', async () => {

@@ -4,7 +4,7 @@ import { Refusal } from '../../shared/refusal.ts';
 
 type Waiting = { resolve(value: unknown): void; reject(error: Error): void };
 
-/** One road to the host. It opens with the first request, and again after the host has been started anew. */
+/** One road to the host. It opens with the first request or listener, and again with a request after the host's new start. */
 export class Road {
   readonly #secret: string;
   readonly #onClosed: (() => void) | undefined;
@@ -32,6 +32,8 @@ export class Road {
   listen(name: string, listener: (value: unknown) => void): () => void {
     const listeners = this.#listeners.get(name) ?? new Set();
     this.#listeners.set(name, listeners.add(listener));
+    this.#socket ??= this.#open();
+    this.#socket.catch(() => {});
     return () => void listeners.delete(listener);
   }
 

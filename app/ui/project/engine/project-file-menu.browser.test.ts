@@ -154,6 +154,19 @@ test('a file opened while the menu is busy is asked for again, and a workspace t
   expect(await menu.run('new')).toBe(true);
 });
 
+test('whoever saves while the program looks for a waiting file is heard, and the file opens after that', async () => {
+  const { menu, disk } = all;
+  await menu.save();
+  const file = savedFile();
+  let find = (_: OpenedProject) => {};
+  disk.pending.mockReturnValueOnce(new Promise((resolve) => (find = resolve)));
+  const looking = menu.run('pending');
+  expect(await menu.run('save')).toBe(true);
+  find({ place, file });
+  expect(await looking).toBe(true);
+  expect(menu.state.status).toContain('opened');
+});
+
 test('what is broken is told at once, and not waited for', async () => {
   const { menu, light } = all;
   light.fault = 'The lights are not ready';

@@ -2,7 +2,7 @@ import type { ProjectCommand, ProjectPlace } from '../../../shared/bridge.ts';
 import { Endings, orUndo } from '../../../shared/endings.ts';
 import { SONGS_STAY_BEHIND } from '../../../shared/project-switch.ts';
 import { Refusal } from '../../../shared/refusal.ts';
-import { tryAgain } from '../../../shared/waiting.ts';
+import { tryAgain, until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
@@ -106,9 +106,26 @@ export class ProjectFileMenu {
       this.asked ||= command === 'pending';
       return false;
     }
+    return command === 'pending' ? this.openPending() : this.carryOut(() => this.workOf(command));
+  }
+
+  close(): void {
+    this.endings.end();
+    this.state.question?.answer(false);
+  }
+
+  /** Most often no file waits: whoever saves while the program looks for one is heard. */
+  private async openPending(): Promise<boolean> {
+    const file = this.world.disk.pending();
+    if ((await file.catch(() => true)) === undefined) return false;
+    await until({ restMs: WAIT_MS }, () => !this.state.busy);
+    return this.carryOut(() => this.open(() => file));
+  }
+
+  private async carryOut(work: () => Promise<boolean>): Promise<boolean> {
     this.menu.change({ busy: true });
     try {
-      return await this.carryOut(command);
+      return await work();
     } catch (problem) {
       this.tell(sentenceOf(problem, 'Project action failed'));
       return false;
@@ -121,15 +138,9 @@ export class ProjectFileMenu {
     }
   }
 
-  close(): void {
-    this.endings.end();
-    this.state.question?.answer(false);
-  }
-
-  private carryOut(command: ProjectCommand): Promise<boolean> {
+  private workOf(command: Exclude<ProjectCommand, 'pending'>): Promise<boolean> {
     if (command === 'new') return this.startNew();
     if (command === 'open') return this.open(() => this.world.disk.open());
-    if (command === 'pending') return this.open(() => this.world.disk.pending());
     return this.write(command === 'save-as');
   }
 
