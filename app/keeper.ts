@@ -3,10 +3,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, openSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from '../scripts/find-chromium.mjs';
-import { prepareProfile } from './keeper/browser-profile.ts';
+import { prepareProfile, profileFolderOf } from './keeper/browser-profile.ts';
 import { prepareCertificate } from './keeper/certificate.ts';
 import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
@@ -35,7 +36,6 @@ process.once('uncaughtException', failStart);
 
 const dataFolder = resolve(settings.dataFolder);
 const tlsFolder = join(dataFolder, 'tls');
-const profileFolder = join(dataFolder, 'corvellan-desktop');
 const diagnostics = join(dataFolder, 'Diagnostics');
 for (const folder of [dataFolder, diagnostics]) mkdirSync(folder, { recursive: true, mode: 0o700 });
 
@@ -55,6 +55,7 @@ const wrongPort = portProblem();
 if (wrongPort) await failStart(wrongPort);
 const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
+const profileFolder = profileFolderOf(dataFolder, browserProgram, homedir());
 prepareProfile(profileFolder, settings.serviceOrigin);
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
