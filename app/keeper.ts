@@ -13,6 +13,7 @@ import { freePort } from './keeper/free-port.ts';
 import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
+import { pastProxies } from './keeper/past-proxies.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
 import { hasX11 } from './platform/x11.ts';
 import { portProblem, settings } from './settings.ts';
@@ -59,14 +60,17 @@ const profileFolder = profileFolderOf(dataFolder, browserProgram, homedir());
 prepareProfile(profileFolder, settings.serviceOrigin);
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
+const { hostname } = new URL(settings.serviceOrigin);
+const proxies = await pastProxies(hostname, process.env);
 const switches = chromiumSwitches({
   profileFolder,
   origin: settings.serviceOrigin,
   port,
-  certificateFingerprint: await prepareCertificate(tlsFolder, [new URL(settings.serviceOrigin).hostname]),
+  certificateFingerprint: await prepareCertificate(tlsFolder, [hostname]),
   isRoot,
   hasX11: hasX11(process),
 });
+switches.push(...proxies.switches);
 configureWindowsAudioPriority(switches, process.platform);
 const { CORVELLAN_DEBUG_SOCKET: debugSocket } = process.env;
 if (debugSocket) {
@@ -79,7 +83,7 @@ const browserLog = join(diagnostics, 'browser.log');
 const log = openLog(browserLog);
 // Host and browser are groups of their own: Ctrl+C in a terminal reaches this process alone, which passes it on once.
 const browser = spawn(browserProgram, switches, {
-  env: { ...process.env, ...chromiumEnvironment },
+  env: { ...process.env, ...chromiumEnvironment, ...proxies.env },
   detached: true,
   stdio: ['ignore', log, log, 'pipe', 'pipe'],
 });
