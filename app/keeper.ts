@@ -14,8 +14,9 @@ import { HostRunner, isRunning } from './keeper/host-runner.ts';
 import { type Instance, instanceAddress, takeInstance } from './keeper/instance.ts';
 import { endWith, explain } from './keeper/last-word.ts';
 import { pastProxies } from './keeper/past-proxies.ts';
+import { showLoneBox } from './platform/lone-box.ts';
 import { chromiumEnvironment, chromiumSwitches, windowSwitches } from './platform/switches.ts';
-import { hasX11 } from './platform/x11.ts';
+import { hasX11, lacksXwayland } from './platform/x11.ts';
 import { portProblem, settings } from './settings.ts';
 import { within } from './shared/waiting.ts';
 import { configureWindowsAudioPriority } from './sound/audio-priority.ts';
@@ -58,6 +59,17 @@ const browserProgram =
   findChromium() ?? (await failStart('Chromium is missing. Install it, or name a browser in CORVELLAN_CHROMIUM.'));
 const profileFolder = profileFolderOf(dataFolder, browserProgram, homedir());
 prepareProfile(profileFolder, settings.serviceOrigin);
+if (lacksXwayland(process)) {
+  await showLoneBox({
+    kind: 'warning',
+    message: 'Xwayland is missing',
+    detail:
+      'Without it Program opens on the console’s own display. Install the package “xwayland”, then sign out of the desktop and in again.',
+    buttons: ['Start anyway'],
+    preferred: 'Start anyway',
+    cancel: 'Start anyway',
+  });
+}
 const isRoot = process.getuid?.() === 0;
 const port = await freePort();
 const { hostname } = new URL(settings.serviceOrigin);
