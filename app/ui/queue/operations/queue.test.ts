@@ -268,6 +268,14 @@ test('a scene macro shows its cue at once, with its layers', () => {
   expect(said(shell)).toBe('Offering macro fired');
 });
 
+test('in layer mode a scene macro changes nothing that nobody would see', () => {
+  const { shell } = openTestShell();
+  shell.run(setLiveMode, 'layer');
+  const { program, queue } = shell.state;
+  for (const macro of sceneMacros) shell.run(fireSceneMacro, macro);
+  expect([shell.state.program, shell.state.queue, said(shell)]).toEqual([program, queue, 'Switch to Playlist first']);
+});
+
 test('a timeline layer is edited where it stands, everything else in Live', () => {
   const inCompositor = () =>
     openTestShell((state) => ({ ...state, workspace: { ...state.workspace, active: 'compositor' } })).shell;
