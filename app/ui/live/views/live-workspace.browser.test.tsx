@@ -97,6 +97,15 @@ test('back from another tab, the keys run the service though Quick Edit stands o
   expect(shell.state.program).toMatchObject({ liveCue: { title: 'Prayer Night' }, blackout: true });
 });
 
+test('“New” that is passed by with Tab after a name was typed gives the next playlist a name of its own', async () => {
+  const shell = open();
+  await page.getByText(/^Playlists/).click();
+  await page.getByLabelText('Playlist name').fill('Easter');
+  await userEvent.keyboard('{Tab}{Tab}');
+  await button('New').click();
+  expect(shell.state.queue.playlists.map(({ name }) => name)).toEqual(['Easter', 'Playlist 2']);
+});
+
 test('the text style shows on Program at once, and a cue takes the colour of its new type', async () => {
   const shell = open();
   shell.run(restorePanel, 'live-text');
