@@ -19,6 +19,14 @@ test.each([
 );
 
 test.each([
+  ['low', (xml: Buffer) => xml],
+  ['high', (xml: Buffer) => xml.swap16()],
+])('XML that says UTF-16 is believed without a byte order mark, the %s byte first', async (_, ordered) => {
+  const xml = '<?xml version="1.0" encoding="UTF-16"?><title>Señor</title>';
+  expect(await readTextFile(new Blob([ordered(Buffer.from(xml, 'utf16le'))]))).toBe(xml);
+});
+
+test.each([
   ['1250', String.raw`past\'fd\'f8 \u345\'f8`, 'pastýř ř'],
   ['1251', String.raw`\'c1\'ee\'e3`, 'Бог'],
   ['936', "\\'d6\n\\'d0 \\u20013\\'d6\\'d0", '中 中'],
