@@ -40,6 +40,7 @@ export const library: Area = {
       program: ['previewMasterEffects'],
     },
     places: placesInPlaylists,
+    isShared: true,
   },
   stored: [
     storedField(

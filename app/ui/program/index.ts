@@ -1,4 +1,4 @@
-import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
+import { isFlag, isListOf, isNullOr, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
 import { Endings } from '../../shared/endings.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { isCue } from '../queue/model/cue.ts';
@@ -10,6 +10,7 @@ import { projectValue } from '../shell/project-data.ts';
 import { storedField, storedValue } from '../shell/stored.ts';
 import { dockSection } from './engine/dock-section.ts';
 import { watchClock } from './engine/watch-clock.ts';
+import { isComposition } from './model/composition.ts';
 import { darkProgram } from './model/dark-program.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
@@ -60,6 +61,7 @@ export const program: Area = {
     projectValue('program', 'textFormat', isTextFormat, 'textFormat'),
     projectValue('program', 'liveBackgroundSelection', isLiveBackground, 'liveBackgroundSelection', 'keep'),
     projectValue('program', 'liveBackgroundCategory', isText, 'liveBackgroundCategory'),
+    projectValue('program', 'onProgramBackground', isNullOr(isComposition), 'onProgramBackground'),
     projectValue('program', 'liveLayerDraftLayers', isListOf(isLayer), 'liveLayerDraftLayers'),
     projectValue('program', 'liveLayerDuration', isNumber, 'liveLayerDuration'),
     projectValue(

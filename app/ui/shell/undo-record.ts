@@ -14,6 +14,8 @@ export type UndoRow = {
    * gone on since.
    */
   readonly places?: UndoFields;
+  /** Other workspaces edit these fields too: what they change stays, and ends only the steps that had changed the same. */
+  readonly isShared?: true;
   /** Puts into the state what was changed a moment ago, for undo to find. Nothing where all is there. */
   readonly complete?: (engines: Engines) => Promise<void> | undefined;
   /** While this holds, undo and redo are ignored. */

@@ -204,6 +204,10 @@ test('a camera that is sent alone fills the picture, as bright as it is; among o
   expect(sent()?.mediaFrame).toBeUndefined();
   for (const { id } of shell.state.compositor.layers.slice(0, -1)) shell.run(toggleCompositeLayer, id);
   expect(sent()).toMatchObject({ opacity: 100, mediaFrame: 'canvas' });
+  // Who has enlarged it until it fills the picture would see it cut.
+  shell.run(updateCompositeLayer, shell.state.compositor.selectedLayerId, { scale: 122 });
+  expect(sent()).toMatchObject({ opacity: 100, scale: 122 });
+  expect(sent()?.mediaFrame).toBeUndefined();
 });
 
 test.each([

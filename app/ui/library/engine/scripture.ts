@@ -78,8 +78,10 @@ class Scripture {
     return passage !== undefined;
   }
 
-  /** On Program the verse shows at once, without a TAKE. */
+  /** On Program the verse shows at once, without a TAKE. In layer mode Program shows none. */
   async stepScriptureVerse(direction: 1 | -1, target: VerseStepTarget): Promise<void> {
+    const isUnseen = target === 'live' && this.#shell.state.program.liveTabMode === 'layer';
+    if (isUnseen) return this.#shell.say('Switch to Playlist first');
     const from = cueAt(this.#shell.state, target);
     if (from?.type !== 'bible') return this.#shell.say('Select or look up a Bible verse first');
     this.#shell.say(direction > 0 ? 'Loading next verse' : 'Loading previous verse');

@@ -1,4 +1,4 @@
-import { isListOf, isRecordOf, isText } from '../../../shared/check.ts';
+import { isListOf, isOptional, isRecordOf, isText } from '../../../shared/check.ts';
 
 export type SongSection = { readonly id: string; readonly label: string; readonly content: string };
 
@@ -10,6 +10,8 @@ export type SongDraft = {
   readonly sectionLabel: string;
   readonly sectionText: string;
   readonly sections: readonly SongSection[];
+  /** The words that the song had when it was opened. */
+  readonly opened?: string;
 };
 
 /** In the place of a section's id: the section that is not added yet. */
@@ -41,4 +43,5 @@ export const isSongDraft = isRecordOf<SongDraft>({
   sectionLabel: isText,
   sectionText: isText,
   sections: isListOf(isRecordOf<SongSection>({ id: isText, label: isText, content: isText })),
+  opened: isOptional(isText),
 });

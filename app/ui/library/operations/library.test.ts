@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { takeCue } from '../../program/operations/take.ts';
 import { chooseProject } from '../../project/operations/choose-project.ts';
 import { selectedCue } from '../../queue/model/playlists.ts';
-import { addCueToPlaylist } from '../../queue/operations/cues.ts';
+import { addCueToPlaylist, patchSelectedCue } from '../../queue/operations/cues.ts';
 import { LOCAL_ADMIN_ID } from '../../shell/model/account.ts';
 import { hidePanel } from '../../shell/operations/panels.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -91,6 +91,20 @@ describe('the Song Builder', () => {
     shell.run(saveSongDraft, account);
     expect(selectedCue(shell.state.queue)).toEqual({ ...cue, content: '[Verse 1]\nAmazing' });
     expect(shell.state.program.liveCue.content).toBe('Amzing');
+  });
+
+  test('leaves a cue its words that were changed while the song was open', () => {
+    const { shell, account, item } = open();
+    shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
+    const { id } = selectedCue(shell.state.queue);
+    shell.run(openSongInBuilder, songNamed(id, { name: 'Dawn', content: 'Amzing' }));
+    shell.run(patchSelectedCue, { content: 'Amazing\ngrace' });
+    shell.run(patchSongDraft, { sections: [{ id: 'a', label: 'Verse', content: 'Amazing' }] });
+    shell.run(saveSongDraft, account);
+    expect([selectedCue(shell.state.queue).content, item(id)?.content]).toEqual([
+      'Amazing\ngrace',
+      '[Verse 1]\nAmazing',
+    ]);
   });
 
   test('saves a pasted song section by section, and the words that were not added yet', () => {

@@ -2,6 +2,7 @@ import { keep, sameContent } from '../../../shared/keep.ts';
 import { Refusal } from '../../../shared/refusal.ts';
 import type { State } from '../../state.ts';
 import type { Engine, EngineMaker, Engines } from '../engines.ts';
+import { withChange } from '../model/lay-change.ts';
 import { UndoHistory } from '../model/undo-history.ts';
 import type { WorkspaceId } from '../model/workspace.ts';
 import type { Operation } from '../operation.ts';
@@ -18,6 +19,8 @@ export type Undoable<T> = {
   subscribe(listener: () => void): () => void;
   restore(value: T): void | Promise<void>;
   locked?(): boolean;
+  /** What another workspace changes is laid into the earlier states. Else it ends the history. */
+  readonly isShared?: boolean | undefined;
   /** What the change that was just heard of was called, if anybody said it. */
   called?(): string | undefined;
   /** Where somebody stands in the record, and how to go back there. */
@@ -110,6 +113,16 @@ export class WorkspaceUndo implements Engine {
     const changes = new WeakMap<T, Change | undefined>();
     let place = subject.place?.read();
 
+    const adopt = (steps: UndoHistory<T>, value: T): void => {
+      const { present } = steps;
+      const lay = (earlier: T): T => {
+        const laid = withChange(earlier, present, value);
+        changes.set(laid, changes.get(earlier));
+        return laid;
+      };
+      steps.adopt(value, lay);
+      changes.set(steps.present, changes.get(present));
+    };
     const notice = (): void => {
       const value = subject.read();
       const called = subject.called?.();
@@ -119,7 +132,12 @@ export class WorkspaceUndo implements Engine {
       else if (!history) history = new UndoHistory(value);
       else if (!restoring) {
         const { present } = history;
-        history.observe(value, shell.state.workspace.active === subject.workspace, this.#gesture);
+        const isInFront = shell.state.workspace.active === subject.workspace;
+        if (subject.isShared && !isInFront) {
+          adopt(history, value);
+          return;
+        }
+        history.observe(value, isInFront, this.#gesture);
         if (history.present === present) return;
         const gesture = this.#gesture;
         const earlier = changes.get(present);
@@ -188,11 +206,12 @@ export class WorkspaceUndo implements Engine {
     }
   }
 
-  #trackRow({ workspace, fields, places, locked, stepped }: UndoRow, engines: Engines) {
+  #trackRow({ workspace, fields, places, isShared, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
       workspace,
+      isShared,
       called() {
         const before = said;
         said = shell.state.activity;

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { Button, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
+import { Button, confirmDeletion, Dialog, Menu, MenuItem, ParameterKnob, Slider, TextField } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 
 beforeEach(() => page.viewport(1200, 800));
@@ -26,6 +26,16 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
         <Button onClick={pressed}>Left</Button>
         <Slider label="Pace" value={50} onChange={() => {}} />
+        <ParameterKnob
+          label="Tint"
+          caption="Tint"
+          value={50}
+          min={0}
+          max={99}
+          step={1}
+          resetValue={0}
+          onChange={pressed}
+        />
       </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
@@ -116,6 +126,18 @@ test.each([
   await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowUp}{Enter}');
   expect(shell.state.activity.latest).toBe('Prayer Night is now live');
   expect(pressed).not.toHaveBeenCalled();
+});
+
+test('in a box that asks nothing too, the arrows turn the knob that was clicked', async () => {
+  const { shell, pressed } = open();
+  await button('Cameras').click();
+  await page.getByRole('slider', { name: 'Tint' }).click();
+  const { queue } = shell.state;
+  await userEvent.keyboard('{ArrowUp}');
+  expect(pressed).toHaveBeenCalledWith(51);
+  expect(shell.state.queue).toBe(queue);
+  await userEvent.keyboard('b');
+  expect(shell.state.program.blackout).toBe(true);
 });
 
 test('a button that was walked to takes Enter and Space, until the next key of the service', async () => {
