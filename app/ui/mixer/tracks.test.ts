@@ -57,16 +57,21 @@ function open(storage = createMemoryStore()) {
   return { ...production, desk };
 }
 
-test.each(['the menu', 'Ctrl+Z'])('a deleted track comes back by %s with place, routes and effects', async (way) => {
-  const { shell, engines, desk } = open();
-  const before = desk();
-  shell.run(deleteMixerTrack, TRACK);
-  expect(JSON.stringify(desk())).not.toContain(TRACK);
-  expect(shell.state.mixer.selectedChannelId).toBe(OTHER);
-  if (way === 'Ctrl+Z') await engines.get(workspaceUndo).undo();
-  else shell.run(restoreDeletedTrack);
-  expect(desk()).toEqual(before);
-});
+test.each(['the menu', 'Ctrl+Z'])(
+  'a deleted track comes back by %s with place, routes and effects, and without its solo',
+  async (way) => {
+    const { shell, engines, desk } = open();
+    const before = desk();
+    // A solo that came back would silence everybody else.
+    shell.run(updateAudioChannel, TRACK, { solo: true });
+    engines.get(trackMenus).changeLayout(deleteMixerTrack, TRACK);
+    expect(JSON.stringify(desk())).not.toContain(TRACK);
+    expect(shell.state.mixer.selectedChannelId).toBe(OTHER);
+    if (way === 'Ctrl+Z') await engines.get(workspaceUndo).undo();
+    else shell.run(restoreDeletedTrack);
+    expect(desk()).toEqual(before);
+  },
+);
 
 test('a track is not restored twice, nor beyond the last channel', async () => {
   const { shell, engines } = open();
@@ -477,4 +482,29 @@ test.each([
   if (way === 'is deleted') shell.run(deleteMixerTrack, id);
   else shell.run(letChannelGo, id, TRACK);
   expect(desk().channels.slice(0, 2)).toMatchObject([{ mute: true }, { mute: false }]);
+});
+
+test.each<[string, (bus: string) => readonly [Operation, Operation]]>([
+  [
+    'is deleted and brought back',
+    (bus) => [(...now) => deleteMixerTrack(...now, bus), (...now) => restoreDeletedTrack(...now)],
+  ],
+  [
+    'gets another role by mistake',
+    (bus) => [(...now) => changeTrackRole(...now, bus, 'track'), (...now) => changeTrackRole(...now, bus, 'bus')],
+  ],
+])('a muted bus that %s leaves its singers as they were', (_, ways) => {
+  const { shell, desk } = openScene(3);
+  shell.run(updateAudioChannel, OTHER, { mute: true });
+  shell.run(groupSelectedChannels, [TRACK, OTHER], 'bus');
+  const bus = desk().channels.at(-1)?.id ?? '';
+  shell.run(updateAudioChannel, bus, { mute: true, solo: true });
+  const mutes = () => desk().channels.map(({ mute }) => mute);
+  const [away, back] = ways(bus);
+  for (const _time of ['once', 'twice']) {
+    shell.run(away);
+    expect(mutes().slice(0, 3)).toEqual([true, true, false]);
+    shell.run(back);
+    expect(mutes()).toEqual([false, true, false, true]);
+  }
 });

@@ -42,6 +42,8 @@ export type MixerState = {
   readonly plugins: Vst3Chains;
   readonly eqBypass: Readonly<Record<string, boolean>>;
   readonly deletedTrack: DeletedTrack | null;
+  /** By a bus or group that has gone, or has another role now: the channels that were muted then. They wait for it. */
+  readonly mutedWith: Readonly<Record<string, readonly string[]>>;
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
@@ -97,6 +99,7 @@ export const initialMixer: MixerState = {
   plugins: {},
   eqBypass: {},
   deletedTrack: null,
+  mutedWith: {},
   scenes: [],
   running: false,
   native: false,
