@@ -36,7 +36,7 @@ export const mixer: Area = {
   undo: {
     workspace: 'audio',
     complete: (engines) => engines.get(vst3Rack).storeTurned(),
-    fields: { mixer: ['channels', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
+    fields: { mixer: ['channels', 'mutedWith', 'master', 'routing', 'chains', 'plugins', 'eqBypass'] },
     locked: (state, engines) => isSongOrTakeBusy({ state }, engines.get(songStudio)),
     stepped: ({ mixer }, engines) => engines.get(songStudio).followChannels(mixer.channels),
   },

@@ -93,3 +93,15 @@ export function keepingSilence(before: Layout, { channels, routing }: Layout): r
   const isOpened = ({ id, armed, mute }: AudioChannel) => armed && !mute && had.get(id) === 0 && (has.get(id) ?? 0) > 0;
   return channels.map((channel) => (isOpened(channel) ? { ...channel, mute: true } : channel));
 }
+
+export const newlyMuted = (before: readonly AudioChannel[], after: readonly AudioChannel[]): readonly string[] => {
+  const open = new Set(before.flatMap(({ id, mute }) => (mute ? [] : id)));
+  return after.flatMap(({ id, mute }) => (mute && open.has(id) ? id : []));
+};
+
+/** When it comes back, the mutes go that it had cost. Only of whom it keeps silent again: nobody goes on air by that, too. */
+export function givingVoice(waiting: readonly string[], { channels, routing }: Layout): readonly AudioChannel[] {
+  const reaches = returnLevels('', channels, routing);
+  const isWaiting = ({ id, mute }: AudioChannel) => mute && waiting.includes(id) && reaches.get(id) === 0;
+  return channels.map((channel) => (isWaiting(channel) ? { ...channel, mute: false } : channel));
+}

@@ -1,7 +1,8 @@
-import { orUndo } from '../../../../shared/endings.ts';
+import { Endings, orUndo } from '../../../../shared/endings.ts';
 import type { GuestMember, GuestState } from '../../../../shared/guest-room.ts';
 import { sameContent } from '../../../../shared/keep.ts';
 import type { Loose } from '../../../../shared/record.ts';
+import type { AudioDevices } from '../../../mixer/engine/audio-devices.ts';
 import type { MixerEngine } from '../../../mixer/engine/mixer-engine.ts';
 import type { GuestShare } from '../../../program/media/guest-share/guest-share.ts';
 import type { Shell } from '../../../shell/shell.ts';
@@ -14,6 +15,7 @@ import type { GuestSignal } from './room-poll.ts';
 /** Where the guests' picture and sound go, and where what they hear comes from. */
 export type GuestOutlets = {
   readonly shell: Shell;
+  readonly devices: Pick<AudioDevices, 'returns'>;
   readonly mixer: Pick<MixerEngine, 'connectGuestAudio'>;
   readonly audio: Pick<StreamAudio, 'openGuestReturns' | 'refreshGuestReturnFeeds'>;
   readonly share: Pick<GuestShare, 'setLocalGuests'>;
@@ -34,17 +36,20 @@ export class GuestCalls {
   readonly #outlets: GuestOutlets;
   readonly #room: Room;
   readonly #entries = new Map<string, GuestEntry>();
-  readonly #stopWatching: () => void;
+  readonly #endings: Endings;
   /** What the mixer was given last. It patches every channel anew each time. */
   #fed: readonly unknown[] = [];
 
   constructor(outlets: GuestOutlets, room: Room) {
     this.#outlets = outlets;
     this.#room = room;
-    this.#stopWatching = outlets.shell.watch(
-      (state) => state.streaming.guestRoomOpen && backgroundGuests(state),
-      () => this.publishGuests(),
-    );
+    this.#endings = new Endings([
+      outlets.shell.watch(
+        (state) => state.streaming.guestRoomOpen && backgroundGuests(state),
+        () => this.publishGuests(),
+      ),
+      outlets.devices.returns.subscribe(() => this.#soundAgain()),
+    ]);
   }
 
   get all(): readonly GuestEntry[] {
@@ -136,8 +141,18 @@ export class GuestCalls {
   }
 
   close(): void {
-    this.#stopWatching();
+    this.#endings.end();
     this.disconnectAllGuests();
+  }
+
+  /**
+   * The browser plays the sound of all calls through one way out, and opens another once nobody holds that any more. Their
+   * pictures go on meanwhile.
+   */
+  #soundAgain(): void {
+    const sounds = this.all.flatMap(({ stream }) => stream?.getAudioTracks().map((track) => ({ stream, track })) ?? []);
+    for (const { stream, track } of sounds) stream.removeTrack(track);
+    for (const { stream, track } of sounds) stream.addTrack(track);
   }
 
   /** A line that falters takes its guest off air, and only the operator brings them back. */

@@ -2,6 +2,7 @@ import type { GuestMember } from '../../../../shared/guest-room.ts';
 import type { Loose } from '../../../../shared/record.ts';
 import { Refusal, refuseUnless } from '../../../../shared/refusal.ts';
 import { tryAgain } from '../../../../shared/waiting.ts';
+import { audioDevices } from '../../../mixer/engine/audio-devices.ts';
 import { mixerEngine } from '../../../mixer/engine/mixer.ts';
 import { followGuests } from '../../../program/engine/follow-guests.ts';
 import { guestShare } from '../../../program/media/guest-share/guest-share.ts';
@@ -267,8 +268,13 @@ export const guestHost: EngineMaker<GuestHost> = (shell, { fetch, storage }, eng
     read: () => String(storage.get(key) ?? ''),
     write: (id) => void engines.get(storeWriter).write(key, id),
   };
-  const outlets = { shell, mixer: engines.get(mixerEngine), audio: engines.get(streamAudio), share: guestShare };
-  return new GuestHost(fetch, kept, outlets);
+  return new GuestHost(fetch, kept, {
+    shell,
+    devices: engines.get(audioDevices),
+    mixer: engines.get(mixerEngine),
+    audio: engines.get(streamAudio),
+    share: guestShare,
+  });
 };
 
 export const resumeGuestRoom: NonNullable<Area['start']> = (shell, _, engines) => {
