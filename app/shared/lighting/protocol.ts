@@ -75,7 +75,10 @@ export type LightingPlaybackState = {
   readonly sceneId: string;
   /** The last cue that each list has played since it was released, the latest at the end. GO goes on from there. */
   readonly places: readonly (readonly [listId: string, cueIndex: number])[];
-  /** What lists have played of which an edit has taken something away: an Undo brings back their places, too. */
+  /**
+   * Their cues up to there, also those that an edit has taken away, and whole lists: no edit moves a place, whether or not
+   * an engine hears of it, and an Undo brings back the others. Earlier versions told only of what was taken away.
+   */
   readonly trails?: readonly (readonly [listId: string, cueIds: readonly string[]])[];
   /** In cycles, in the order of starting. */
   readonly effectPhases: readonly (readonly [id: string, phase: number])[];
