@@ -5,7 +5,7 @@ import type { LightingCue, LightingCueList } from './collections.ts';
 import { cueDurationMs, cueLabel, runsByItself, timelineEntryAt, timelinePositionMs } from './cue-timeline.ts';
 import { easeFade, type FadeCurve, fadeProgress } from './fade.ts';
 import { lookWithout, mergeLooks, sceneLook, trackedCueLook, trackedCues } from './looks.ts';
-import { nextCue, placeOn, type Trails, trailsAfterEdit, trailsOf, trailTo, wantedCue } from './places.ts';
+import { placeOn, type Trails, trailsAfterEdit, trailsOf, trailTo, wantedCue } from './places.ts';
 import type { LightingPlaybackState } from './protocol.ts';
 import type { Above, Levels, Rig } from './rig.ts';
 import type { LightingLook, LightingScene, LightingShow } from './show.ts';
@@ -89,11 +89,6 @@ export class Playback {
   release(now: number, standing: Levels, beginsAnew: (listId: string) => boolean): void {
     this.fadeTo([], '', now, { fadeMs: 1000 }, standing);
     this.trails = new Map([...this.trails].filter(([id]) => !beginsAnew(id)));
-  }
-
-  /** What GO steps while this list is chosen for it. */
-  listOfGo(chosen: LightingCueList): LightingCueList {
-    return nextCue(this.show, { places: this.places, trails: [...this.trails] }, chosen.id)?.list ?? chosen;
   }
 
   step(list: LightingCueList, operation: unknown, index: unknown, now: number, standing: Levels): void {

@@ -24,6 +24,7 @@ function controlsSetBy(command: LightingEngineCommand, show: LightingShow): read
     case 'scene':
     case 'cue':
     case 'seek':
+    case 'play':
     case 'release':
       return command.takesHeld ? ['programmer'] : [];
     // An Undo brings back what was set by hand on a light that was gone: the engine knows it.
