@@ -29,7 +29,7 @@ type Running = {
 };
 
 /** The companion tells of itself every 400 ms. */
-const REPORT_LAG_MS = 500;
+export const REPORT_LAG_MS = 500;
 
 /** Runs the show where it is told to: in the companion, or in a worker that drives no light. It only tells what happens. */
 export class EngineHost {

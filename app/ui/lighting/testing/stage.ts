@@ -95,9 +95,10 @@ export function openStage() {
     vi.useRealTimers();
   });
   const storage = storeOfShow();
-  const { desk, engines, close } = openLights(storage);
+  const { shell, desk, engines, close } = openLights(storage);
   onTestFinished(close);
   return {
+    shell,
     desk,
     engines,
     storage,
