@@ -112,6 +112,7 @@ export class Companion {
       ...this.smart.status(),
       globalSnapshotSupport: true,
       editSupport: true,
+      pressSupport: true,
       manualChannelSupport: true,
       manualAddressLimit: SLOTS,
     };

@@ -47,6 +47,7 @@ export class CompanionClient {
   #busy = false;
   #closed = false;
   #isOlder = false;
+  #knowsPresses = true;
 
   constructor(pairing: CompanionPairing, changed: (status: CompanionStatus) => void, failed: (text: string) => void) {
     this.#caller = { pairing, clientId: crypto.randomUUID() };
@@ -57,6 +58,11 @@ export class CompanionClient {
   /** It knows neither edits nor seeks. */
   get isOlder(): boolean {
     return this.#isOlder;
+  }
+
+  /** It works out itself what a press means. */
+  get knowsPresses(): boolean {
+    return this.#knowsPresses;
   }
 
   get commandsPending(): boolean {
@@ -148,6 +154,7 @@ export class CompanionClient {
     if ('error' in news) this.#lose(news.error);
     else if (!this.#closed) {
       this.#isOlder = !news.status.editSupport;
+      this.#knowsPresses = news.status.pressSupport === true;
       this.#changed(news.status);
     }
   }
