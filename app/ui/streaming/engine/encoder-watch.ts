@@ -112,7 +112,8 @@ export function followDestinationsWhileLive(
     try {
       await encoder.updateDestinations(destinations);
     } catch (problem) {
-      if (timer !== own) return;
+      // The start tells itself how it went, and a stream that runs is told of all changes once more.
+      if (timer !== own || shell.state.streaming.starting) return;
       const status = sentenceOf(problem, 'Destination change failed; existing feeds continue');
       shell.run(changeStreaming, { status, health: 'warning' });
     }
@@ -132,11 +133,12 @@ export function followDestinationsWhileLive(
         known = destinations;
         onAir = destinations.filter(isDestinationReady);
       }
-      if (!live || destinations === known) return;
-      known = destinations;
-      cancel();
+      if (destinations === known) return;
       const staying = onAir.filter(({ id }) => destinations.some((one) => one.id === id && one.enabled));
       if (staying.length < onAir.length) void send(staying);
+      if (!live) return;
+      known = destinations;
+      cancel();
       timer = setTimeout(() => void send(shell.state.streaming.destinations), EDIT_PAUSE_MS);
     },
   );

@@ -208,6 +208,30 @@ describe('destinations', () => {
     expect(sent).toEqual([[['stream-twitch', 'key']]]);
   });
 
+  test('that are taken out while the stream starts get nothing of it', async () => {
+    const ids = (list: readonly StreamDestination[]) => list.map(({ id }) => id);
+    const called: string[][] = [];
+    const { shell, control } = follow({
+      async start({ destinations }) {
+        await later(1000);
+        called.push(ids(destinations()));
+        await later(1000);
+      },
+      updateDestinations: async (list) => void called.push(ids(list)),
+    });
+    for (const id of ['stream-youtube', 'stream-facebook']) {
+      shell.run(updateDestination, id, { enabled: true, streamKey: 'key' });
+    }
+    void control.goLive();
+    await pass(500);
+    called.length = 0;
+    shell.run(updateDestination, 'stream-youtube', { enabled: false });
+    await pass(1000);
+    expect(called.at(-1)?.sort()).toEqual(['stream-facebook', 'stream-twitch']);
+    shell.run(updateDestination, 'stream-facebook', { enabled: false });
+    expect(called.at(-1)).toEqual(['stream-twitch']);
+  });
+
   test('that were edited while the stream started reach it too', async () => {
     const updateDestinations = vi.fn(async () => {});
     const { shell, typeKey } = follow({ updateDestinations });

@@ -29,7 +29,7 @@ function open(health?: EncoderHealthReply) {
   async function start(ids: readonly string[], settings: Partial<StreamingSettings> = {}, ms = 1500) {
     const started = client
       .start({
-        destinations: ids.map((id) => destination(id)),
+        destinations: () => ids.map((id) => destination(id)),
         settings: { ...defaultStreamingSettings, ...settings },
         programStream: { getAudioTracks: () => [] } as unknown as MediaStream,
         onStatus: (message, state) => heard.all.push(`${state}: ${message}`),
