@@ -341,3 +341,20 @@ test('a lost stream is told of after each crash of the page, also without an enc
   expect(stop).toHaveBeenCalledOnce();
   expect((await load()).streaming().lastError).toBe('');
 });
+
+test.each([
+  ['that still gets more goes on in another browser', 5, false],
+  ['that gets nothing more is lost', 0, true],
+])('a stream %s, for a new window', async (_, more, isLost) => {
+  let bytesReceived = 0;
+  const transport = async () => {
+    bytesReceived += more;
+    return { outputs: [{ id: 'a', running: true, bytesReceived }] };
+  };
+  const stop = vi.fn(async () => {});
+  const { shell, control } = open({ stop });
+  onTestFinished(tellOfLostStream(shell, { transport }));
+  await pass(20_000);
+  await control.stopAll();
+  expect(stop).toHaveBeenCalledTimes(isLost ? 1 : 0);
+});
