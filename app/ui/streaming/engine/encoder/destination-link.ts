@@ -56,8 +56,10 @@ export class DestinationLink {
   #delivery: Delivery = { state: 'connecting', reason: '' };
   /** Its reason, without what it advises. */
   #trouble = '';
-  /** Those after a trouble of its own. What the console or the computer did is tried again without end. */
-  #retries = 0;
+  /** How often it broke off by a trouble of its own. What the console or the computer did is tried again without end. */
+  #breaks = 0;
+  /** Since the last of them: a line that stands still for a minute must not use up what the next one needs. */
+  #tries = 0;
   #vainRetries = 0;
   #waitsSince: number | undefined;
   #forceSoftware = false;
@@ -84,6 +86,11 @@ export class DestinationLink {
       busy: state === 'connecting',
       softwareFallback: this.#forceSoftware,
     };
+  }
+
+  /** Of the present break, or else of the broadcast, each break as one. */
+  get #retries(): number {
+    return this.#tries || this.#breaks;
   }
 
   /** Done when the last start has led to something: it sends, or has failed and said so. */
@@ -136,7 +143,10 @@ export class DestinationLink {
       return;
     }
     this.#waitsSince = undefined;
-    if (!this.#isOurTrouble) this.#retries += 1;
+    if (!this.#isOurTrouble) {
+      if (this.#tries === 0) this.#breaks += 1;
+      this.#tries += 1;
+    }
     this.#vainRetries += 1;
     this.#delivery = { state: 'connecting', reason: trouble };
     const count = this.#isOurTrouble ? '' : ` (${this.#retries}/${MOST_RETRIES})`;
@@ -167,6 +177,7 @@ export class DestinationLink {
       this.#delivery = { state: 'sending', reason: '' };
       this.#trouble = '';
       this.#vainRetries = 0;
+      this.#tries = 0;
       this.#hasSent = true;
       this.#isOurTrouble = false;
     } catch (problem) {

@@ -122,6 +122,20 @@ describe('a helper that runs destinations apart', () => {
     expect(heard.deliveries.a).toMatchObject({ state: 'failed', advice: expect.stringContaining('to retry') });
   });
 
+  test('a line that stands still for long uses up one try, however often it was tried', async () => {
+    const { client, start, heard, change, helper, startsOf } = open();
+    await start(['a']);
+    for (const count of [1, 2]) {
+      helper.failure = () => 'Connection timed out';
+      change('a', { running: false, diagnostic: 'Connection timed out' });
+      await pass(30_000);
+      expect(startsOf('a').length).toBe(3 * count);
+      helper.failure = () => '';
+      await pass(90_000);
+      expect([heard.deliveries.a?.state, client.diagnostics()[0]?.retries]).toEqual(['sending', count]);
+    }
+  });
+
   test('comes back however long the computer was too busy to make a slice', async () => {
     const { client, start, heard, change } = open();
     await start(['a']);
