@@ -114,8 +114,8 @@ export class DestinationLink {
    * now is no fault of its own.
    */
   check(status: EncoderOutputStatus = {}, isOurTrouble = false): void {
-    const { state } = this.#delivery;
-    if (this.#isRetired || state === 'connecting') return;
+    const { state, advice } = this.#delivery;
+    if (this.#isRetired || state === 'connecting' || advice === GIVEN_UP) return;
     const { running = false, bytesReceived, diagnostic = '', isServerAway = false } = status;
     if (running && state !== 'failed' && this.#sender?.flows(bytesReceived)) {
       const isLastTry = this.#world.request.settings.reconnect && this.#retries >= MOST_RETRIES;

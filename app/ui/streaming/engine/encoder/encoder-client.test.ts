@@ -57,6 +57,9 @@ describe('a helper that runs destinations apart', () => {
     expect(heard.all).toContain('reconnecting: b: reconnecting (3/3). Other destinations continue.');
     expect(heard.all.at(-1)).toBe('warning: b: refused; disable and re-enable this destination to retry');
     expect(heard.deliveries).toMatchObject({ a: { state: 'sending' }, b: { state: 'failed' } });
+    // Whatever this computer does later: another encoder may send there by now.
+    vi.setSystemTime(Date.now() + 600_000);
+    await pass(120_000);
     expect([startsOf('a').length, startsOf('b').length]).toEqual([1, 4]);
 
     helper.failure = () => '';
