@@ -20,6 +20,7 @@ import { tellOfLostRecording } from './engine/recording/local-recorder.ts';
 import { stereoInsertsSection, streamStereoRack } from './engine/stereo-rack.ts';
 import { isPlatformConnections, noConnections } from './model/connections.ts';
 import { readDestinations } from './model/default-destinations.ts';
+import { isGuestsFrame, noGuestsSection } from './model/guests-section.ts';
 import { isStereoInserts, noStereoInserts } from './model/stereo-inserts.ts';
 import { defaultStreamAudioSettings, isStreamAudioSettings } from './model/stream-audio.ts';
 import { isKeptStreamKey } from './model/stream-keys.ts';
@@ -91,6 +92,13 @@ export const streaming: Area = {
       readStoredObject(isStreamAudioSettings, defaultStreamAudioSettings),
     ),
     stereoInsertsRow,
+    storedField(
+      'streaming',
+      'guestLooks',
+      'corvellan-guest-looks-v1',
+      'account',
+      readStoredObject(isGuestsFrame, noGuestsSection),
+    ),
   ],
   project: [
     {

@@ -1,0 +1,34 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createMemoryStore } from '../../../shell/engine/memory-storage.ts';
+import { openTestProduction } from '../../../testing/production.ts';
+import { GuestService } from '../../../testing/tireless/guest-service.ts';
+import { endPage, standInForPage } from '../../../testing/tireless/page-stand-in.ts';
+import { standInForAudio } from '../../../testing/tireless/silent-audio.ts';
+import { defaultBackgroundRemoval } from '../../../video/model/background-removal.ts';
+import { streaming } from '../../index.ts';
+import { guestHost } from './guest-host.ts';
+
+test('a console that is loaded again calls its guests with their key, in the layout that was chosen', async () => {
+  standInForPage();
+  standInForAudio();
+  onTestFinished(endPage);
+  const [storage, service] = [createMemoryStore(), new GuestService()];
+  const load = async () => {
+    const { engines, close } = openTestProduction([streaming], { storage, fetch: service.fetch });
+    await vi.advanceTimersByTimeAsync(5000);
+    return { host: engines.get(guestHost), close };
+  };
+  const removal = { ...defaultBackgroundRemoval(), color: '#0000ff' };
+  const before = await load();
+  await before.host.createRoom();
+  const anna = service.arrive('Ann');
+  await before.host.previewGuest(anna);
+  before.host.treatGuest(anna.id, { removal });
+  before.host.setLayout('strip');
+  await vi.advanceTimersByTimeAsync(5000);
+  before.close();
+
+  const { host } = await load();
+  expect(host.sight.get().layout).toBe('strip');
+  expect(host.calls.get(anna.id)?.colors.removal).toEqual(removal);
+});
