@@ -39,6 +39,9 @@ function open(own: Partial<Encoder> = {}) {
     },
   });
   const control = new StreamControl(shell, broadcaster, {
+    get isRunning() {
+      return shell.state.streaming.recording;
+    },
     startLocalRecording: async () => void shell.run(changeStreaming, { recording: true }),
     stopLocalRecording: () => shell.run(changeStreaming, { recording: false }),
   });

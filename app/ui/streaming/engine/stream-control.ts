@@ -7,7 +7,7 @@ import { isSendingOrLost } from './encoder-watch.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
 
 type Stream = Pick<Broadcaster, 'startStreaming' | 'stopStreaming'>;
-type Recorder = Pick<LocalRecorder, 'startLocalRecording' | 'stopLocalRecording'>;
+type Recorder = Pick<LocalRecorder, 'isRunning' | 'startLocalRecording' | 'stopLocalRecording'>;
 
 const NOT_RECORDED = 'Nothing is sent or recorded. To record without the stream, press Record Only.';
 
@@ -36,11 +36,10 @@ export class StreamControl implements Engine {
 
   /** The recording doesn't wait for a slow encoder. A stream that failed is no trouble to somebody who wants none. */
   async stopAll(): Promise<void> {
-    const { recording } = this.#shell.state.streaming;
     const isSending = isSendingOrLost(this.#shell.state);
     this.#shell.run(changeStreaming, { lastError: '' });
     const stopped = isSending && this.#stream.stopStreaming();
-    if (recording) this.#recorder.stopLocalRecording();
+    if (this.#recorder.isRunning) this.#recorder.stopLocalRecording();
     await stopped;
   }
 

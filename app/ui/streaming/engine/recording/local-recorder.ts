@@ -33,6 +33,8 @@ export class LocalRecorder implements Engine {
   readonly #feeds: Pick<ProgramFeeds, 'streamProgramFeed'>;
   readonly #shelf: RecordingShelf;
   #recorder: MediaRecorder | undefined;
+  /** While it waits for picture and sound. */
+  #start: AbortController | undefined;
   /** From the first press until the recorder has stopped. */
   #isBusy = false;
   #isLeaving = false;
@@ -48,26 +50,43 @@ export class LocalRecorder implements Engine {
     this.#shelf = shelf;
   }
 
+  /** It records, or is about to. */
+  get isRunning(): boolean {
+    return this.#start !== undefined || this.#recorder?.state === 'recording';
+  }
+
   /** Tells in the recording status how it went. */
   async startLocalRecording(): Promise<void> {
     if (this.#isBusy) return this.#tell('Recording is already running');
     this.#isBusy = true;
     this.#isLeaving = false;
+    const start = new AbortController();
+    this.#start = start;
     let feed: ProgramCapture | undefined;
     try {
       const mimeType = this.#mimeType();
       feed = await this.#feeds.streamProgramFeed();
+      if (start.signal.aborted) return feed?.stop();
       refuseUnless(feed !== undefined, 'This browser cannot record the internal Program output.');
       this.#record(feed, mimeType);
     } catch (problem) {
       feed?.stop();
+      if (start.signal.aborted) return;
       this.#isBusy = false;
       this.#tell(sentenceOf(problem, 'Local recording could not start'));
+    } finally {
+      if (!start.signal.aborted) this.#start = undefined;
     }
   }
 
+  /** Also while it starts. */
   stopLocalRecording(): void {
-    if (this.#recorder?.state === 'recording') {
+    if (this.#start) {
+      this.#start.abort();
+      this.#start = undefined;
+      this.#isBusy = false;
+      this.#tell('Local recorder ready');
+    } else if (this.#recorder?.state === 'recording') {
       this.#recorder.stop();
       this.#shell.run(markRecordingStopped);
       // After a second press it would seem that the first has lost the recording.
@@ -77,14 +96,14 @@ export class LocalRecorder implements Engine {
   /** For a program that quits. Done when the file is where it belongs. */
   finish(): Promise<void> {
     this.#isLeaving = true;
-    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
+    if (this.isRunning) this.stopLocalRecording();
     this.#left ??= this.#saved.then(() => this.#shelf.leave());
     return this.#left;
   }
 
   /** The page outlives a sign-out, and has all the time that the file takes. */
   close(): void {
-    if (this.#recorder?.state === 'recording') this.stopLocalRecording();
+    if (this.isRunning) this.stopLocalRecording();
   }
 
   #mimeType(): string {
