@@ -91,11 +91,13 @@ describe('Go Live', () => {
     void control.goLive(true);
     await pass(20_000);
     expect(streaming()).toMatchObject({ live: false, starting: false, recording: false, health: 'off' });
-    expect(streaming().lastError).toMatch(new RegExp(`^Nothing is sent or recorded.* ${reason}$`));
+    // It would stand in red over the recording that is started then.
+    expect(streaming().lastError).toBe(reason);
+    expect(shell.state.activity.latest).toMatch(new RegExp(`^Nothing is sent or recorded.* ${reason}$`));
     expect(feed.flows).toBe(false);
     void control.goLive();
     await pass(20_000);
-    expect(streaming().lastError).toBe(reason);
+    expect(shell.state.activity.latest).toBe(`Stream: ${reason}`);
   });
 
   test('starts once for two presses, and hides no destination that failed at the start', async () => {

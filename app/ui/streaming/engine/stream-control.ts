@@ -1,7 +1,6 @@
 import type { Engine, EngineMaker } from '../../shell/engines.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { changeStreaming } from '../operations/change-streaming.ts';
-import { markStreamFailed } from '../operations/go-live.ts';
 import { type Broadcaster, broadcaster } from './broadcaster.ts';
 import { isSendingOrLost } from './encoder-watch.ts';
 import { type LocalRecorder, localRecorder } from './recording/local-recorder.ts';
@@ -30,7 +29,7 @@ export class StreamControl implements Engine {
     const records = forceRecording || autoRecord || recordingMode !== 'stream-only';
     if (recordingMode !== 'record-only' && !(await this.#stream.startStreaming())) {
       const { lastError, recording } = this.#shell.state.streaming;
-      if (records && lastError && !recording) this.#shell.run(markStreamFailed, `${NOT_RECORDED} ${lastError}`);
+      if (records && lastError && !recording) this.#shell.say(`${NOT_RECORDED} ${lastError}`);
     } else if (records && !this.#closed) await this.#recorder.startLocalRecording();
   }
 

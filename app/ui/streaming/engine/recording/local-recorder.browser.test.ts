@@ -104,6 +104,9 @@ test('what a page recorded until it crashed is offered by the next one', async (
   expect(streaming().recordings[0]?.fileName).toMatch(/^corvellan-recording-[\dT-]+Z\.webm$/);
   // To the second, since the console names it.
   expect(Math.abs(Date.now() - shelf.brokeOffAt)).toBeLessThan(5000);
+  const later = open().shelf;
+  await later.opened;
+  expect(later.brokeOffAt).toBe(0);
   const downloads = catchDownloads();
   await shelf.download();
   expect(await widthOf(downloads[0]?.address)).toBe(1920);

@@ -150,6 +150,8 @@ export class RecordingShelf implements Engine {
     const left = await tryAgain({ restMs: RETRY_MS }, look, () => !this.#isClosed);
     this.#brokeOffAt = Math.max(0, ...left.map(({ brokeOffAt = 0 }) => brokeOffAt));
     for (const stored of left) {
+      // Told once: it may stay here for weeks.
+      void stored.end();
       const kept = await this.#keep(stored, await stored.recorded());
       if (kept && !this.#shell.state.streaming.recording) this.#tell(readyOf(kept));
     }
