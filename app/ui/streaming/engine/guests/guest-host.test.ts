@@ -8,16 +8,24 @@ import { defaultBackgroundRemoval } from '../../../video/model/background-remova
 import { streaming } from '../../index.ts';
 import { guestHost } from './guest-host.ts';
 
-test('a console that is loaded again calls its guests with their key, in the layout that was chosen', async () => {
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+/** Pages of one console, one after the other. */
+function openBooth() {
   standInForPage();
   standInForAudio();
   onTestFinished(endPage);
   const [storage, service] = [createMemoryStore(), new GuestService()];
   const load = async () => {
-    const { engines, close } = openTestProduction([streaming], { storage, fetch: service.fetch });
-    await vi.advanceTimersByTimeAsync(5000);
-    return { host: engines.get(guestHost), close };
+    const { shell, engines, close } = openTestProduction([streaming], { storage, fetch: service.fetch });
+    await pass(5000);
+    return { shell, host: engines.get(guestHost), close };
   };
+  return { service, load };
+}
+
+test('a console that is loaded again calls its guests with their key, in the layout that was chosen', async () => {
+  const { service, load } = openBooth();
   const removal = { ...defaultBackgroundRemoval(), color: '#0000ff' };
   const before = await load();
   await before.host.createRoom();
@@ -25,10 +33,23 @@ test('a console that is loaded again calls its guests with their key, in the lay
   await before.host.previewGuest(anna);
   before.host.treatGuest(anna.id, { removal });
   before.host.setLayout('strip');
-  await vi.advanceTimersByTimeAsync(5000);
+  await pass(5000);
   before.close();
 
   const { host } = await load();
   expect(host.sight.get().layout).toBe('strip');
   expect(host.calls.get(anna.id)?.colors.removal).toEqual(removal);
+});
+
+test('a guest whose page has crashed is announced when they are back', async () => {
+  const { service, load } = openBooth();
+  const { host, shell } = await load();
+  await host.createRoom();
+  const anna = service.arrive('Ann');
+  await host.previewGuest(anna);
+  await pass(5000);
+  shell.say('Something else');
+  service.members = service.members.map((one) => ({ ...one, isBack: true }));
+  await pass(5000);
+  expect(shell.state.activity.latest).toBe('Ann is waiting backstage.');
 });

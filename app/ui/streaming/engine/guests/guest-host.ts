@@ -231,8 +231,9 @@ export class GuestHost implements Engine {
       this.calls.disconnectGuest(id);
       this.#report(`${name} has left the guest room.`);
     }
-    for (const { id, name } of members) {
-      if (!before.members.some((member) => member.id === id)) this.#report(`${name} is waiting backstage.`);
+    for (const { id, name, isBack } of members) {
+      const known = before.members.find((member) => member.id === id);
+      if (!known || (isBack && !known.isBack)) this.#report(`${name} is waiting backstage.`);
     }
   }
 
