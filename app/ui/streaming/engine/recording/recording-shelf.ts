@@ -194,7 +194,7 @@ export class RecordingShelf implements Engine {
       ...{ isCopied: false, isDownloading: false, inTurn: inTurn() },
     };
     // Copied ones were on offer once more until now.
-    const isDone = ({ isCopied, trouble }: Kept) => isCopied && !trouble;
+    const isDone = ({ isCopied, isDownloading, trouble }: Kept) => isCopied && !isDownloading && !trouble;
     for (const { stored } of this.#kept.filter(isDone)) void stored.forget();
     this.#show([kept, ...this.#kept.filter((one) => !isDone(one))]);
     void until({ restMs: RETRY_MS }, () => kept.isCopied || stored.store());
