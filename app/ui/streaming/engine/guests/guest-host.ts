@@ -186,8 +186,14 @@ export class GuestHost implements Engine {
     this.#shell.run(changeStreaming, { guestLooks: { ...guestLooks, guests: [...others, ...looks], ...change } });
   }
 
+  /** A failure is told whatever was said meanwhile: somebody may be on air still. */
   #act(work: () => Promise<string | undefined>): Promise<boolean> {
-    return this.status.attempt(work, 'Guest action failed');
+    const failure = 'Guest action failed';
+    const told = (problem: unknown) => {
+      this.status.fail(problem, failure);
+      throw new Refusal(this.status.get().text);
+    };
+    return this.status.attempt(() => work().catch(told), failure);
   }
 
   #ask<Reply>(action: string, fields?: Loose): Promise<Reply> {
