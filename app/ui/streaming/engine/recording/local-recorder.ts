@@ -19,8 +19,8 @@ const PART_MS = 1000;
 const KEYFRAME_MS = 2000;
 
 const PACE_MS = 5000;
-/** Of the pictures that were asked for. With fewer, everybody sees that it jerks. */
-const LEAST_SHARE = 0.6;
+/** Of the pictures that were asked for. With fewer, everybody sees that it jerks; and only with nearly all it is well again. */
+const [LEAST_SHARE, WHOLE_SHARE] = [0.6, 0.9];
 
 const DISK_FULL =
   'The disk takes no more of the recording. It is held in memory: make room, or stop it and save it to another disk.';
@@ -166,7 +166,7 @@ export class LocalRecorder implements Engine {
       const [pictures, now] = [feed.pictures(), performance.now()];
       const rate = (1000 * (pictures - before)) / (now - since);
       [before, since] = [pictures, now];
-      if (rate < LEAST_SHARE * fps === isBehind) return;
+      if (rate < (isBehind ? WHOLE_SHARE : LEAST_SHARE) * fps === isBehind) return;
       isBehind = !isBehind;
       const told = isBehind
         ? `The recording jerks: the computer is too busy, and makes ${Math.round(rate)} of ${fps} pictures a second.`
