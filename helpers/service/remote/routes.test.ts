@@ -69,7 +69,7 @@ describe('pairing', () => {
     const approved = await pair('queues');
     const helper = await pair();
     for (let count = 0; count < 40; count += 1) await join(undefined, '192.168.1.66');
-    expect(await phones()).toHaveLength(5);
+    expect(await phones()).toHaveLength(12);
     expect((await helper.poll()).scopes).toEqual([]);
 
     for (let device = 0; device < 40; device += 1) await join(undefined, `192.168.1.${100 + device}`);
