@@ -51,7 +51,7 @@ export class WorkspaceUndo implements Engine {
   readonly #stopWatching: () => void;
   readonly #ofAreas = new Map<
     WorkspaceId,
-    TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields'> & { complete(): Promise<void> | undefined }
+    TrackedUndo<UndoRecord> & Pick<UndoRow, 'fields' | 'part'> & { complete(): Promise<void> | undefined }
   >();
   /** For each history, what begins it anew. */
   readonly #restarts = new Set<() => void>();
@@ -194,10 +194,10 @@ export class WorkspaceUndo implements Engine {
   /** What lasts is done to the earlier states too, as far as they have what it is about. */
   #lasts(redo: (earlier: State) => State): void {
     const { state } = this.#shell;
-    for (const { fields, amend } of this.#ofAreas.values()) {
+    for (const { amend, ...row } of this.#ofAreas.values()) {
       amend((record) => {
         try {
-          return keep(record, undoRecord(redo(withUndoRecord(state, record)), fields));
+          return keep(record, undoRecord(redo(withUndoRecord(state, record, row)), row));
         } catch (problem) {
           if (problem instanceof Refusal) return record;
           throw problem;
@@ -206,7 +206,7 @@ export class WorkspaceUndo implements Engine {
     }
   }
 
-  #trackRow({ workspace, fields, places, isShared, locked, stepped }: UndoRow, engines: Engines) {
+  #trackRow({ workspace, fields, part, places, isShared, locked, stepped }: UndoRow, engines: Engines) {
     const shell = this.#shell;
     let said = shell.state.activity;
     const tracked = this.trackWorkspaceUndo({
@@ -217,20 +217,20 @@ export class WorkspaceUndo implements Engine {
         said = shell.state.activity;
         return said === before ? undefined : said.latest;
       },
-      read: () => undoRecord(shell.state, fields),
+      read: () => undoRecord(shell.state, { fields, part }),
       subscribe: (listener) => shell.watch((state) => state, listener),
       restore(record) {
         const before = shell.state;
-        shell.run(restoreUndoRecord, record);
+        shell.run(restoreUndoRecord, record, { part });
         stepped?.(before, engines);
       },
       locked: () => locked?.(shell.state, engines) ?? false,
       place: places && {
-        read: () => undoRecord(shell.state, places),
+        read: () => undoRecord(shell.state, { fields: places }),
         restore: (place) => void shell.run(restoreUndoRecord, place),
       },
     });
-    return { ...tracked, fields };
+    return { ...tracked, fields, part };
   }
 }
 

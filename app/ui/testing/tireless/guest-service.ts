@@ -23,7 +23,7 @@ export class GuestService {
   };
 
   #answer({ action, guest: id, state }: Readonly<Record<string, unknown>>): object {
-    if (action === 'create' || action === 'resume') {
+    if (action === 'create' || action === 'resume' || action === 'rotate') {
       const reach = { origin: 'https://console.test', isOffline: false, isSelfSigned: false };
       const room = '00000000-0000-0000-0000-000000000001';
       return { id: room, invite: '0'.repeat(64), iceServers: [], relay: false, reach };

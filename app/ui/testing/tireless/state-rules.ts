@@ -299,7 +299,7 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         if (!isStep) return undefined;
         if (row.workspace !== after.workspace.active || after.workspace.adminOpen) return undefined;
         if (row.locked?.(after, house.production.engines)) return undefined;
-        if (sameContent(undoRecord(before, row.fields), undoRecord(after, row.fields))) return undefined;
+        if (sameContent(undoRecord(before, row), undoRecord(after, row))) return undefined;
         void house.undo();
         const undone = house.state;
         void house.undo(true);

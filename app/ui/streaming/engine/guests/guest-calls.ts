@@ -6,7 +6,9 @@ import type { AudioDevices } from '../../../mixer/engine/audio-devices.ts';
 import type { MixerEngine } from '../../../mixer/engine/mixer-engine.ts';
 import type { GuestShare } from '../../../program/media/guest-share/guest-share.ts';
 import type { Shell } from '../../../shell/shell.ts';
+import type { ColorSettings } from '../../../video/model/treatment.ts';
 import { backgroundGuests } from '../../model/guest-backgrounds.ts';
+import type { GuestsSection } from '../../model/guests-section.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import type { StreamAudio } from '../stream-audio.ts';
 import { GuestEntry } from './guest-entry.ts';
@@ -56,13 +58,19 @@ export class GuestCalls {
     return [...this.#entries.values()];
   }
 
+  /** How each of them is seen. */
+  get looks(): GuestsSection['guests'] {
+    return this.all.map(({ member: { id, name }, live, colors }) => ({ id, name, live, ...colors }));
+  }
+
   get(guestId: string): GuestEntry | undefined {
     return this.#entries.get(guestId);
   }
 
   /** Calls that guest backstage, in place of any call before. The grade and the key stay: the face is the same. */
   async previewGuest(guestId: string, iceServers: RTCIceServer[], isWanted: () => boolean): Promise<void> {
-    const colors = this.get(guestId)?.colors ?? {};
+    const known = this.#outlets.shell.state.streaming.guestLooks.guests.find(({ id }) => id === guestId);
+    const { grade, lut, removal }: ColorSettings = known ?? {};
     this.disconnectGuest(guestId);
     const { guest } = await this.#room.ask<{ guest: GuestMember }>('state', {
       guest: guestId,
@@ -75,7 +83,7 @@ export class GuestCalls {
       send: (payload) => this.#room.ask('signal', { guest: guestId, generation: guest.generation, payload }),
       changed: () => this.#follow(entry),
     });
-    entry.treat(colors);
+    entry.treat({ grade, lut, removal });
     this.#entries.set(guestId, entry);
     await orUndo(
       () => entry.call(this.#outlets.audio.openGuestReturns().returnFor(guestId)),

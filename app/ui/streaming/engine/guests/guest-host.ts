@@ -16,6 +16,7 @@ import { Status } from '../../../shell/status.ts';
 import { accountStorageKey } from '../../../shell/stored.ts';
 import type { ColorSettings } from '../../../video/model/treatment.ts';
 import type { GuestLayout } from '../../model/guests.ts';
+import type { GuestsSection } from '../../model/guests-section.ts';
 import { changeStreaming } from '../../operations/change-streaming.ts';
 import { streamAudio } from '../stream-audio.ts';
 import { GuestCalls, type GuestOutlets } from './guest-calls.ts';
@@ -51,7 +52,10 @@ export class GuestHost implements Engine {
       ask: (action, fields) => this.#ask(action, fields),
       tell: (sentence) => this.status.say(sentence),
       report: (sentence) => this.#report(sentence),
-      changed: () => this.sight.change({ calls: this.calls.all.map(callOf) }),
+      changed: () => {
+        this.sight.change({ calls: this.calls.all.map(callOf) });
+        this.#keepLooks();
+      },
     });
   }
 
@@ -60,6 +64,7 @@ export class GuestHost implements Engine {
       const room = await guestRoomRequest<GuestRoom>(this.#fetch, { action: 'create' });
       if (this.#isClosed) return undefined;
       this.#enter(room);
+      this.#shell.run(changeStreaming, { guestLooks: { layout: this.sight.get().layout, guests: [] } });
       return 'Room ready. Copy the invitation link and send it to your guests.';
     });
   }
@@ -76,6 +81,7 @@ export class GuestHost implements Engine {
         (problem) => !(problem instanceof RelayRefusal),
       );
       if (this.#isClosed || this.sight.get().room) return;
+      this.setLayout(this.#shell.state.streaming.guestLooks.layout);
       this.#enter(room);
       this.#isResumed = true;
       this.status.say('The guest room is open still.');
@@ -163,6 +169,7 @@ export class GuestHost implements Engine {
 
   setLayout(layout: GuestLayout): void {
     this.sight.change({ layout });
+    this.#keepLooks({ layout });
   }
 
   /** The service isn't told: the room ends there when its host has been silent for long. */
@@ -172,8 +179,22 @@ export class GuestHost implements Engine {
     this.calls.close();
   }
 
+  /** Also of who has dropped out, and may come back: backstage, as after any call. */
+  #keepLooks(change: Partial<GuestsSection> = {}): void {
+    const { guestLooks } = this.#shell.state.streaming;
+    const looks = this.calls.looks.map((one) => ({ ...one, live: false }));
+    const others = guestLooks.guests.filter(({ id }) => !looks.some((one) => one.id === id));
+    this.#shell.run(changeStreaming, { guestLooks: { ...guestLooks, guests: [...others, ...looks], ...change } });
+  }
+
+  /** A failure is told whatever was said meanwhile: somebody may be on air still. */
   #act(work: () => Promise<string | undefined>): Promise<boolean> {
-    return this.status.attempt(work, 'Guest action failed');
+    const failure = 'Guest action failed';
+    const told = (problem: unknown) => {
+      this.status.fail(problem, failure);
+      throw new Refusal(this.status.get().text);
+    };
+    return this.status.attempt(() => work().catch(told), failure);
   }
 
   #ask<Reply>(action: string, fields?: Loose): Promise<Reply> {
@@ -217,8 +238,9 @@ export class GuestHost implements Engine {
       this.calls.disconnectGuest(id);
       this.#report(`${name} has left the guest room.`);
     }
-    for (const { id, name } of members) {
-      if (!before.members.some((member) => member.id === id)) this.#report(`${name} is waiting backstage.`);
+    for (const { id, name, isBack } of members) {
+      const known = before.members.find((member) => member.id === id);
+      if (!known || (isBack && !known.isBack)) this.#report(`${name} is waiting backstage.`);
     }
   }
 
