@@ -1,3 +1,4 @@
+import { isNullOr, readAs } from '../../shared/check.ts';
 import { mixerEngine } from '../mixer/engine/mixer.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
@@ -8,6 +9,7 @@ import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
 import { workspaceTemplates } from './engine/templates.ts';
 import { workspaceSection } from './engine/workspace-section.ts';
+import { isProjectInFile } from './model/project-state.ts';
 import { isPublishedEntry } from './model/published.ts';
 import { ProjectBar } from './views/project-bar.tsx';
 
@@ -23,6 +25,10 @@ export const project: Area = {
       'computer',
       readStoredList(isPublishedEntry, []),
     ),
+    storedField('project', 'inFile', 'corvellan-halvane-project-in-file', 'computer', {
+      read: (stored) => readAs(isNullOr(isProjectInFile), stored),
+      isWhole: isNullOr(isProjectInFile),
+    }),
   ],
   start: startAll(
     (shell, _, engines) => {

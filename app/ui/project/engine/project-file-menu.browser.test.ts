@@ -4,6 +4,7 @@ import { setLightingActive } from '../../lighting/operations/runtime-status.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { openTestShell } from '../../testing/shell.ts';
+import { chooseProject } from '../operations/choose-project.ts';
 import type { OpenedProject, ProjectDisk, SavedProject } from './project-disk.ts';
 import { ProjectFileMenu } from './project-file-menu.ts';
 
@@ -82,11 +83,30 @@ test('a project comes back whole, with its snapshots and its identity', async ()
 
   disk.open.mockResolvedValueOnce({ file, place });
   expect(await menu.run('open')).toBe(true);
-  expect([light.value, menu.state.status, menu.state.place]).toEqual(['morning', 'Sunday Service opened', place]);
+  expect([light.value, menu.state.status]).toEqual(['morning', 'Sunday Service opened']);
+  expect(shell.state.project.inFile?.place).toEqual(place);
   expect(await listSnapshots(email)).toMatchObject([{ id: 'snapshot-1', owner: email }]);
   expect(shell.state.project.selectedProjectId).toBe(id);
   await menu.run('save');
   expect(JSON.parse(await savedText())).toMatchObject({ id, createdAt });
+});
+
+test('next week the project goes on in its file, unless another account has worked here since', async () => {
+  const { menu, disk, world, shell } = all;
+  await menu.save();
+  const { id } = JSON.parse(await savedText());
+  const saveAgain = async () => {
+    const next = new ProjectFileMenu(world);
+    await next.save();
+    next.close();
+  };
+  await saveAgain();
+  expect(disk.save).toHaveBeenLastCalledWith(expect.objectContaining({ place }));
+  expect(JSON.parse(await savedText()).id).toBe(id);
+  const { inFile } = shell.state.project;
+  shell.run(chooseProject, { inFile: inFile && { ...inFile, owner: 'noah@church.test' } });
+  await saveAgain();
+  expect(disk.save).toHaveBeenLastCalledWith(expect.objectContaining({ place: undefined }));
 });
 
 test('a save writes the setup out once', async () => {
