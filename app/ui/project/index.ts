@@ -1,9 +1,9 @@
-import { isNullOr, readAs } from '../../shared/check.ts';
+import { isNullOr } from '../../shared/check.ts';
 import { mixerEngine } from '../mixer/engine/mixer.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { startAll } from '../shell/engine/start-all.ts';
-import { readStoredList } from '../shell/model/stored-reader.ts';
+import { readStored, readStoredList } from '../shell/model/stored-reader.ts';
 import { projectValues, settingValues } from '../shell/project-data.ts';
 import { storedField } from '../shell/stored.ts';
 import { projectFileMenu } from './engine/project-file-menu.ts';
@@ -25,10 +25,13 @@ export const project: Area = {
       'computer',
       readStoredList(isPublishedEntry, []),
     ),
-    storedField('project', 'inFile', 'corvellan-halvane-project-in-file', 'computer', {
-      read: (stored) => readAs(isNullOr(isProjectInFile), stored),
-      isWhole: isNullOr(isProjectInFile),
-    }),
+    storedField(
+      'project',
+      'inFile',
+      'corvellan-halvane-project-in-file',
+      'computer',
+      readStored(isNullOr(isProjectInFile)),
+    ),
   ],
   start: startAll(
     (shell, _, engines) => {
