@@ -81,8 +81,9 @@ describe('the Song Builder', () => {
     expect(item('Dawn')?.content).toBe(content);
   });
 
-  test('mends the cue that a song was opened from, and leaves Program as it is', () => {
-    const { shell, account } = open();
+  test('mends the cue that a song was opened from and the song behind it, and leaves Program as it is', () => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
     shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
     const cue = selectedCue(shell.state.queue);
     shell.run(takeCue, cue);
@@ -91,6 +92,8 @@ describe('the Song Builder', () => {
     shell.run(saveSongDraft, account);
     expect(selectedCue(shell.state.queue)).toEqual({ ...cue, content: '[Verse 1]\nAmazing' });
     expect(shell.state.program.liveCue.content).toBe('Amzing');
+    expect(shell.state.library.items).toHaveLength(1);
+    expect(item('Dawn')?.content).toBe('[Verse 1]\nAmazing');
   });
 
   test('saves a pasted song section by section, and the words that were not added yet', () => {
