@@ -196,20 +196,21 @@ test('a search lists what holds its words, and suggests the eight best songs', (
   const items = [
     ...[...'hgfedc'].map((name) => songNamed(name, { content: 'by GRACE' })),
     songNamed('Filed', { folder: 'Grace Church' }),
-    songNamed('Amazing Grace'),
+    songNamed('“Amazing, Grace!”'),
     songNamed('Grace Alone'),
     songNamed('Grace'),
     songNamed('Grace', { type: 'bible' }),
     songNamed('Other'),
   ];
   expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: ' grace ' })).toEqual(items.slice(0, 10));
+  expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: 'amazing grace' })).toEqual([items[7]]);
   // The songs' field is out of sight then.
   const notices = items.map((item) => ({ ...item, type: 'announcement' as const }));
   expect(visibleLibraryItems(notices, { type: 'announcement', folder: 'All', search: 'grace' })).toEqual(notices);
   expect(songSuggestions(items, 'grace').map(({ name }) => name)).toEqual([
     'Grace',
     'Grace Alone',
-    'Amazing Grace',
+    '“Amazing, Grace!”',
     'Filed',
     ...'cdef',
   ]);
