@@ -45,6 +45,7 @@ function setup() {
     isSongAtWork: () => false,
     stopSound: async () => {},
     forgetEdits() {},
+    tellTroubles: vi.fn(),
   };
   const menu = new ProjectFileMenu(world);
   return { shell, email, light, register, disk, world, menu };
@@ -185,6 +186,15 @@ test('whoever saves while the program looks for a waiting file is heard, and the
   find({ place, file });
   expect(await looking).toBe(true);
   expect(menu.state.status).toContain('opened');
+});
+
+test('a save that has failed is a trouble until one goes through', async () => {
+  const { menu, disk, world } = all;
+  disk.save.mockRejectedValueOnce(new Error('Disk full')).mockResolvedValueOnce(undefined);
+  for (const _ of ['failed', 'cancelled']) expect(await menu.save()).toBe(false);
+  expect(world.tellTroubles.mock.calls).toMatchObject([[[{ sentence: 'The project was not saved' }]]]);
+  await menu.save();
+  expect(world.tellTroubles).toHaveBeenLastCalledWith([]);
 });
 
 test('what is broken is told at once, and not waited for', async () => {

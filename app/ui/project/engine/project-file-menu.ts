@@ -13,11 +13,13 @@ import { dividedSnapshot, type PartBytes, wholeSnapshot } from '../../shell/engi
 import { AreaMissing, type SnapshotRegistry, snapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, readDividedSnapshot, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { tableStore } from '../../shell/engine/table-store.ts';
+import { troubles } from '../../shell/engine/troubles.ts';
 import { workspaceUndo } from '../../shell/engine/workspace-undo.ts';
 import type { EngineMaker } from '../../shell/engines.ts';
 import { type GlobalSnapshot, LONGEST_NAME, refusedWarnings } from '../../shell/model/global-snapshot.ts';
 import { PART_MISSING } from '../../shell/model/list-name.ts';
 import { normalizeOwner, projectSnapshotOwner } from '../../shell/model/owner.ts';
+import type { Trouble } from '../../shell/model/trouble.ts';
 import { openWorkspace } from '../../shell/operations/workspace.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { Signal } from '../../shell/signal.ts';
@@ -48,11 +50,15 @@ type World = {
   readonly isSongAtWork: () => boolean;
   /** Silences what a new project doesn't need. */
   readonly stopSound: () => Promise<void>;
+  /** Not every workspace shows the activity line. */
+  readonly tellTroubles: (found: readonly Trouble[]) => void;
   /** Ends what could be undone in the last project. */
   readonly forgetEdits: () => void;
 };
 
 const SNAPSHOTS_UNREAD = 'Some snapshots could not be read on this computer';
+
+const NOT_SAVED: Trouble = { sentence: 'The project was not saved', tone: 'error', place: { workspace: 'live' } };
 
 const WAITS = 75;
 const WAIT_MS = 200;
@@ -151,6 +157,16 @@ export class ProjectFileMenu {
   }
 
   private async write(saveAs: boolean): Promise<boolean> {
+    const { tellTroubles } = this.world;
+    const isSaved = await orUndo(
+      () => this.writeFile(saveAs),
+      () => tellTroubles([NOT_SAVED]),
+    );
+    if (isSaved) tellTroubles([]);
+    return isSaved;
+  }
+
+  private async writeFile(saveAs: boolean): Promise<boolean> {
     const { shell, snapshots, disk } = this.world;
     const { email } = shell.account;
     const { inFile, name: title } = shell.state.project;
@@ -221,6 +237,7 @@ export class ProjectFileMenu {
       selectedTemplateId: '',
     });
     this.world.forgetEdits();
+    this.world.tellTroubles([]);
     // The snapshot bar lists anew, and drops its way back into the last project.
     window.dispatchEvent(new Event(LIBRARY_CHANGED));
   }
@@ -352,6 +369,7 @@ export const projectFileMenu: EngineMaker<ProjectFileMenu> = (shell, { bridge },
     maySwitch: () => !isOnAir(shell.state.streaming) && !isTakeActive(shell.state.mixer),
     isSongAtWork: () => engines.get(songStudio).playsOrRecords,
     forgetEdits: () => engines.get(workspaceUndo).forgetAll(),
+    tellTroubles: (found) => engines.get(troubles).tell('project', found),
     async stopSound() {
       await mixer.stopMixer();
       await mixer.stopStereoCapture();
