@@ -249,6 +249,7 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
       ...{ id: 'project-1', owner: email, createdAt: '2026-01-04' },
       place: { token: 'place', fileName: 'Easter.corvellan-project' },
     },
+    [`corvellan-halvane-chosen-template:${email}`]: template.id,
     'corvellan-halvane-published-content': published,
     'corvellan-halvane-product-templates': [template],
     'corvellan-halvane-midi-bindings': [midiBinding],

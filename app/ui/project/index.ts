@@ -1,4 +1,4 @@
-import { isNullOr } from '../../shared/check.ts';
+import { isNullOr, isText } from '../../shared/check.ts';
 import { mixerEngine } from '../mixer/engine/mixer.ts';
 import type { Area } from '../shell/area.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
@@ -32,6 +32,7 @@ export const project: Area = {
       'computer',
       readStored(isNullOr(isProjectInFile)),
     ),
+    storedField('project', 'selectedTemplateId', 'corvellan-halvane-chosen-template', 'account', readStored(isText)),
   ],
   start: startAll(
     (shell, _, engines) => {
