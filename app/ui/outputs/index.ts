@@ -10,6 +10,7 @@ import { outputWindowsSection } from './engine/output-windows-section.ts';
 import { publishProgram } from './engine/publisher.ts';
 import { keepRelayThroughCrash } from './engine/relay-after-crash.ts';
 import { tellOfLostProgram } from './engine/tell-of-lost-program.ts';
+import { tellOfMissingOutputs } from './engine/tell-of-missing-outputs.ts';
 import { CHANNELS_KEY, isOutputChannel, loadOutputChannels } from './model/channels.ts';
 
 const isChannels = isListOf(isOutputChannel);
@@ -52,6 +53,7 @@ export const outputs: Area = {
       publishProgram(shell, services),
       announceComingImages(shell),
       tellOfLostProgram(shell, engines),
+      tellOfMissingOutputs(shell, services, engines),
       engines
         .get(snapshotRegistry)
         .register('external-output-windows', outputWindowsSection(engines.get(outputWindows))),

@@ -246,7 +246,7 @@ describe('the library', () => {
     const items = Array.from({ length: 150 }, (_, at) => ({ ...song, id: `song-${at}`, name: `Hymn ${at}` }));
     shell.run(changeLibrary, { items: [{ ...song, id: 'clip', name: 'Clip', type: 'media' }, ...items] });
     expect(view().library).toHaveLength(100);
-    await run({ type: 'library.search', value: ' 149  QUIET ' });
+    await run({ type: 'library.search', value: ' 149  QUIET, ' });
     expect(view().library).toEqual([{ id: 'song-149', name: 'Hymn 149', kind: 'song', detail: '' }]);
     expect(await run({ type: 'library.preview', id: 'clip' })).toBe('Library item no longer available');
 

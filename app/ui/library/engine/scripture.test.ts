@@ -108,6 +108,28 @@ test('a verse that comes late overwrites neither the song in Preview nor the one
   expect(activeCues(shell.state.queue).at(-1)?.title).toBe('John 3:17');
 });
 
+test('TAKE means the passage that was just asked for, not the song that still stands in Preview', async () => {
+  const { shell, bible, line, said } = await open();
+  let answer = () => {};
+  line.wait = () => new Promise((resolve) => (answer = resolve));
+  const { liveCue } = shell.state.program;
+  const coming = bible.addScriptureCue('Rom 8:28');
+  shell.run(takeSelected);
+  expect(shell.state.program.liveCue).toBe(liveCue);
+  expect(said()).toBe('Looking up Rom 8:28. Press TAKE again once it is in Preview');
+  line.wait = undefined;
+  answer();
+  await coming;
+  shell.run(takeSelected);
+  expect(shell.state.program.liveCue.title).toBe('Romans 8:28');
+
+  shell.run(selectCue, starterSong);
+  line.answer = lose;
+  await bible.addScriptureCue('Rom 8:29');
+  shell.run(takeSelected);
+  expect(shell.state.program.liveCue.title).toBe(starterSong.title);
+});
+
 test('late passages stand where they were asked for, and leave Preview and the field to whoever went on', async () => {
   const { shell, bible, line, preview } = await open();
   const songs = (...titles: readonly string[]) =>

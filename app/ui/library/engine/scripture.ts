@@ -9,6 +9,7 @@ import { Status } from '../../shell/status.ts';
 import { compactLines } from '../model/text.ts';
 import {
   addPassageToPlaylist,
+  awaitPassage,
   cueAt,
   replaceVerse,
   requestPassage,
@@ -71,9 +72,12 @@ class Scripture {
   async addScriptureCue(typed: string): Promise<boolean> {
     const reference = typed.trim();
     const request = requestPassage(this.#shell.state, currentMoment().newId('cue'), [...this.#awaited]);
-    this.#awaited.add(request.cueId);
+    const { cueId: id, previewIds } = request;
+    this.#awaited.add(id);
+    this.#shell.run(awaitPassage, { id, title: reference, previewIds });
     const passage = await this.#lookUp(reference, `Adding ${reference} to Playlist`);
-    this.#awaited.delete(request.cueId);
+    this.#awaited.delete(id);
+    if (this.#shell.state.queue.awaited?.id === id) this.#shell.run(awaitPassage, null);
     if (passage) this.#shell.run(addPassageToPlaylist, passage, request);
     return passage !== undefined;
   }

@@ -81,8 +81,9 @@ describe('the Song Builder', () => {
     expect(item('Dawn')?.content).toBe(content);
   });
 
-  test('mends the cue that a song was opened from, and leaves Program as it is', () => {
-    const { shell, account } = open();
+  test('mends the cue that a song was opened from and the song behind it, and leaves Program as it is', () => {
+    const { shell, account, item } = open();
+    shell.run(changeLibrary, { items: [songNamed('Dawn', { content: 'Amzing' })] });
     shell.run(addCueToPlaylist, { title: 'Dawn', reference: '', content: 'Amzing', type: 'song' });
     const cue = selectedCue(shell.state.queue);
     shell.run(takeCue, cue);
@@ -91,6 +92,8 @@ describe('the Song Builder', () => {
     shell.run(saveSongDraft, account);
     expect(selectedCue(shell.state.queue)).toEqual({ ...cue, content: '[Verse 1]\nAmazing' });
     expect(shell.state.program.liveCue.content).toBe('Amzing');
+    expect(shell.state.library.items).toHaveLength(1);
+    expect(item('Dawn')?.content).toBe('[Verse 1]\nAmazing');
   });
 
   test('leaves a cue its words that were changed while the song was open', () => {
@@ -207,20 +210,21 @@ test('a search lists what holds its words, and suggests the eight best songs', (
   const items = [
     ...[...'hgfedc'].map((name) => songNamed(name, { content: 'by GRACE' })),
     songNamed('Filed', { folder: 'Grace Church' }),
-    songNamed('Amazing Grace'),
+    songNamed('“Amazing, Grace!”'),
     songNamed('Grace Alone'),
     songNamed('Grace'),
     songNamed('Grace', { type: 'bible' }),
     songNamed('Other'),
   ];
   expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: ' grace ' })).toEqual(items.slice(0, 10));
+  expect(visibleLibraryItems(items, { type: 'song', folder: 'All', search: 'amazing grace' })).toEqual([items[7]]);
   // The songs' field is out of sight then.
   const notices = items.map((item) => ({ ...item, type: 'announcement' as const }));
   expect(visibleLibraryItems(notices, { type: 'announcement', folder: 'All', search: 'grace' })).toEqual(notices);
   expect(songSuggestions(items, 'grace').map(({ name }) => name)).toEqual([
     'Grace',
     'Grace Alone',
-    'Amazing Grace',
+    '“Amazing, Grace!”',
     'Filed',
     ...'cdef',
   ]);

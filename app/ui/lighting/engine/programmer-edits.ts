@@ -1,7 +1,9 @@
+import { sameContent } from '../../../shared/keep.ts';
 import { discreteAttribute, type FixtureAttribute } from '../../../shared/lighting/attributes.ts';
 import { sceneLook } from '../../../shared/lighting/looks.ts';
 import { isDiscreteChoiceValue } from '../../../shared/lighting/named-ranges.ts';
 import { removeChannelFromFixtures } from '../../../shared/lighting/removal.ts';
+import { shortList } from '../../../shared/short-list.ts';
 import { nextSelection } from '../../shell/model/selection.ts';
 import { restoreManualChannels } from '../model/manual-lights.ts';
 import { lightsOf, withLevel } from '../model/programmer.ts';
@@ -57,8 +59,11 @@ export function setNamedChoice(
 
 export function deleteFader(desk: LightingConsole, attribute: FixtureAttribute): void {
   desk.attempt('Fader deletion failed', () => {
+    const { scenes } = desk.show;
     const show = removeChannelFromFixtures(desk.show, desk.workspace.selected, attribute, newLightId);
-    if (desk.commitShow(show)) desk.report('Fader deleted / other DMX addresses unchanged. Undo restores it.');
+    const changed = scenes.filter(({ look }, place) => !sameContent(look, show.scenes[place]?.look));
+    const lost = changed.length > 0 ? ` Scenes that lose it: ${shortList(changed.map(({ name }) => name))}` : '';
+    if (desk.commitShow(show)) desk.report(`Fader deleted / other DMX addresses unchanged. Undo restores it.${lost}`);
   });
 }
 

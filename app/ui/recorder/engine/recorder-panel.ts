@@ -1,5 +1,6 @@
 import { orUndo } from '../../../shared/endings.ts';
 import { messageOf, Refusal } from '../../../shared/refusal.ts';
+import { shortList } from '../../../shared/short-list.ts';
 import { type LoopCapture, MOST_TAKE_TRACKS, type OpenTake } from '../../../shared/take-manifest.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import type { MixerEngine } from '../../mixer/engine/mixer-engine.ts';
@@ -43,10 +44,6 @@ export interface Accompaniment {
 
 /** Beside the desk, which every account of this computer shares. */
 const ARMED_KEY = 'corvellan-take-tracks-v1';
-
-/** One line has room for three names. */
-const shortList = (names: readonly string[]): string =>
-  names.length > 4 ? `${names.slice(0, 3).join(', ')} and ${names.length - 3} others` : names.join(', ');
 
 /** What the recorder's panel holds and does, whether or not it is shown. */
 export class RecorderPanel {

@@ -53,7 +53,10 @@ export function openProduction({ account, initial, areas, services }: Opening): 
   const stored = withStored(initial, rows, account, services.storage, writer);
   const resumed = withResumed(stored.state, project, account, services.storage, writer);
   const shell = createShell(account, resumed.state, currentMoment);
-  if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
+  if (stored.damaged || resumed.damaged) {
+    // Whatever is missing here may stand in the project's file still: the next save asks for its place.
+    shell.run((state) => ({ state: { ...state, project: { ...state.project, inFile: null } }, say: SET_ASIDE }));
+  }
   const endings = new Endings();
   endings.add(() => writer.close());
   const engines = createEngines(shell, services, areas, writer, endings);

@@ -75,10 +75,8 @@ export class WorkspaceUndo implements Engine {
     return this.#gesture;
   }
 
-  /** Whatever changes until the returned function is called is one step. */
-  beginGesture(): () => void {
-    this.#gestures += 1;
-    const gesture = this.#gestures;
+  /** Whatever changes until the returned function is called is one step. A gesture that was begun before goes on. */
+  beginGesture(gesture = ++this.#gestures): () => void {
     this.#gesture = gesture;
     return () => {
       if (this.#gesture === gesture) this.#gesture = undefined;

@@ -26,7 +26,7 @@ const settings = settingValues(areas);
 
 /** Where somebody stands or looks, and what the program finds out by itself. */
 const passing =
-  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
+  /^workspace\.|^project\.selected|^compositor\.time|^library\.(type|folder|bible|newItem)|[sS]elected|activePlaylistId|Category$|connections$|keptKeys$/;
 /** What was taken stays on air. */
 const taken = /^program\.(live(Cue|SongLine|LinesPer|LayerProgram)|programMaster|blackout|graphicsCleared)/;
 const isTaken = /fireSceneMacro|removeCue/;
@@ -348,8 +348,9 @@ export const stateRules: readonly Rule<StateHouse>[] = [
       // Who is called again gets a channel, backstage.
       const isCalled = before.streaming.guests.length > 0;
       const rows = contents.filter(({ field }) => !(isCalled && field.startsWith('mixer.')));
+      const halfWritten = typed.filter(({ field }) => /^library\.(newItem|songDraft)/.test(field));
       return () =>
-        told(differences(rows, before, house.state), 'There is another') ??
+        told(differences([...rows, ...halfWritten], before, house.state), 'There is another') ??
         told(inSight(before, house.state), 'People see another');
     },
   },

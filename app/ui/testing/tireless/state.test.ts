@@ -46,6 +46,7 @@ const mended = [
     'a take of all strips begins or ends',
     'a snapshot is recalled › 1',
   ],
+  ['library › patchSongDraft › {"title":"Te Deum"}', 'the page is loaded anew'],
 ];
 
 playLevel(

@@ -121,6 +121,7 @@ const makers: Readonly<Record<string, Make>> = {
     uploadedAt: '2026-01-04T08:00:00.000Z',
   }),
   NewLibraryItem: oneOf({ name: 'Doxology', type: 'song', detail: '', content: 'Praise\nGod' }),
+  'Partial<LibraryState>': oneOf({ newItem: { name: 'Doxology', type: 'song', detail: '', content: 'Praise' } }),
   'Partial<SongDraft>': oneOf({ title: 'Te Deum' }, { sectionText: 'We praise thee' }),
   'Partial<SectionText>': oneOf({ content: 'Amen' }),
   SingerRole: oneOf(...singerRoles),

@@ -74,7 +74,8 @@ test('learn takes one control and fires nothing; plugged in again, the controlle
 });
 
 test('a control of the workspace fires no mapping, and neither does another input than the chosen one', async () => {
-  const { shell, midi, engines, pads, keys, sent } = await connected();
+  const { shell, midi, engines, pads, keys, sent, controls } = await connected();
+  const saved = controls.forms.get();
   midi.learnLightingMidiBinding(fader);
   const workspace = engines.get(workspaceMidi);
   await workspace.connectWorkspaceMidi();
@@ -86,6 +87,8 @@ test('a control of the workspace fires no mapping, and neither does another inpu
   expect(sent()).toEqual([]);
   workspace.disconnectWorkspaceMidi();
   midi.chooseInput('port-Pads');
+  // A snapshot from before doesn't know the pads.
+  controls.restore(saved);
   keys.play(0xb0, 7, 0);
   expect(sent()).toEqual([]);
   pads.play(0xb0, 7, 0);
