@@ -5,6 +5,7 @@ import { randomUuid } from '../shell/engine/moment.ts';
 import { snapshotRegistry } from '../shell/engine/snapshot-registry.ts';
 import { workspaceUndo } from '../shell/engine/workspace-undo.ts';
 import type { Operation } from '../shell/operation.ts';
+import { nameSuccessor } from '../shell/operations/successor.ts';
 import { changeWorkspace } from '../shell/operations/workspace.ts';
 import { applyStereoPreset, changeStreaming } from '../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../testing/production.ts';
@@ -371,8 +372,9 @@ test('who speaks on a channel that is newer than a recalled snapshot goes on, an
   shell.run(changeMixer, { running: true, channels: [...desk().channels, pastor] });
   const names = () => desk().channels.map(({ name }) => name);
   const known = names().slice(0, 2);
-  shell.run(recallChannels, scene.channels, true);
+  shell.run(recallChannels, scene.channels);
   expect(names()).toEqual([...known, 'Pastor']);
+  shell.run(nameSuccessor, 'file');
   shell.run(recallChannels, scene.channels);
   expect(names()).toEqual(known);
 });

@@ -38,15 +38,11 @@ export const recallDesk: Operation<
 /**
  * Recalled channels in place of the present ones. Whoever is connected from outside is in no scene: that strip stays as it
  * is, and if its place is somebody else's in the scene, it goes on beside it. A guest without a strip is heard on none.
- * `inService`: whoever is heard on a channel that is newer goes on, too.
+ * Whoever is heard on a channel that is newer goes on, too, unless another setup takes the place of this service.
  */
-export const recallChannels: Operation<[recalled: readonly AudioChannel[], inService?: boolean]> = (
-  state,
-  moment,
-  recalled,
-  inService = false,
-) => {
+export const recallChannels: Operation<[recalled: readonly AudioChannel[]]> = (state, moment, recalled) => {
   const { guests } = state.streaming;
+  const isSameService = state.project.successor === null;
   const { recordedIds } = state.mixer.take;
   const strips = new Map(guestStrips(state).map((strip) => [strip.id, strip]));
   const channels = withPresentSolos(recalled, state.mixer.channels).map((channel) => {
@@ -70,7 +66,10 @@ export const recallChannels: Operation<[recalled: readonly AudioChannel[], inSer
   }
   const goesOn = (channel: AudioChannel) =>
     recordedIds.includes(channel.id) ||
-    (inService && mixer.running && openInputs(channel).length > 0 && guestOfSource(channel.inputSource) === undefined);
+    (isSameService &&
+      mixer.running &&
+      openInputs(channel).length > 0 &&
+      guestOfSource(channel.inputSource) === undefined);
   const strangers = mixer.channels.filter((channel) => !taken.has(channel.id) && goesOn(channel));
   const strangerIds = strangers.map(({ id }) => id);
   const known = channels.filter(({ id }) => !strangerIds.includes(id));

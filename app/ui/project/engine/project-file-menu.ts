@@ -179,12 +179,12 @@ export class ProjectFileMenu {
     });
     // Whatever is stored of them names its tables then, and isn't written out at length while the service runs.
     await tableStore.keep(workspace.sections);
-    const warnings = await snapshots.recall(workspace, email, previous);
+    const warnings = await snapshots.recall(workspace, email, previous, 'file');
     const owner = normalizeOwner(email);
     const library = project.snapshots.map((snapshot) => ({ ...snapshot, owner }));
     await orUndo(
       () => replaceOwnerSnapshotLibrary(email, library, parts),
-      () => snapshots.recall(previous, email),
+      () => snapshots.recall(previous, email, undefined, 'failed'),
     );
     this.use(document, chosen.place);
     showTitle(disk, chosen.place?.fileName ?? project.name);
@@ -198,7 +198,7 @@ export class ProjectFileMenu {
     if (!(await this.mayLeave())) return false;
     const blank = snapshots.blankProjectFrom(previous);
     await stopSound();
-    await snapshots.recall(blank, shell.account.email, previous);
+    await snapshots.recall(blank, shell.account.email, previous, 'blank');
     shell.run(openWorkspace, 'live', 'Live');
     this.use(undefined, undefined);
     showTitle(disk, UNTITLED);

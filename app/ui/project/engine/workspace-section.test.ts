@@ -17,6 +17,7 @@ import { setLiveMode } from '../../program/operations/live-layers.ts';
 import { queue } from '../../queue/index.ts';
 import { ConnectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { projectKeys, settingKeys } from '../../shell/model/project-keys.ts';
+import { nameSuccessor, type Successor } from '../../shell/operations/successor.ts';
 import { projectValues, settingValues } from '../../shell/project-data.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { State } from '../../state.ts';
@@ -187,13 +188,15 @@ test('devices that are gone keep the previous ones, and are told', async () => {
   expect(shell.state.mixer.inputDeviceId).toBe('');
 });
 
-test.each([
-  ['with nothing running', {}, 1],
-  ['while the stream is live', { live: true }, 0],
-  ['while a recording runs', { recording: true }, 0],
-])('a snapshot taken with the mixer off, recalled %s', async (_, part, stops) => {
+test.each<[string, Successor, Partial<StreamingState>, number]>([
+  ['while the room is heard', null, {}, 0],
+  ['in place of this service', 'file', {}, 1],
+  ['while the stream is live', 'file', { live: true }, 0],
+  ['while a recording runs', 'file', { recording: true }, 0],
+])('a setup saved with the mixer off, recalled %s', async (_, successor, part, stops) => {
   const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: true } }));
   stream(shell, part);
+  shell.run(nameSuccessor, successor);
   const captured = section.capture();
   await section.restore({ ...captured, audio: { ...captured.audio, running: false } });
   expect(sound.stopMixer).toHaveBeenCalledTimes(stops);

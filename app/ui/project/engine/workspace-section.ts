@@ -57,16 +57,16 @@ export function workspaceSection(
     },
     validate: validateWorkspaceSection,
     blank: (section) => blankWorkspace(section, currentMoment().newId),
-    async restore(section, inService = false) {
+    async restore(section) {
       const before = shell.state;
-      shell.run(recallWorkspace, rows, section, inService);
+      shell.run(recallWorkspace, rows, section);
       return [
         ...unreadableWarning([
           ...unreadableNames(before, rows.project, section.core),
           ...unreadableNames(before, rows.settings, section.settings),
         ]),
         ...missingKeys(shell),
-        ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId, inService)),
+        ...(await restoreInput(shell, mixer, section.audio, before.mixer.inputDeviceId)),
         ...(await restoreChannels(shell, mixer, before.mixer.channels)),
         ...(await restoreStereo(shell, mixer, section.audio, before.mixer.stereoDeviceId)),
         ...formatWaits(shell),
@@ -94,14 +94,13 @@ async function restoreInput(
   mixer: Mixer,
   { running }: WorkspaceAudio,
   previousDeviceId: string,
-  inService: boolean,
 ): Promise<readonly string[]> {
-  const { streaming, mixer: current } = shell.state;
+  const { streaming, mixer: current, project } = shell.state;
   const { inputDeviceId } = current;
   if (!running) {
     if (!current.running) return [];
     // The room hears it, it goes out, or it is being written.
-    if (inService || isOnAir(streaming) || isTakeActive(current)) {
+    if (project.successor === null || isOnAir(streaming) || isTakeActive(current)) {
       shell.run(changeMixer, { inputDeviceId: previousDeviceId });
       return [];
     }

@@ -15,6 +15,11 @@ export type ProjectState = {
   readonly updatesSeen: string;
   /** Whether the administrator's new content is for everyone. */
   readonly publishScope: 'private' | 'public';
+  /**
+   * What takes its place at this moment: an opened file, a new project, or the setup from before a recall, which is taken
+   * back or has failed. Nothing: whatever is recalled is one more moment of the same service.
+   */
+  readonly successor: 'file' | 'blank' | 'before' | 'failed' | null;
 };
 
 export const initialProject: ProjectState = {
@@ -25,6 +30,7 @@ export const initialProject: ProjectState = {
   published: [],
   updatesSeen: '',
   publishScope: 'private',
+  successor: null,
 };
 
 export const UNTITLED = 'Untitled project';

@@ -21,17 +21,16 @@ function keepViewersWithProgram(before: State, after: State): State {
 }
 
 /** Puts a snapshot's workspace in place of the present one, in one step. */
-export const recallWorkspace: Operation<[rows: WorkspaceRows, section: WorkspaceSection, inService: boolean]> = (
+export const recallWorkspace: Operation<[rows: WorkspaceRows, section: WorkspaceSection]> = (
   state,
   moment,
   rows,
   { core, audio, settings, panelLayout },
-  inService,
 ) => {
   const { state: production = state } = applyProjectData(state, moment, rows.project, core, { showRecall: true });
   const { state: set = production } = applySettings(production, moment, rows.settings, settings);
   const channels = buildChannelList(audio.channels.length, audio.channels, moment.newId);
-  const { state: applied = set } = recallChannels(keepViewersWithProgram(state, set), moment, channels, inService);
+  const { state: applied = set } = recallChannels(keepViewersWithProgram(state, set), moment, channels);
   return {
     state: {
       ...applied,
