@@ -1,4 +1,5 @@
 import { type Check, isFlag, isListOf, isOneOf, isText } from '../../shared/check.ts';
+import { sameContent } from '../../shared/keep.ts';
 import { type Renewable, recordRenewal } from '../../shared/renewal.ts';
 import type { State, StateField } from '../state.ts';
 import {
@@ -59,6 +60,15 @@ export function projectValue<S extends keyof State, F extends keyof State[S] & s
     salvage: readableEntries(check),
     whenAbsent,
   };
+}
+
+/**
+ * What people have written in a list that all accounts share. No setup takes it away: only a new project begins without,
+ * and a recall that has failed leaves the list as it was. `usual`: what came with the program.
+ */
+export function writtenHere<T>({ project }: State, list: readonly T[], usual: readonly T[]): readonly T[] {
+  if (project.successor === 'blank' || project.successor === 'failed') return [];
+  return list.filter((one) => !usual.some((own) => sameContent(own, one)));
 }
 
 export function projectValues(
