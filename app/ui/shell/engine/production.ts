@@ -32,6 +32,8 @@ type Opening = {
   readonly initial: State;
   readonly areas: readonly Area[];
   readonly services: Services;
+  /** What ran last in this page, for another account. */
+  readonly before?: State;
 };
 
 const UNSAVED: Trouble = {
@@ -43,7 +45,7 @@ const UNSAVED: Trouble = {
 export const openedProduction = new Signal<Production | undefined>(undefined);
 
 /** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
-export function openProduction({ account, initial, areas, services }: Opening): Production {
+export function openProduction({ account, initial, areas, services, before }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
   const project = resumable(projectValues(areas), rows);
   const writer = new StoreWriter(services.storage, (problem) => {
@@ -52,7 +54,10 @@ export function openProduction({ account, initial, areas, services }: Opening): 
   });
   const stored = withStored(initial, rows, account, services.storage, writer);
   const resumed = withResumed(stored.state, project, account, services.storage, writer);
-  const shell = createShell(account, resumed.state, currentMoment);
+  const taken = before
+    ? areas.reduce((state, { handOver }) => handOver?.(state, before) ?? state, resumed.state)
+    : resumed.state;
+  const shell = createShell(account, taken, currentMoment);
   if (stored.damaged || resumed.damaged) shell.say(SET_ASIDE);
   const endings = new Endings();
   endings.add(() => writer.close());
