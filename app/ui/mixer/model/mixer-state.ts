@@ -56,6 +56,8 @@ export type MixerState = {
   };
   /** Channels that the last recall didn't know, and that go on as they are. */
   readonly strangerIds: readonly string[];
+  /** Of those, whom only a bus or a group kept silent. */
+  readonly silentIds: readonly string[];
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -100,6 +102,7 @@ export const initialMixer: MixerState = {
   status: plain('Audio engine idle'),
   take: { recording: false, recordedIds: [], playbackIds: [] },
   strangerIds: [],
+  silentIds: [],
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),
