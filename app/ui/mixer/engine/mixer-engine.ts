@@ -12,6 +12,7 @@ import { counted, isAsio, isNativeInput } from '../model/devices.ts';
 import type { MixerState } from '../model/mixer-state.ts';
 import { changeMixer, noteInputCount } from '../operations/change-mixer.ts';
 import { seatGuests } from '../operations/guests.ts';
+import { noteOpened } from '../operations/recall.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { patchChannelInputs } from './channel-inputs.ts';
 import { MixerInputRouter } from './input-router.ts';
@@ -138,6 +139,7 @@ export class MixerEngine implements Mixer {
     if (!isNewest()) return;
     const closing = this.#closeGraph();
     this.#tell({ running: false, native: false, status: plain('Audio engine stopped') });
+    this.#shell.run(noteOpened, 'mixer', false);
     this.revision.set(this.revision.get() + 1);
     await closing;
   }

@@ -31,6 +31,8 @@ export type DeletedTrack = StripEffects & {
   readonly routing: AudioRouting;
 };
 
+export type RecalledSound = 'mixer' | 'stereo' | 'monitor';
+
 export type MixerState = {
   readonly channels: readonly AudioChannel[];
   readonly master: AudioMaster;
@@ -58,6 +60,8 @@ export type MixerState = {
   readonly strangerIds: readonly string[];
   /** Of those, whom only a bus or a group kept silent. */
   readonly silentIds: readonly string[];
+  /** What came by a recall, and goes as it is taken back: channels by their ids, and sound that no hand has opened since. */
+  readonly openedByRecall: readonly (string | RecalledSound)[];
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -103,6 +107,7 @@ export const initialMixer: MixerState = {
   take: { recording: false, recordedIds: [], playbackIds: [] },
   strangerIds: [],
   silentIds: [],
+  openedByRecall: [],
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),

@@ -10,6 +10,7 @@ import { Inputs } from '../../mixer/engine/inputs.ts';
 import type { Mixer, MixerGraph } from '../../mixer/engine/mixer.ts';
 import { mixer } from '../../mixer/index.ts';
 import { defaultAudioChannel } from '../../mixer/model/channel.ts';
+import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { outputs } from '../../outputs/index.ts';
 import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
 import { ensureStreamOutputChannel, setStreamingProgramSource } from '../../outputs/operations/channels.ts';
@@ -193,18 +194,37 @@ test('devices that are gone keep the previous ones, and are told', async () => {
   expect(shell.state.mixer.inputDeviceId).toBe('');
 });
 
-test.each<[string, Successor, Partial<StreamingState>, number]>([
-  ['while the room is heard', null, {}, 0],
-  ['in place of this service', 'file', {}, 1],
-  ['while the stream is live', 'file', { live: true }, 0],
-  ['while a recording runs', 'file', { recording: true }, 0],
-])('a setup saved with the mixer off, recalled %s', async (_, successor, part, stops) => {
-  const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: true } }));
-  stream(shell, part);
-  shell.run(nameSuccessor, successor);
-  const captured = section.capture();
-  await section.restore({ ...captured, audio: { ...captured.audio, running: false } });
+test.each<Successor>([null, 'file'])(
+  'a setup that was saved in silence stops no mixer that runs: %s',
+  async (successor) => {
+    const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: true } }));
+    shell.run(nameSuccessor, successor);
+    await section.restore(withAudio({ running: false })(section.capture()));
+    expect(sound.stopMixer).not.toHaveBeenCalled();
+  },
+);
+
+test.each<[string, { runs?: true; came?: true; live?: true }, number]>([
+  ['it had started the mixer', {}, 1],
+  ['the mixer ran before', { runs: true }, 0],
+  ['a singer has come since', { came: true }, 0],
+  ['the stream went live since', { live: true }, 0],
+])('“Undo recall” closes what the recall has opened, and nothing else: %s', async (_, { runs, came, live }, stops) => {
+  const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, running: runs ?? false } }));
+  vi.mocked(sound.startMixer).mockImplementation(async () => Boolean(shell.run(changeMixer, { running: true })));
+  const before = section.capture();
+  const { channels } = shell.state.mixer;
+  const [band, singer] = ['Band', 'Singer'].map((name, at) =>
+    defaultAudioChannel(60 + at, { id: name, name, armed: true }),
+  );
+  if (!band || !singer) return expect.unreachable();
+  await section.restore(withAudio({ running: true, channels: [...channels, band] })(before));
+  if (came) shell.run(changeMixer, { channels: [...shell.state.mixer.channels, singer] });
+  stream(shell, { live: live ?? false });
+  shell.run(nameSuccessor, 'before');
+  await section.restore(before);
   expect(sound.stopMixer).toHaveBeenCalledTimes(stops);
+  expect(shell.state.mixer.channels).toEqual(came ? [...channels, singer] : channels);
 });
 
 test('a snapshot that lacks a recorded strip, and has another wider, leaves the take whole', async () => {

@@ -34,3 +34,7 @@ export const initialProject: ProjectState = {
 };
 
 export const UNTITLED = 'Untitled project';
+
+/** The setup from before a recall comes back. What the recall itself has opened closes then. */
+export const isWayBack = ({ successor }: Pick<ProjectState, 'successor'>): boolean =>
+  successor === 'before' || successor === 'failed';

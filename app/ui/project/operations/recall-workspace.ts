@@ -1,5 +1,5 @@
 import { buildChannelList } from '../../mixer/model/channel.ts';
-import { isAudioScene } from '../../mixer/model/mixer-state.ts';
+import { channelOf, isAudioScene } from '../../mixer/model/mixer-state.ts';
 import { recallChannels } from '../../mixer/operations/recall.ts';
 import { FOLLOW_MAIN, withChannel } from '../../outputs/model/channels.ts';
 import type { Operation } from '../../shell/operation.ts';
@@ -31,6 +31,7 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
   const { state: set = production } = applySettings(production, moment, rows.settings, settings);
   const channels = buildChannelList(audio.channels.length, audio.channels, moment.newId);
   const { state: applied = set } = recallChannels(keepViewersWithProgram(state, set), moment, channels);
+  const newIds = applied.mixer.channels.map(({ id }) => id).filter((id) => !channelOf(state.mixer, id));
   return {
     state: {
       ...applied,
@@ -39,6 +40,7 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
         ...applied.mixer,
         master: audio.master,
         scenes: audio.scenes.filter(isAudioScene),
+        openedByRecall: [...new Set([...state.mixer.openedByRecall, ...newIds])],
       },
       streaming: { ...applied.streaming, audio: { ...defaultStreamAudioSettings, ...audio.processing } },
     },
