@@ -45,6 +45,8 @@ export type MixerState = {
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
+  /** Somebody listens at an output of this computer, or waits until there is something to hear. */
+  readonly listening: boolean;
   /** The main input comes from the desktop's own capture, not from the browser's. */
   readonly native: boolean;
   /** The sound engine's last word. */
@@ -102,6 +104,7 @@ export const initialMixer: MixerState = {
   deletedTrack: null,
   scenes: [],
   running: false,
+  listening: false,
   native: false,
   status: plain('Audio engine idle'),
   take: { recording: false, recordedIds: [], playbackIds: [] },

@@ -2,7 +2,7 @@ import type { Operation } from '../../shell/operation.ts';
 import { type AudioChannel, keepingUnavailable, withoutSolos } from '../model/channel.ts';
 import { type AudioScene, initialMixer } from '../model/mixer-state.ts';
 import { changeMixer } from './change-mixer.ts';
-import { muteDoubles, recallChannels } from './recall.ts';
+import { muteDoubles, recallChannels, recalledMaster } from './recall.ts';
 
 export const saveAudioScene: Operation = (state, moment) => {
   const { channels, master, sceneName, scenes } = state.mixer;
@@ -39,7 +39,10 @@ export const takeAudioScene: Operation<[scene: AudioScene, unavailable: readonly
     channels.filter((channel) => !unavailable.includes(channel)),
     (names) => news.push(`${names.join(', ')} muted: another strip has that input`),
   );
-  apply(changeMixer, { master, selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId });
+  apply(changeMixer, {
+    master: recalledMaster(before, master),
+    selectedChannelId: channels[0]?.id ?? initialMixer.selectedChannelId,
+  });
   return { state, say: [`${name} recalled`, ...news].join(' / ') };
 };
 

@@ -1,6 +1,6 @@
 import { buildChannelList } from '../../mixer/model/channel.ts';
 import { channelOf, isAudioScene } from '../../mixer/model/mixer-state.ts';
-import { recallChannels } from '../../mixer/operations/recall.ts';
+import { recallChannels, recalledMaster } from '../../mixer/operations/recall.ts';
 import { FOLLOW_MAIN, withChannel } from '../../outputs/model/channels.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
@@ -38,7 +38,7 @@ export const recallWorkspace: Operation<[rows: WorkspaceRows, section: Workspace
       workspace: { ...applied.workspace, panelLayout },
       mixer: {
         ...applied.mixer,
-        master: audio.master,
+        master: recalledMaster(state, audio.master),
         scenes: audio.scenes.filter(isAudioScene),
         openedByRecall: [...new Set([...state.mixer.openedByRecall, ...newIds])],
       },
