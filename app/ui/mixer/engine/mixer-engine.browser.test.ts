@@ -103,6 +103,16 @@ test('pulled inputs come back into the same strips and master stream, but not af
   expect(booth.open).toEqual([]);
 });
 
+test('a desk that is off comes back, though a project from another computer has named its own meanwhile', async () => {
+  const { booth, mixer, sounds, check } = open();
+  await mixer.startMixer('desk');
+  booth.pull('desk');
+  expect(await mixer.startMixer('elsewhere')).toBe(false);
+  booth.plug('desk');
+  await check();
+  await sounds(voice.id).toBe(true);
+});
+
 test('a microphone that a song came before is opened when it is there, and no take opens it again', async () => {
   const { shell, booth, mixer, sounds, check, lost } = open();
   booth.pull('desk');
