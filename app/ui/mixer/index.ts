@@ -56,8 +56,19 @@ export const mixer: Area = {
   ],
   settings: [
     projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
-    projectValue('mixer', 'inputDeviceId', isText, 'selectedAudioDeviceId'),
-    projectValue('mixer', 'hardwareInputs', isNumber, 'audioHardwareInputCount'),
+    projectValue(
+      'mixer',
+      'inputDeviceId',
+      isText,
+      'selectedAudioDeviceId',
+      undefined,
+      // Where none is named, the one that is open stays.
+      (named, { mixer }) => named || mixer.inputDeviceId,
+    ),
+    projectValue('mixer', 'hardwareInputs', isNumber, 'audioHardwareInputCount', undefined, (count, { mixer }) =>
+      // The open device has said how many it has.
+      mixer.running ? mixer.hardwareInputs : count,
+    ),
     projectValue('mixer', 'hardwareOutputs', isNumber, 'audioHardwareOutputCount'),
     projectValue('mixer', 'selectedChannelId', isText, 'selectedAudioChannelId'),
     projectValue('mixer', 'viewMode', isViewMode, 'audioViewMode'),

@@ -194,6 +194,16 @@ test('devices that are gone keep the previous ones, and are told', async () => {
   expect(shell.state.mixer.inputDeviceId).toBe('');
 });
 
+test('an open input keeps its device and the number of its sockets, whatever a setup says that names none', async () => {
+  const open16 = { running: true, inputDeviceId: 'desk', hardwareInputs: 16 };
+  const { shell, sound, section } = open((state) => ({ ...state, mixer: { ...state.mixer, ...open16 } }));
+  const { settings, ...rest } = section.capture();
+  const from = { ...settings, selectedAudioDeviceId: '', audioHardwareInputCount: 2 };
+  await section.restore({ ...rest, settings: from });
+  expect(shell.state.mixer).toMatchObject(open16);
+  expect(sound.startMixer).toHaveBeenCalledWith('desk');
+});
+
 test.each<Successor>([null, 'file'])(
   'a setup that was saved in silence stops no mixer that runs: %s',
   async (successor) => {
