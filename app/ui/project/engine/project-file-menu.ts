@@ -6,6 +6,7 @@ import { tryAgain, until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
+import { clearSolos } from '../../mixer/operations/channels.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
@@ -217,6 +218,8 @@ export class ProjectFileMenu {
       // Saving a template of this project must not replace the one of the last.
       selectedTemplateId: '',
     });
+    // It belonged to the last service, and would silence this one unseen.
+    this.world.shell.run(clearSolos);
     this.world.forgetEdits();
     // The snapshot bar lists anew, and drops its way back into the last project.
     window.dispatchEvent(new Event(LIBRARY_CHANGED));
