@@ -4,7 +4,6 @@ import type { Operation } from '../../shell/operation.ts';
 import { type ProjectValue, type SettingValue, withValue } from '../../shell/project-data.ts';
 import type { State } from '../../state.ts';
 import { hasKey, rememberKeys, withKeys, withoutKeys } from '../../streaming/model/stream-keys.ts';
-import { withOnAirChanges } from '../../streaming/model/streaming-settings.ts';
 import { isOnAir, type StreamingState } from '../../streaming/model/streaming-state.ts';
 
 type Rows<Name extends string> = readonly ProjectValue<Name>[];
@@ -32,13 +31,13 @@ function streamingAfter(before: StreamingState, applied: StreamingState, recall:
     : keepsList
       ? before.destinations
       : applied.destinations;
-  const { settings } = applied;
   if (!isOnAir(before)) return { ...applied, keptKeys, destinations };
+  const { settings } = applied;
   return {
     ...applied,
     keptKeys,
     destinations: before.destinations,
-    settings: withOnAirChanges(before.settings, settings),
+    settings: before.settings,
     // Keys are filled in when the time comes: the operator may enter newer ones meanwhile.
     deferred: keepsList ? { settings } : { settings, destinations: recall ? withoutKeys(destinations) : destinations },
   };
