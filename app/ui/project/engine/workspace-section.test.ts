@@ -33,7 +33,7 @@ import type { StreamDestination } from '../../streaming/model/destination.ts';
 import type { StreamingState } from '../../streaming/model/streaming-state.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
 import { applyDeferred } from '../../streaming/operations/deferred.ts';
-import { removeDestination } from '../../streaming/operations/destinations.ts';
+import { removeDestination, updateDestination } from '../../streaming/operations/destinations.ts';
 import { openTestShell } from '../../testing/shell.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData } from '../operations/apply-project.ts';
@@ -332,7 +332,8 @@ test('a key entered on air outlives the recall that waited for the end', async (
   stream(shell, { live: true });
   expect(await section.restore(section.capture())).toEqual([]);
   enter('new');
+  shell.run(updateDestination, youtube(shell)?.id ?? '', { name: 'Youth' });
   stream(shell, { live: false });
   shell.run(applyDeferred);
-  expect(youtube(shell)?.streamKey).toBe('new');
+  expect(youtube(shell)).toMatchObject({ streamKey: 'new', name: 'Youth' });
 });
