@@ -64,7 +64,7 @@ export function openProduction({ account, initial, areas, services, before }: Op
   const engines = createEngines(shell, services, areas, writer, endings);
   const keeping = [
     keepStored(shell, rows, services.storage, writer),
-    keepResumable(shell, project, writer, resumed.damaged),
+    keepResumable(shell, project, writer, resumed.damaged || taken !== resumed.state),
   ];
   for (const end of [...keeping.map(({ end }) => end), tellOfHelpers(engines)]) endings.add(end);
   const production: Production = {
