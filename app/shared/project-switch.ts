@@ -1,3 +1,3 @@
 /** Said before another project takes the place of this one. */
 export const SONGS_STAY_BEHIND =
-  'The songs that you imported or wrote belong to this project, and leave the library with it.';
+  'An opened project adds its songs and playlists to yours. A new one begins without those that you imported or wrote.';

@@ -23,6 +23,7 @@ import { trackMenus } from './engine/track-menus.ts';
 import { pluginsRow, vst3Rack } from './engine/vst3-inserts.ts';
 import { defaultAudioMaster, isAudioMaster } from './model/master.ts';
 import { isAudioScene, isViewMode } from './model/mixer-state.ts';
+import { keepingSilence } from './model/signal-flow.ts';
 import { changeMixer } from './operations/change-mixer.ts';
 import { TabNote } from './views/tab-note.tsx';
 
@@ -56,8 +57,19 @@ export const mixer: Area = {
   ],
   settings: [
     projectValue('mixer', 'stereoDeviceId', isText, 'liveStereoCaptureDeviceId'),
-    projectValue('mixer', 'inputDeviceId', isText, 'selectedAudioDeviceId'),
-    projectValue('mixer', 'hardwareInputs', isNumber, 'audioHardwareInputCount'),
+    projectValue(
+      'mixer',
+      'inputDeviceId',
+      isText,
+      'selectedAudioDeviceId',
+      undefined,
+      // Where none is named, the one that is open stays.
+      (named, { mixer }) => named || mixer.inputDeviceId,
+    ),
+    projectValue('mixer', 'hardwareInputs', isNumber, 'audioHardwareInputCount', undefined, (count, { mixer }) =>
+      // The open device has said how many it has.
+      mixer.running ? mixer.hardwareInputs : count,
+    ),
     projectValue('mixer', 'hardwareOutputs', isNumber, 'audioHardwareOutputCount'),
     projectValue('mixer', 'selectedChannelId', isText, 'selectedAudioChannelId'),
     projectValue('mixer', 'viewMode', isViewMode, 'audioViewMode'),
@@ -65,6 +77,11 @@ export const mixer: Area = {
     projectValue('mixer', 'midiBank', isNumber, 'audioMidiBank'),
     projectValue('mixer', 'midiWidth', isNumber, 'audioMidiWidth'),
   ],
+  // The strips are the computer's, and the buses each account's own: a muted one keeps nobody silent for the next.
+  handOver: (state, before) => ({
+    ...state,
+    mixer: { ...state.mixer, channels: keepingSilence(before.mixer, state.mixer) },
+  }),
   start: startAll(
     tellIfUnreadable(
       routingRow,

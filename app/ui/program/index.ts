@@ -16,6 +16,7 @@ import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
 import { isLiveBackground } from './model/live-background.ts';
 import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
+import { withScreensOf } from './model/on-air.ts';
 import { readLiveBackground } from './model/program-background.ts';
 import { isTextFormat } from './model/text-format.ts';
 
@@ -79,6 +80,7 @@ export const program: Area = {
       ({ program }) => program.liveLayerDuration,
     ),
   ],
+  handOver: (state, before) => ({ ...state, program: withScreensOf(state.program, before.program) }),
   start(shell, services, engines) {
     const registry = engines.get(snapshotRegistry);
     return new Endings([

@@ -4,12 +4,16 @@ import { Refusal } from '../../../shared/refusal.ts';
 import { connectionDevicePrefs } from '../../shell/engine/connection-device-prefs.ts';
 import { createMemoryStore } from '../../shell/engine/memory-storage.ts';
 import { troubles } from '../../shell/engine/troubles.ts';
+import { nameSuccessor, type Successor } from '../../shell/operations/successor.ts';
 import { changeStreaming } from '../../streaming/operations/change-streaming.ts';
 import { openTestProduction } from '../../testing/production.ts';
+import type { AudioOutputSection } from '../model/audio-output.ts';
 import { defaultAudioChannel } from '../model/channel.ts';
+import { defaultAudioMaster } from '../model/master.ts';
 import { channelOf } from '../model/mixer-state.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
 import { updateAudioChannel } from '../operations/channels.ts';
+import { recalledMaster } from '../operations/recall.ts';
 import { changeTrackRole } from '../operations/routing.ts';
 import { Booth } from '../testing/booth.ts';
 import { AudioDevices } from './audio-devices.ts';
@@ -97,6 +101,16 @@ test('pulled inputs come back into the same strips and master stream, but not af
   expect(lost()).toEqual([]);
   await check();
   expect(booth.open).toEqual([]);
+});
+
+test('a desk that is off comes back, though a project from another computer has named its own meanwhile', async () => {
+  const { booth, mixer, sounds, check } = open();
+  await mixer.startMixer('desk');
+  booth.pull('desk');
+  expect(await mixer.startMixer('elsewhere')).toBe(false);
+  booth.plug('desk');
+  await check();
+  await sounds(voice.id).toBe(true);
 });
 
 test('a microphone that a song came before is opened when it is there, and no take opens it again', async () => {
@@ -240,4 +254,30 @@ test('the monitor waits for its feed and for a channel on MON, unless the operat
   monitor.stopOutputMonitoring();
   await mixer.startMixer('desk');
   expect(monitor.state.get()).toMatchObject({ phase: 'off', enabled: false });
+});
+
+test('the loudspeakers play on as loud as they are, whoever recalls what, and end only with the recall that opened them', async () => {
+  const { shell, devices, mixer } = open();
+  const monitor = new OutputMonitor(shell, mixer, devices, createMemoryStore());
+  onTestFinished(() => monitor.close());
+  const [silent, loud] = [false, true].map((enabled) => ({ selected: '', feed: 'master', enabled }) as const);
+  if (!silent || !loud) return expect.unreachable();
+  const recall = async (section: AudioOutputSection, monitorVolume: number, successor: Successor = null) => {
+    shell.run(nameSuccessor, successor);
+    shell.run(changeMixer, { master: recalledMaster(shell.state, { ...defaultAudioMaster, monitorVolume }) });
+    await monitor.restoreAudioOutputSection(section);
+    return [monitor.state.get().phase, shell.state.mixer.master.monitorVolume];
+  };
+  expect(await recall(loud, 0.8)).toEqual(['on', 0.8]);
+  expect(await recall(silent, 0, 'before')).toEqual(['off', 0]);
+
+  await monitor.selectMonitorOutput('');
+  for (const successor of [null, 'file', 'before'] as const) {
+    expect(await recall(silent, 0, successor)).toEqual(['on', 0.25]);
+    expect(await recall(loud, 0.8, successor)).toEqual(['on', 0.25]);
+  }
+  await mixer.stopMixer();
+  await recall({ ...loud, selected: 'elsewhere' }, 0.8);
+  expect(monitor.state.get()).toMatchObject({ deviceId: '', enabled: true });
+  expect(await recall(silent, 0, 'blank')).toEqual(['off', 0]);
 });

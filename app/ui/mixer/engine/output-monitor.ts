@@ -16,7 +16,9 @@ import {
 } from '../model/audio-output.ts';
 import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { isUsualOutput } from '../model/devices.ts';
+import { changeMixer } from '../operations/change-mixer.ts';
 import { updateAudioMaster } from '../operations/channels.ts';
+import { listensOn, noteOpened } from '../operations/recall.ts';
 import { type AudioDevices, audioDevices } from './audio-devices.ts';
 import { audioServiceNeeded } from './auto-reconnect.ts';
 import { mixerEngine } from './mixer.ts';
@@ -70,7 +72,10 @@ export class OutputMonitor implements Engine {
       status: plain('Monitoring is off. Choose an output, then start monitoring.'),
       testing: false,
     });
+    const tell = () => shell.run(changeMixer, { listening: this.#now.enabled });
+    tell();
     this.#endings = new Endings([
+      this.state.subscribe(tell),
       mixer.revision.subscribe(() => this.#follow()),
       devices.outputs.subscribe(() => this.#follow()),
       devices.returns.subscribe(() => this.#now.phase === 'on' && void this.#resume(ON)),
@@ -88,6 +93,7 @@ export class OutputMonitor implements Engine {
   async selectMonitorOutput(deviceId: string): Promise<void> {
     this.#testSink.stop();
     this.#prefer({ deviceId });
+    this.#shell.run(noteOpened, 'monitor', false);
     if (this.#level === 0 && this.#now.phase !== 'on') {
       this.#shell.run(updateAudioMaster, { monitorVolume: FIRST_LEVEL });
     }
@@ -98,6 +104,7 @@ export class OutputMonitor implements Engine {
 
   stopOutputMonitoring(status = plain('Monitoring stopped.')): void {
     this.#prefer({ enabled: false });
+    this.#shell.run(noteOpened, 'monitor', false);
     this.#pause(status);
   }
 
@@ -150,16 +157,23 @@ export class OutputMonitor implements Engine {
     return { selected: deviceId, feed, mode, enabled };
   }
 
+  /** Whoever listens goes on doing so, or waits for it. */
   async restoreAudioOutputSection(section: AudioOutputSection): Promise<readonly string[]> {
     const { selected: deviceId, feed, enabled, mode = 'compatibility' } = section;
+    const isOn = this.#now.phase !== 'off';
+    if (enabled ? isOn : listensOn(this.#shell.state)) return [];
     const warnings: string[] = [];
+    const { deviceId: own, feed: heard, mode: path, enabled: wanted } = this.#now;
     this.#prefer({ deviceId, feed, enabled, mode });
     if (!enabled) this.#pause(plain('Global snapshot / monitoring off'));
     else {
       await this.#start(plain('Global snapshot / monitoring restored'), () => {
+        // Another computer's output doesn't have this one forget its own.
+        if (wanted) this.#prefer({ deviceId: own, feed: heard, mode: path });
         this.#pause(warning('Saved output is unavailable'));
         warnings.push('Audio monitoring: saved output unavailable');
       });
+      this.#shell.run(noteOpened, 'monitor', !wanted && this.#now.phase === 'on');
     }
     return warnings;
   }

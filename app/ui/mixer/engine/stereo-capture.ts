@@ -11,6 +11,7 @@ import { streamAudioContextOptions } from '../../streaming/model/stream-audio.ts
 import { type DeviceNews, plain, warning } from '../model/device-news.ts';
 import { type AudioInputDevice, counted, isNativeInput, usualInput } from '../model/devices.ts';
 import { changeMixer } from '../operations/change-mixer.ts';
+import { noteOpened } from '../operations/recall.ts';
 import type { AudioDevices } from './audio-devices.ts';
 import { keepRunning } from './keep-running.ts';
 import { METER_MS, peakDbOf, silentLevels } from './levels.ts';
@@ -73,6 +74,7 @@ export class StereoCapture {
     this.#prefs.remember('stereo', this.#prefs.get('stereo').deviceId, false);
     this.close();
     this.#shell.run(changeMixer, { stereoActive: false, stereoStatus: plain('Stereo capture stopped') });
+    this.#shell.run(noteOpened, 'stereo', false);
   }
 
   close(): void {

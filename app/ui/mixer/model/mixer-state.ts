@@ -33,6 +33,8 @@ export type DeletedTrack = StripEffects & {
   readonly routing: AudioRouting;
 };
 
+export type RecalledSound = 'mixer' | 'stereo' | 'monitor';
+
 export type MixerState = {
   readonly channels: readonly AudioChannel[];
   readonly master: AudioMaster;
@@ -47,6 +49,8 @@ export type MixerState = {
   /** Newest first. */
   readonly scenes: readonly AudioScene[];
   readonly running: boolean;
+  /** Somebody listens at an output of this computer, or waits until there is something to hear. */
+  readonly listening: boolean;
   /** The main input comes from the desktop's own capture, not from the browser's. */
   readonly native: boolean;
   /** The sound engine's last word. */
@@ -60,6 +64,10 @@ export type MixerState = {
   };
   /** Channels that the last recall didn't know, and that go on as they are. */
   readonly strangerIds: readonly string[];
+  /** Of those, whom only a bus or a group kept silent. */
+  readonly silentIds: readonly string[];
+  /** What came by a recall, and goes as it is taken back: channels by their ids, and sound that no hand has opened since. */
+  readonly openedByRecall: readonly (string | RecalledSound)[];
   readonly songPanelOpen: boolean;
   /** The stereo input is captured, beside the mixer. */
   readonly stereoActive: boolean;
@@ -102,10 +110,13 @@ export const initialMixer: MixerState = {
   mutedWith: {},
   scenes: [],
   running: false,
+  listening: false,
   native: false,
   status: plain('Audio engine idle'),
   take: { recording: false, recordedIds: [], playbackIds: [] },
   strangerIds: [],
+  silentIds: [],
+  openedByRecall: [],
   songPanelOpen: false,
   stereoActive: false,
   stereoStatus: plain('Stereo capture idle'),

@@ -126,13 +126,25 @@ export function restoreRoute(routing: AudioRouting, earlier: AudioRouting, chann
   });
 }
 
-/** A recalled routing, in which some channels have the way that they have now, as far as it leads somewhere there. */
-export const keepingRoutes = (
+/**
+ * A recalled routing, in which some channels have the way that they have now, as far as it leads somewhere there. A bus
+ * among them carries no others from now on, unless a take records it.
+ */
+export function keepingRoutes(
   recalled: AudioRouting,
-  present: AudioRouting,
+  { channels: routes, ...others }: AudioRouting,
   channelIds: readonly string[],
-): AudioRouting =>
-  channelIds.reduce((routing, id) => {
+  recordedIds: readonly string[],
+): AudioRouting {
+  const present = {
+    ...others,
+    channels: eachRoute(routes, (route, id) => {
+      if (!route.receives || !channelIds.includes(id) || recordedIds.includes(id)) return route;
+      const strange = Object.keys(route.receives).filter((source) => !channelIds.includes(source));
+      return { ...route, receives: without(route.receives, ...strange) };
+    }),
+  };
+  return channelIds.reduce((routing, id) => {
     const bare = removeChannelRoute(routing, id);
     try {
       const { channels, ...buses } = restoreRoute(bare, present, id);
@@ -147,6 +159,7 @@ export const keepingRoutes = (
       throw problem;
     }
   }, recalled);
+}
 
 /** A bus or a group, by its id. */
 export function changeBus(routing: AudioRouting, id: string, fields: Partial<Omit<AudioGroup, 'id'>>): AudioRouting {

@@ -22,3 +22,27 @@ export function cueOnAir(
     liveLinesPerScroll: queue.linesPerScroll,
   };
 }
+
+/** All that the audience sees comes from these, and nothing of what is being prepared. */
+const onScreens = [
+  'liveTabMode',
+  'liveCue',
+  'liveSongLineOffset',
+  'liveLinesPerScroll',
+  'programMasterEffects',
+  'streamClean',
+  'blackout',
+  'graphicsCleared',
+  'textFormat',
+  'stageDisplay',
+  'liveLayerProgramLayers',
+  'liveLayerProgramDuration',
+  'liveLayerProgramCamera',
+  'liveLayerTransport',
+] as const satisfies readonly (keyof ProgramSlice)[];
+
+/** What somebody has prepared, beneath the Program that stands on the screens already. */
+export const withScreensOf = (own: ProgramSlice, running: ProgramSlice): ProgramSlice => ({
+  ...own,
+  ...Object.fromEntries(onScreens.map((field) => [field, running[field]])),
+});

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refuseUnless } from '../../../shared/refusal.ts';
 import { setLightingActive } from '../../lighting/operations/runtime-status.ts';
+import { updateAudioChannel } from '../../mixer/operations/channels.ts';
 import { SnapshotRegistry } from '../../shell/engine/snapshot-registry.ts';
 import { listSnapshots, openSnapshotDb, replaceOwnerSnapshotLibrary } from '../../shell/engine/snapshot-store.ts';
 import { openTestShell } from '../../testing/shell.ts';
@@ -140,6 +141,23 @@ test('a project that can’t be opened leaves setup and library as they were', a
   expect(await menu.run('open')).toBe(false);
   expect(light.value).toBe('morning');
   expect(await listSnapshots(email)).toMatchObject([{ name: 'Kept' }]);
+});
+
+test('a solo ends with its project, and not with a file that can’t be opened', async () => {
+  const { menu, disk, light, shell } = all;
+  const isSoloed = () => shell.state.mixer.channels.some(({ solo }) => solo);
+  shell.run(updateAudioChannel, 'audio-channel-1', { solo: true });
+  for (const [value, stays] of [
+    ['too bright', true],
+    ['evening', false],
+  ] as const) {
+    light.value = value;
+    await menu.save();
+    light.value = 'morning';
+    disk.open.mockResolvedValueOnce({ file: savedFile() });
+    await menu.run('open');
+    expect(isSoloed()).toBe(stays);
+  }
 });
 
 test('nothing is opened on air, and nothing is lost before the operator agrees', async () => {

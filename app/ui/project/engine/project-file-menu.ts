@@ -6,6 +6,7 @@ import { tryAgain, until } from '../../../shared/waiting.ts';
 import { mixerEngine } from '../../mixer/engine/mixer.ts';
 import { songStudio } from '../../mixer/engine/song-studio.ts';
 import { isTakeActive } from '../../mixer/model/mixer-state.ts';
+import { clearSolos } from '../../mixer/operations/channels.ts';
 import { LIBRARY_CHANGED } from '../../shell/engine/global-snapshots-panel.ts';
 import { randomUuid } from '../../shell/engine/moment.ts';
 import { sentenceOf } from '../../shell/engine/sentence-of.ts';
@@ -202,12 +203,12 @@ export class ProjectFileMenu {
     });
     // Whatever is stored of them names its tables then, and isn't written out at length while the service runs.
     await tableStore.keep(workspace.sections);
-    const warnings = await snapshots.recall(workspace, email, previous);
+    const warnings = await snapshots.recall(workspace, email, previous, 'file');
     const owner = normalizeOwner(email);
     const library = project.snapshots.map((snapshot) => ({ ...snapshot, owner }));
     await orUndo(
       () => replaceOwnerSnapshotLibrary(email, library, parts),
-      () => snapshots.recall(previous, email),
+      () => snapshots.recall(previous, email, undefined, 'failed'),
     );
     this.use(document, chosen.place);
     this.tell([`${project.name} opened`, warnings.join('; ')].filter(Boolean).join(' / '));
@@ -220,7 +221,7 @@ export class ProjectFileMenu {
     if (!(await this.mayLeave())) return false;
     const blank = snapshots.blankProjectFrom(previous);
     await stopSound();
-    await snapshots.recall(blank, shell.account.email, previous);
+    await snapshots.recall(blank, shell.account.email, previous, 'blank');
     shell.run(openWorkspace, 'live', 'Live');
     this.use(undefined, undefined);
     this.tell('New project');
@@ -236,6 +237,8 @@ export class ProjectFileMenu {
       // Saving a template of this project must not replace the one of the last.
       selectedTemplateId: '',
     });
+    // It belonged to the last service, and would silence this one unseen.
+    this.world.shell.run(clearSolos);
     this.world.forgetEdits();
     this.world.tellTroubles([]);
     // The snapshot bar lists anew, and drops its way back into the last project.

@@ -28,6 +28,11 @@ export type ProjectState = {
   readonly updatesSeen: string;
   /** Whether the administrator's new content is for everyone. */
   readonly publishScope: 'private' | 'public';
+  /**
+   * What takes its place at this moment: an opened file, a new project, or the setup from before a recall, which is taken
+   * back or has failed. Nothing: whatever is recalled is one more moment of the same service.
+   */
+  readonly successor: 'file' | 'blank' | 'before' | 'failed' | null;
 };
 
 export const isProjectInFile = isRecordOf<ProjectInFile>({
@@ -46,6 +51,7 @@ export const initialProject: ProjectState = {
   published: [],
   updatesSeen: '',
   publishScope: 'private',
+  successor: null,
 };
 
 export const UNTITLED = 'Untitled project';
@@ -53,3 +59,7 @@ export const UNTITLED = 'Untitled project';
 /** What the operator knows the project by. */
 export const projectTitle = ({ project }: { readonly project: ProjectState }): string =>
   project.inFile?.place?.fileName ?? project.name;
+
+/** The setup from before a recall comes back. What the recall itself has opened closes then. */
+export const isWayBack = ({ successor }: Pick<ProjectState, 'successor'>): boolean =>
+  successor === 'before' || successor === 'failed';

@@ -1,45 +1,35 @@
 import { buildChannelList } from '../../mixer/model/channel.ts';
-import { isAudioScene } from '../../mixer/model/mixer-state.ts';
-import { recallChannels } from '../../mixer/operations/recall.ts';
-import { FOLLOW_MAIN, withChannel } from '../../outputs/model/channels.ts';
+import { channelOf, isAudioScene } from '../../mixer/model/mixer-state.ts';
+import { recallChannels, recalledMaster } from '../../mixer/operations/recall.ts';
 import type { Operation } from '../../shell/operation.ts';
 import type { ProjectValue, SettingValue } from '../../shell/project-data.ts';
-import type { State } from '../../state.ts';
 import { defaultStreamAudioSettings } from '../../streaming/model/stream-audio.ts';
-import { streamOutputChannel } from '../../streaming/model/stream-picture.ts';
-import { isOnAir } from '../../streaming/model/streaming-state.ts';
 import type { WorkspaceSection } from '../model/workspace-section.ts';
 import { applyProjectData, applySettings } from './apply-project.ts';
 
 export type WorkspaceRows = { readonly project: readonly ProjectValue[]; readonly settings: readonly SettingValue[] };
 
-/** What was saved before the stream followed Program would leave its viewers with that day's picture, and nobody notices. */
-function keepViewersWithProgram(before: State, after: State): State {
-  const channel = streamOutputChannel(before);
-  if (!isOnAir(before.streaming) || channel.contentCueId !== FOLLOW_MAIN) return after;
-  return { ...after, outputs: { ...after.outputs, channels: withChannel(after.outputs.channels, channel) } };
-}
-
 /** Puts a snapshot's workspace in place of the present one, in one step. */
-export const recallWorkspace: Operation<[rows: WorkspaceRows, section: WorkspaceSection, inService: boolean]> = (
+export const recallWorkspace: Operation<[rows: WorkspaceRows, section: WorkspaceSection]> = (
   state,
   moment,
   rows,
   { core, audio, settings, panelLayout },
-  inService,
 ) => {
   const { state: production = state } = applyProjectData(state, moment, rows.project, core, { showRecall: true });
   const { state: set = production } = applySettings(production, moment, rows.settings, settings);
   const channels = buildChannelList(audio.channels.length, audio.channels, moment.newId);
-  const { state: applied = set } = recallChannels(keepViewersWithProgram(state, set), moment, channels, inService);
+  const { state: applied = set } = recallChannels(set, moment, channels);
+  const newIds = applied.mixer.channels.map(({ id }) => id).filter((id) => !channelOf(state.mixer, id));
   return {
     state: {
       ...applied,
       workspace: { ...applied.workspace, panelLayout },
       mixer: {
         ...applied.mixer,
-        master: audio.master,
+        master: recalledMaster(state, audio.master),
         scenes: audio.scenes.filter(isAudioScene),
+        openedByRecall: [...new Set([...state.mixer.openedByRecall, ...newIds])],
       },
       streaming: { ...applied.streaming, audio: { ...defaultStreamAudioSettings, ...audio.processing } },
     },

@@ -42,6 +42,12 @@ export function selectedCue(queue: QueueState): Cue {
   return cues.find((cue) => cue.id === queue.selectedCueId) ?? cues[0] ?? emptyCue;
 }
 
+/** Recalled playlists as they were saved, and after them whatever else was written here. An empty one holds no work. */
+export const withOthers = (recalled: readonly Playlist[], written: readonly Playlist[]): readonly Playlist[] => [
+  ...recalled,
+  ...written.filter(({ id, cues }) => cues.length > 0 && !recalled.some((one) => one.id === id)),
+];
+
 /** What is selected when a list of cues comes to the front. An empty one keeps the id that a new playlist starts with. */
 export function firstCueId(cues: readonly Cue[]): string {
   return cues[0]?.id ?? starterSong.id;

@@ -87,7 +87,7 @@ export function withResumed(
 const nameOf = ({ project, compositor }: State): string =>
   project.name.trim() || compositor.name.trim() || 'Last workspace';
 
-/** Keeps the record at the newest state. `due`: there is none that could be read, so it begins with this state. */
+/** Keeps the record at the newest state. `due`: it says something else already, or can't be read. */
 export function keepResumable(
   shell: Shell,
   values: readonly ProjectValue[],

@@ -75,7 +75,7 @@ export class GlobalSnapshotsPanel {
     return this.run(async () => {
       const snapshot = await readSnapshot(this.owner, id);
       const before = await this.registry.captureWayBack(this.owner, snapshot.name);
-      const warnings = await this.registry.recall(snapshot, this.owner, before, true);
+      const warnings = await this.registry.recall(snapshot, this.owner, before);
       this.forgetEdits();
       this.before = { setup: before };
       this.change({ recalled: id, canUndo: true });
@@ -96,7 +96,7 @@ export class GlobalSnapshotsPanel {
   undo(): Promise<boolean> {
     return this.run(async () => {
       const present = await this.registry.captureWayBack(this.owner, 'undoing a recall');
-      const warnings = await this.registry.recall(this.before?.setup, this.owner, present);
+      const warnings = await this.registry.recall(this.before?.setup, this.owner, present, 'before');
       this.before?.finish?.();
       this.forgetEdits();
       this.forgetRecall();

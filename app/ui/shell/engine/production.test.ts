@@ -7,13 +7,16 @@ import { mixer } from '../../mixer/index.ts';
 import { changeMixer } from '../../mixer/operations/change-mixer.ts';
 import { outputs } from '../../outputs/index.ts';
 import { program } from '../../program/index.ts';
+import { programState } from '../../program/model/derived.ts';
 import { starterCompositeLayers } from '../../program/model/starter.ts';
+import { changeProgram } from '../../program/operations/change-program.ts';
 import { takeSelected } from '../../program/operations/take.ts';
 import { queue } from '../../queue/index.ts';
 import { starterQueueCues } from '../../queue/model/starter.ts';
 import { PLAYLIST_KEY } from '../../queue/model/stored-playlists.ts';
 import { renamePlaylist } from '../../queue/operations/playlists.ts';
 import { selectCue } from '../../queue/operations/select-cue.ts';
+import type { State } from '../../state.ts';
 import { streaming } from '../../streaming/index.ts';
 import type { Account } from '../model/account.ts';
 import { createMemoryStore } from './memory-storage.ts';
@@ -34,8 +37,9 @@ const kept = [queue, program, library, compositor, outputs, mixer, streaming, co
   ({ start: _, ...area }) => area,
 );
 
-const signIn = (storage: KeyValueStore, account = ruth) =>
+const signIn = (storage: KeyValueStore, account = ruth, before?: State) =>
   openProduction({
+    before,
     account,
     initial: initialState(currentMoment()),
     areas: kept,
@@ -63,6 +67,26 @@ test('a page that closes right after a change has saved it', () => {
   shell.run(renamePlaylist, 'Easter');
   save();
   expect(signIn(storage).shell.state.queue).toMatchObject({ selectedCueId: loop.id, playlists: [{ name: 'Easter' }] });
+});
+
+test.each([
+  ['a cue', 'playlist', 'layer'],
+  ['layers', 'layer', 'playlist'],
+] as const)('who takes over in the same page leaves %s on the screens, and finds their own work', (_, mode, own) => {
+  const storage = createMemoryStore();
+  const prepared = starterCompositeLayers.slice(0, 1);
+  const noahs = signIn(storage, noah);
+  noahs.shell.run((state) => changeProgram(state, { liveLayerDraftLayers: prepared, liveTabMode: own }));
+  noahs.close();
+  const ruths = signIn(storage);
+  ruths.shell.run(selectCue, announcement);
+  ruths.shell.run(takeSelected);
+  ruths.shell.run((state) => changeProgram(state, { liveTabMode: mode, blackout: true }));
+  ruths.close();
+
+  const { state } = signIn(storage, noah, ruths.shell.state).shell;
+  expect(programState(state)).toEqual(programState(ruths.shell.state));
+  expect(state.program.liveLayerDraftLayers).toEqual(prepared);
 });
 
 test('signing out at once loses nothing, and another account shares only what belongs to the computer', () => {

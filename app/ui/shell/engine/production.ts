@@ -32,6 +32,8 @@ type Opening = {
   readonly initial: State;
   readonly areas: readonly Area[];
   readonly services: Services;
+  /** What ran last in this page, for another account. */
+  readonly before?: State;
 };
 
 const UNSAVED: Trouble = {
@@ -43,7 +45,7 @@ const UNSAVED: Trouble = {
 export const openedProduction = new Signal<Production | undefined>(undefined);
 
 /** Starts in order: what was stored, where the account left off, the shell, its storing, then each area's work. */
-export function openProduction({ account, initial, areas, services }: Opening): Production {
+export function openProduction({ account, initial, areas, services, before }: Opening): Production {
   const rows = areas.flatMap((area) => area.stored ?? []);
   const project = resumable(projectValues(areas), rows);
   const writer = new StoreWriter(services.storage, (problem) => {
@@ -52,7 +54,10 @@ export function openProduction({ account, initial, areas, services }: Opening): 
   });
   const stored = withStored(initial, rows, account, services.storage, writer);
   const resumed = withResumed(stored.state, project, account, services.storage, writer);
-  const shell = createShell(account, resumed.state, currentMoment);
+  const taken = before
+    ? areas.reduce((state, { handOver }) => handOver?.(state, before) ?? state, resumed.state)
+    : resumed.state;
+  const shell = createShell(account, taken, currentMoment);
   if (stored.damaged || resumed.damaged) {
     // Whatever is missing here may stand in the project's file still: the next save asks for its place.
     shell.run((state) => ({ state: { ...state, project: { ...state.project, inFile: null } }, say: SET_ASIDE }));
@@ -62,7 +67,7 @@ export function openProduction({ account, initial, areas, services }: Opening): 
   const engines = createEngines(shell, services, areas, writer, endings);
   const keeping = [
     keepStored(shell, rows, services.storage, writer),
-    keepResumable(shell, project, writer, resumed.damaged),
+    keepResumable(shell, project, writer, resumed.damaged || taken !== resumed.state),
   ];
   for (const end of [...keeping.map(({ end }) => end), tellOfHelpers(engines)]) endings.add(end);
   const production: Production = {

@@ -82,6 +82,22 @@ test('a recall that breaks off half-way puts everything back', async () => {
   expect([light.held.value, workspace.held.value]).toEqual(['light as it was', 'workspace as it was']);
 });
 
+test('what takes the project’s place is known until it is over, and so is a way back', async () => {
+  const announced: unknown[] = [];
+  const registry = new SnapshotRegistry([], undefined, (successor) => announced.push(successor));
+  const { participant } = area('sound', [], {
+    async restore(section) {
+      announced.push(section);
+      if (section === 'broken') throw new Error('No sound card');
+    },
+  });
+  registry.register('sound', participant);
+  const before = await registry.captureAsync(owner, 'Before');
+  await registry.recall(sectionsOf(before, { sound: 'loud' }), owner);
+  await registry.recall(sectionsOf(before, { sound: 'broken' }), owner, before, 'file').catch(() => {});
+  expect(announced).toEqual([null, 'loud', null, 'file', 'broken', 'failed', 'sound as it was', null]);
+});
+
 test('a capture waits for the end of a recall', async () => {
   const { registry, light } = setup();
   const before = await registry.captureAsync(owner, 'Before');

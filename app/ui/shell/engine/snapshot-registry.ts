@@ -11,6 +11,7 @@ import {
 } from '../model/global-snapshot.ts';
 import { normalizeOwner } from '../model/owner.ts';
 import type { Moment } from '../operation.ts';
+import { nameSuccessor, type Successor } from '../operations/successor.ts';
 import { currentMoment } from './moment.ts';
 import { sentenceOf } from './sentence-of.ts';
 
@@ -28,8 +29,8 @@ export type SnapshotParticipant<T = unknown> = Renewable & {
   validate(section: unknown): void;
   /** The section of a new project, given the present one. Absent: the present one. */
   blank?(section: T): T;
-  /** Returns what it had to leave out, a sentence each. `inService`: whoever it doesn't know goes on. */
-  restore(section: T, inService?: boolean): Warnings | Promise<Warnings>;
+  /** Whatever is at work goes on. Returns what it had to leave out, a sentence each. */
+  restore(section: T): Warnings | Promise<Warnings>;
 };
 
 // biome-ignore lint/suspicious/noConfusingVoidType: a restore that has nothing to say returns nothing
@@ -47,12 +48,19 @@ export class AreaMissing extends Refusal {}
 export class SnapshotRegistry {
   private readonly required: readonly string[];
   private readonly moment: () => Moment;
+  private readonly announce: (successor: Successor) => unknown;
   private readonly participants = new Map<string, SnapshotParticipant>();
   private recalling: Promise<unknown> | undefined;
 
-  constructor(required: readonly string[] = [], moment: () => Moment = currentMoment) {
+  /** `announce`: hears what takes the project's place, and when that is over. */
+  constructor(
+    required: readonly string[] = [],
+    moment: () => Moment = currentMoment,
+    announce: (successor: Successor) => unknown = () => {},
+  ) {
     this.required = required;
     this.moment = moment;
+    this.announce = announce;
   }
 
   ready(): void {
@@ -137,13 +145,13 @@ export class SnapshotRegistry {
 
   /**
    * Fails before anything changed, unless a restore itself fails; then the `previous` setup comes back first. Returns
-   * what could not be restored, a sentence each. `inService`: a moment of this service, not another setup in its place.
+   * what could not be restored, a sentence each. `successor`: it is no moment of this service, but takes its place.
    */
   async recall(
     snapshot: unknown,
     owner: string,
     previous?: GlobalSnapshot,
-    inService = false,
+    successor: Successor = null,
   ): Promise<readonly string[]> {
     if (this.recalling) throw new Refusal('A snapshot is already being recalled');
     this.ready();
@@ -151,9 +159,11 @@ export class SnapshotRegistry {
     const { sections, refused } = this.readable(snapshot);
     this.validate(sections, refused);
 
-    const restoring = this.restore(sections, inService).then(
+    this.announce(successor);
+    const restoring = this.restore(sections).then(
       (warnings) => [...warnings, ...refusedWarnings(refused)],
       async (problem) => {
+        this.announce('failed');
         if (previous) await this.putBack(previous);
         throw problem;
       },
@@ -163,6 +173,7 @@ export class SnapshotRegistry {
       return await restoring;
     } finally {
       this.recalling = undefined;
+      this.announce(null);
     }
   }
 
@@ -213,9 +224,9 @@ export class SnapshotRegistry {
     this.participants.clear();
   }
 
-  private async restore(sections: GlobalSnapshot['sections'], inService: boolean): Promise<readonly string[]> {
+  private async restore(sections: GlobalSnapshot['sections']): Promise<readonly string[]> {
     const warnings: string[] = [];
-    for (const ends of this.phases(sections, inService)) {
+    for (const ends of this.phases(sections)) {
       for (const end of await ends()) {
         if (end.status === 'rejected') throw end.reason;
         warnings.push(...(end.value ?? []));
@@ -231,17 +242,14 @@ export class SnapshotRegistry {
     }
   }
 
-  private phases(
-    sections: GlobalSnapshot['sections'],
-    inService = false,
-  ): (() => Promise<readonly PromiseSettledResult<Warnings>[]>)[] {
+  private phases(sections: GlobalSnapshot['sections']): (() => Promise<readonly PromiseSettledResult<Warnings>[]>)[] {
     const ordered = [...this.participants]
       .filter(([key]) => Object.hasOwn(sections, key))
       .sort(([a], [b]) => Number(b === 'workspace') - Number(a === 'workspace') || a.localeCompare(b));
     const phases = [...new Set(ordered.map(([, participant]) => phaseOf(participant)))].sort((a, b) => a - b);
     return phases.map((phase) => () => {
       const group = ordered.filter(([, participant]) => phaseOf(participant) === phase);
-      return Promise.allSettled(group.map(async ([key, participant]) => participant.restore(sections[key], inService)));
+      return Promise.allSettled(group.map(async ([key, participant]) => participant.restore(sections[key])));
     });
   }
 }
@@ -264,4 +272,5 @@ function storable(section: unknown): unknown {
 /** A snapshot without one of these would be half a setup. */
 const required = ['workspace', 'lighting', 'lighting-playback', 'smart-lighting', 'screens', 'guests', 'audio-output'];
 
-export const snapshotRegistry: EngineMaker<SnapshotRegistry> = () => new SnapshotRegistry(required);
+export const snapshotRegistry: EngineMaker<SnapshotRegistry> = (shell) =>
+  new SnapshotRegistry(required, currentMoment, (successor) => shell.run(nameSuccessor, successor));

@@ -13,11 +13,15 @@ import { workspaceUndo } from '../engine/workspace-undo.ts';
 import type { Account } from '../model/account.ts';
 import type { Moment } from '../operation.ts';
 import type { Services } from '../services.ts';
+import type { Shell } from '../shell.ts';
 import { ConsoleFrame } from './console-frame.tsx';
 import { InProduction } from './in-production.tsx';
 import { ServicesContext } from './use-services.ts';
 
 const PATIENCE_MS = 1000;
+
+/** Who ran a service last in this page. The screens show it still. */
+let last: Shell | undefined;
 
 type WorkspaceShellProps = {
   readonly account: Account;
@@ -37,7 +41,8 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another account is another production
   useLayoutEffect(() => {
-    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services });
+    const before = last?.account.id === account.id ? undefined : last?.state;
+    const opened = openProduction({ account, initial: initial(currentMoment()), areas, services, before });
     const { tabs } = opened.engines.get(workspaceTabs);
     const { active } = opened.shell.state.workspace;
     const inFront = tabs.find(({ id }) => id === active);
@@ -59,6 +64,7 @@ export function WorkspaceShell({ account, initial, areas, services, onSignOut, n
       stopUndo();
       stopWriting();
       opened.close();
+      last = opened.shell;
     };
   }, [account.id]);
 

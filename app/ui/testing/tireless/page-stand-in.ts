@@ -62,6 +62,14 @@ class Line {
   }
 }
 
+/** An output that plays whatever it is given. */
+class Player extends EventTarget {
+  srcObject: unknown = null;
+  volume = 1;
+  async play(): Promise<void> {}
+  pause(): void {}
+}
+
 /** Nobody else listens. */
 class SilentChannel extends EventTarget {
   postMessage(): void {}
@@ -93,6 +101,7 @@ export function standInForPage(): void {
     addEventListener: events.addEventListener.bind(events),
     removeEventListener: events.removeEventListener.bind(events),
     dispatchEvent: events.dispatchEvent.bind(events),
+    Audio: Player,
     MediaStream: Stream,
     RTCPeerConnection: Line,
     BroadcastChannel: SilentChannel,

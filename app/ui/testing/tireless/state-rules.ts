@@ -4,6 +4,7 @@ import { areas } from '../../areas.ts';
 import type { AudioChannel } from '../../mixer/model/channel.ts';
 import { guestOfSource } from '../../mixer/model/devices.ts';
 import { channelOf } from '../../mixer/model/mixer-state.ts';
+import { returnLevels } from '../../mixer/model/signal-flow.ts';
 import { guestStrips } from '../../mixer/operations/recall.ts';
 import { FOLLOW_MAIN } from '../../outputs/model/channels.ts';
 import { outputContent, programMessage } from '../../outputs/model/program-message.ts';
@@ -74,7 +75,7 @@ function inSight(before: State, after: State): readonly string[] {
   return [...changed.map(([name]) => name), ...(isPreviewed ? [] : ['Preview'])];
 }
 
-type Voice = { readonly name: string; readonly input: string; readonly level: number };
+type Voice = { readonly name: string; readonly input: string; readonly level: number; readonly isHeard: boolean };
 
 /** How loud each strip is. A guest is heard on air alone, and is the same on any strip. */
 function voices({ mixer, streaming }: State): ReadonlyMap<string, Voice> {
@@ -83,10 +84,16 @@ function voices({ mixer, streaming }: State): ReadonlyMap<string, Voice> {
     return guest === undefined || streaming.guests.some(({ id, live }) => live && id === guest);
   };
   const level = (one: AudioChannel) => (isThere(one) && one.armed && !one.mute ? one.fader : 0);
+  const reaches = returnLevels('', mixer.channels, mixer.routing);
   return new Map(
     mixer.channels.map((one) => [
       guestOfSource(one.inputSource) === undefined ? one.id : one.inputSource,
-      { name: one.name, input: one.inputSource, level: level(one) },
+      {
+        name: one.name,
+        input: one.inputSource,
+        level: level(one),
+        isHeard: level(one) > 0 && reaches.get(one.id) !== 0,
+      },
     ]),
   );
 }
@@ -133,7 +140,7 @@ const hands = [
   ],
   // There is one background, behind everything.
   ...['chooseBackgroundPreset', 'setBackgroundParams', 'chooseCameraBackground', 'setLiveVideoBackground'],
-  ...['chooseGuestBackground', 'a guest'],
+  ...['chooseGuestBackground', 'a guest', 'a template is recalled'],
   ...['restoreProceduralBackground', 'forgetUserAsset'],
   // In Preview and on Program, the layers run by one clock.
   ...['toggleLayerPlayback', 'restartLayers', 'layer.playback', 'layer.restart'],
@@ -146,7 +153,7 @@ const pads = ['take-live', 'blackout', 'clear-graphics', 'stream-clean', 'next-l
 const phones = describeRemoteCommands().filter(({ does }) => /Program(?!.*next take)/.test(does));
 const keys = ['Enter', 'B', 'C', 'S', 'PageDown', 'PageUp', 'Shift+'];
 const reachesAudience = [...hands, ...pads, ...phones.map(({ type }) => type), ...keys.map((key) => `key › ${key}`)];
-const setsUp = /^(Undo|Redo|the page|the project|a snapshot)/;
+const setsUp = /^(Undo|Redo|the page|the project|a snapshot|a recall|a file|a speaker|another)/;
 
 export const stateRules: readonly Rule<StateHouse>[] = [
   {
@@ -190,7 +197,11 @@ export const stateRules: readonly Rule<StateHouse>[] = [
         // The mixer's own steps may bring new strips.
         const all = step.startsWith('mixer') ? before.keys() : new Set([...before.keys(), ...after.keys()]);
         const others = [...all].filter((id) => !isMeant(id, after.get(id) ?? before.get(id)));
-        const changed = others.filter((id) => (before.get(id)?.level ?? 0) !== (after.get(id)?.level ?? 0));
+        // Whom a bus silenced is muted when it goes.
+        const isHeard = (id: string) => before.get(id)?.isHeard || after.get(id)?.isHeard;
+        const changed = others.filter(
+          (id) => isHeard(id) && (before.get(id)?.level ?? 0) !== (after.get(id)?.level ?? 0),
+        );
         return told(
           changed.map((id) => (after.get(id) ?? before.get(id))?.name ?? id),
           'Sounds otherwise',
@@ -259,7 +270,7 @@ export const stateRules: readonly Rule<StateHouse>[] = [
   {
     sentence: 'A stream, a recording and the sound that goes out end only by their own Stop',
     watch(house, step) {
-      if (/^(streaming › mark|the mixer|the page)/.test(step)) return nothing;
+      if (/^(streaming › mark|the mixer|the page|another)/.test(step)) return nothing;
       const running = ({ streaming, mixer }: State) => ({
         stream: streaming.live,
         recording: streaming.recording,

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { playLevel } from './level.ts';
+import { recallRules } from './recall-rules.ts';
 import { StateHouse } from './state-house.ts';
 import { stateRules } from './state-rules.ts';
 
@@ -47,9 +48,34 @@ const mended = [
     'a snapshot is recalled › 1',
   ],
   ['library › patchSongDraft › {"title":"Te Deum"}', 'the page is loaded anew'],
+  ['a template is saved', 'a song is written', 'a template is recalled › 1'],
+  ['another account signs in', 'the page is loaded anew'],
+  ['a snapshot is saved', 'the loudspeakers are opened or closed', 'a snapshot is recalled › 1'],
+  ['a snapshot is saved', 'the stream begins with a direct camera', 'a snapshot is recalled › 1'],
+  ...['a snapshot is recalled › 1', 'a recall is taken back'].map((last) => [
+    ...['a snapshot is saved', 'a snapshot is recalled › 1', 'the mixer starts or stops'],
+    ...['a speaker comes to a muted bus', last],
+  ]),
+];
+
+/** In the middle of a service, with all that a recall could take away. */
+const underWay = [
+  ...['a song is written', 'another account signs in', 'the mixer starts or stops'],
+  ...['a template is saved', 'a snapshot is saved', 'a song is written', 'a speaker comes to a muted bus'],
+  ...['the loudspeakers are opened or closed', 'the stream begins with a direct camera'],
+];
+const whoRecalls = [
+  ...underWay,
+  ...['streaming', 'outputs', 'mixer', 'library', 'queue', 'a mixer scene is recalled', 'a template is recalled'],
+  ...['a snapshot is recalled', 'a recall is taken back', 'a file is opened'],
 ];
 
 playLevel(
-  { open: () => new StateHouse(), rules: stateRules, length: 60 },
+  {
+    open: () => new StateHouse(),
+    rules: [...stateRules, ...recallRules],
+    length: 60,
+    beginnings: [{ lines: [] }, { lines: underWay, actors: whoRecalls }],
+  },
   { seeds: [1, 2, 3, 4], steps: 2000, mended },
 );
