@@ -110,6 +110,23 @@ test('an interface that has the path of a missing one is another one', async () 
   expect(await universes()).toEqual([1]);
 });
 
+test('of two interfaces with one number, the one that was missing is served once it is plugged in', async () => {
+  const [first, second, library] = await Promise.all([openUsbWidget(), openUsbWidget(), loadSerialPorts()]);
+  onTestFinished(first.close);
+  onTestFinished(second.close);
+  const twins = [first, second].map(({ path }) => ({ path, serialNumber: 'S1', ...ids }));
+  let plugged = twins.slice(1);
+  const { order, status } = await openCompanion({
+    serial: library && { list: async () => plugged, open: (line) => library.open(line) },
+  });
+  await order('/usb/connect', { path: second.path, universe: 2, ...usbModel });
+  await order('/usb/connect', { ...twins[0], universe: 1, wait: true, ...usbModel });
+  const missing = async () => (await status()).missing;
+  expect(await missing()).toEqual(['The USB interface of Universe 1 is gone: plug it in again']);
+  plugged = twins;
+  await expect.poll(missing, { timeout: 3000 }).toEqual([]);
+});
+
 test('offers and opens only USB devices, each once, and none as a simulation', async () => {
   const { wish, ask, order } = await withWidget();
   const refusal = async (change: object) => (await ask('/usb/connect', { ...wish, ...change })).text;

@@ -123,9 +123,12 @@ export class UsbOutput {
     refuseUnless(isSerialDriverId(driver), 'This companion has no such DMX driver.');
     const device = wait === true ? awaitedDevice(path, ids) : (await this.devices()).find((one) => one.path === path);
     refuseUnless(device !== undefined, 'That USB interface is not connected.');
-    // One that is missing may have left its path to another one.
-    const isTaken = (patch: Patch) =>
-      patch.port && wait !== true ? patch.device.path === path : isSameUsbDevice(patch.device, device);
+    // One that is missing may have left its path to another one, and two that are awaited may have one number.
+    const isTaken = (patch: Patch) => {
+      const [isSame, isThere] = [isSameUsbDevice(patch.device, device), patch.device.path === path];
+      if (wait === true) return isSame && isThere;
+      return patch.port ? isThere : isSame;
+    };
     refuseUnless(
       !this.#patches.some((patch) => patch.universe === universe || isTaken(patch)),
       'That interface or universe is patched already.',
@@ -146,9 +149,11 @@ export class UsbOutput {
     if (missing.length === 0) return;
     const devices = await this.devices();
     for (const patch of missing) {
-      const device = findUsbDevice(patch.device, devices);
-      const isTaken = this.#patches.some((one) => one.port && one.device.path === device?.path);
-      if (!device || isTaken) {
+      const others = this.#patches.filter((one) => one !== patch);
+      const free = devices.filter(({ path }) => !others.some((one) => one.port && one.device.path === path));
+      const awaited = others.filter(({ port }) => !port).map((one) => one.device);
+      const device = findUsbDevice(patch.device, free, awaited);
+      if (!device) {
         patch.refusal = undefined;
         continue;
       }
