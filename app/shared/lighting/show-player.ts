@@ -217,7 +217,7 @@ export class ShowPlayer {
         break;
       }
       case 'edit':
-        this.edit(this.needed(), readLightingShow(command.show), now);
+        this.edit(this.needed(), readLightingShow(command.show), now, command.isUndo === true);
         break;
       case 'scene-library-add': {
         const loaded = this.needed();
@@ -333,7 +333,7 @@ export class ShowPlayer {
   }
 
   /** Whatever the edited show still has goes on where it is. */
-  private edit(loaded: Loaded, show: LightingShow, now: number): void {
+  private edit(loaded: Loaded, show: LightingShow, now: number, isUndo = false): void {
     const { rig, playback, programmer, leaving, groupMasters } = loaded;
     playback.advanceFollowCues(now);
     loaded.rig = new Rig(show);
@@ -342,8 +342,9 @@ export class ShowPlayer {
     playback.moveTo(show, loaded.rig, now);
     this.heldGlide.end();
     const byHand = mergeLooks(loaded.putAside, programmer);
-    this.program(loaded, fittedLook(show, byHand));
-    loaded.putAside = lookWithout(byHand, loaded.programmer);
+    const fitting = fittedLook(show, byHand);
+    this.program(loaded, isUndo ? fitting : fittedLook(show, programmer));
+    loaded.putAside = lookWithout(byHand, fitting);
     this.setGroupMasters(groupLevelsOf(show, groupMasters));
     this.effects.moveTo(show.effects);
   }

@@ -327,13 +327,13 @@ export class LightingConsole implements Engine {
   /** What was said of the change, as that Undo restores it, is true no longer. */
   #back(step: typeof undone, words: string): void {
     const next = step(this.state.get());
-    if (next.show !== this.show && this.attempt(UNCHANGED, () => this.#step(next))) this.report(words);
+    if (next.show !== this.show && this.attempt(UNCHANGED, () => this.#step(next, true))) this.report(words);
   }
 
-  #step(next: DeskState): void {
+  #step(next: DeskState, isUndo?: true): void {
     const isNews = !sameShowIgnoringLabels(this.show, next.show);
     this.#change(next);
-    if (isNews) this.engine.send({ type: 'edit', show: this.show });
+    if (isNews) this.engine.send({ type: 'edit', show: this.show, isUndo });
   }
 
   #change(change: Partial<DeskState>): void {
