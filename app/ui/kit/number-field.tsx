@@ -10,6 +10,8 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
   readonly onClear?: () => void;
   /** `min` and `max` hold only for arrows and faders: a typed number may lie beyond them. */
   readonly loose?: boolean;
+  /** The numbers on the way to the wanted one do harm: those of arrows wait for Enter, too. */
+  readonly isPatient?: boolean;
   readonly size?: 'small' | 'large';
 };
 
@@ -33,7 +35,7 @@ function leaveToScrolling({ currentTarget: field }: WheelEvent<HTMLInputElement>
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { label, grow, style, size, loose, value, onValue, onClear, onBlur, onKeyDown, ...rest } = props;
+  const { label, grow, style, size, loose, isPatient, value, onValue, onClear, onBlur, onKeyDown, ...rest } = props;
   const [typed, setTyped] = useState<string>();
 
   const apply = (text: string | undefined) => {
@@ -61,9 +63,11 @@ export function NumberField(props: NumberFieldProps) {
         type="number"
         value={typed ?? value ?? ''}
         className={controlClass(size)}
-        // Only typing tells its kind.
+        // Only typing tells its kind. Whatever sets the field from outside never leaves it.
         onChange={({ target, nativeEvent }) =>
-          'inputType' in nativeEvent ? setTyped(target.value) : apply(target.value)
+          'inputType' in nativeEvent || (isPatient && nativeEvent.isTrusted)
+            ? setTyped(target.value)
+            : apply(target.value)
         }
         onBlur={(event) => {
           apply(typed);

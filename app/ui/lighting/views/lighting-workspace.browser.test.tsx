@@ -49,6 +49,20 @@ test('a refused address goes back, and Ctrl+Z takes back one that was accepted',
   await expect.element(field('Wash address')).toHaveValue(2);
 });
 
+test('arrows move no light before Enter, and Escape takes them back', async () => {
+  await drawLighting();
+  await openSection('Fixtures / Patch');
+  await field('Pulpit address').click();
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}');
+  await expect.element(field('Pulpit address')).toHaveValue(3);
+  // The wash is in the way.
+  await expect.element(page.getByText('Wash overlaps Pulpit')).not.toBeInTheDocument();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field('Pulpit address')).toHaveValue(1);
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  await expect.element(page.getByText('Wash overlaps Pulpit')).toBeVisible();
+});
+
 test('scenes are filed by a folder’s button and by dragging', async () => {
   await drawLighting();
   await openSection('Programmer');
