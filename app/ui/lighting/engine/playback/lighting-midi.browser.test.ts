@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { changeCompositor } from '../../../compositor/operations/layers.ts';
 import { seekPlayhead } from '../../../compositor/operations/playhead.ts';
 import { parameterMidiMapper } from '../../../control/engine/parameter-midi-mapper.ts';
+import { taughtMidi } from '../../../control/engine/taught-midi.ts';
 import { workspaceMidi } from '../../../control/engine/workspace-midi.ts';
 import { settleMidiConflict } from '../../../control/operations/learn.ts';
 import type { Services } from '../../../shell/services.ts';
@@ -90,6 +91,15 @@ test('a control of the workspace fires no mapping, and neither does another inpu
   expect(sent()).toEqual([]);
   pads.play(0xb0, 7, 0);
   expect(sent()).toEqual(['master']);
+});
+
+test('a key that is mapped to the lights is free for a song while their engine is off', async () => {
+  const { midi, desk, engines } = await connected();
+  midi.learnLightingMidiBinding(fader);
+  const isTaken = () => engines.get(taughtMidi).isTaught({ type: 'cc', number: 7 });
+  expect(isTaken()).toBe(true);
+  desk.stopEngine();
+  expect(isTaken()).toBe(false);
 });
 
 test('a pad that does something else already is taught nothing without a question, whichever way', async () => {
