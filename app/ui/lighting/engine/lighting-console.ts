@@ -93,7 +93,10 @@ export class LightingConsole implements Engine {
 
   /** What a scene takes: the stage as it will be once the running fade is over, and without its running effects. */
   get lookToSave(): LightingLook {
-    return stageLookOf(this.show, this.engine.snapshot.get()?.playback.target, this.workspace.programmer);
+    const { playback } = this.engine.snapshot.get() ?? {};
+    // A paused fade stands where the operator wants it.
+    const look = playback?.paused ? playback.baseLook : playback?.target;
+    return stageLookOf(this.show, look, this.workspace.programmer);
   }
 
   /** Output turns on as soon as it can. */
