@@ -2,6 +2,7 @@ import { chmodSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { usbModel } from '../../../app/shared/lighting/companion-status.ts';
 import { showWith } from '../../../app/shared/lighting/testing/shows.ts';
+import { wait } from '../../../app/shared/waiting.ts';
 import { openUsbWidget } from '../../../e2e/peers/usb-widget.ts';
 import { openCompanion, openReceiver } from '../testing/companion.ts';
 import { loadSerialPorts, type SerialPort, type SerialPorts } from './serial-ports.ts';
@@ -60,6 +61,31 @@ test('an interface that is plugged in later, or again, is served by itself; the 
     await expect.poll(() => sacn.packets.length).toBeGreaterThan(length + 3);
     expect(sacn.packets.at(-1)?.[126]).toBe(128);
   }
+});
+
+test('Output Off waits for no interface that opens slowly, and that one ends dark too', async () => {
+  const [widget, library, sacn] = await Promise.all([openUsbWidget(), loadSerialPorts(), openReceiver('sacn')]);
+  onTestFinished(widget.close);
+  let [isPlugged, isOpening] = [false, false];
+  const { order, play } = await openCompanion({
+    serial: library && {
+      list: async () => (isPlugged ? [{ path: widget.path, ...ids }] : []),
+      async open(line) {
+        isOpening = true;
+        await wait(2500);
+        return library.open(line);
+      },
+    },
+  });
+  await order('/routes', [sacn.route]);
+  await order('/usb/connect', { path: widget.path, ...ids, universe: 1, wait: true, ...usbModel });
+  await play(showWith(), { type: 'programmer', look: { dim: { intensity: 0.5 } } });
+  isPlugged = true;
+  await expect.poll(() => isOpening, { timeout: 3000 }).toBe(true);
+  const pressedAt = performance.now();
+  await order('/disarm');
+  expect(performance.now() - pressedAt).toBeLessThan(1500);
+  await expect.poll(widget.frames, { timeout: 4000 }).toEqual([0, 0, 0].map(frameOf));
 });
 
 test('an interface that another program holds is served once it is free, and isn’t called gone', async () => {
