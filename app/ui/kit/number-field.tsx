@@ -12,6 +12,8 @@ type NumberFieldProps = Omit<FieldProps<'input'>, 'value' | 'defaultValue' | 'on
   readonly loose?: boolean;
   /** The numbers on the way to the wanted one do harm: those of arrows wait for Enter, too. */
   readonly isPatient?: boolean;
+  /** The number is shown, and not yet set: whoever types the same one sets it. */
+  readonly isProposal?: boolean;
   readonly size?: 'small' | 'large';
 };
 
@@ -35,7 +37,8 @@ function leaveToScrolling({ currentTarget: field }: WheelEvent<HTMLInputElement>
  * never reaches the audience. Arrows and whatever sets the field from outside (a fader, a menu) apply at once.
  */
 export function NumberField(props: NumberFieldProps) {
-  const { label, grow, style, size, loose, isPatient, value, onValue, onClear, onBlur, onKeyDown, ...rest } = props;
+  const { loose, isPatient, isProposal, value, onValue, onClear, ...field } = props;
+  const { label, grow, style, size, onBlur, onKeyDown, ...rest } = field;
   const [typed, setTyped] = useState<string>();
 
   const apply = (text: string | undefined) => {
@@ -44,7 +47,7 @@ export function NumberField(props: NumberFieldProps) {
     if (!text) return;
     const { min = -LARGEST, max = LARGEST } = loose ? {} : rest;
     const next = Math.min(Number(max), Math.max(Number(min), Number(text)));
-    if (next !== value) onValue(next);
+    if (next !== value || isProposal) onValue(next);
   };
 
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
