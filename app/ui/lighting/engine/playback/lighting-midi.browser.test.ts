@@ -9,6 +9,7 @@ import type { Services } from '../../../shell/services.ts';
 import { openTestProduction } from '../../../testing/production.ts';
 import { virtualMidi } from '../../../testing/virtual-midi.ts';
 import { lighting } from '../../index.ts';
+import { withMidiMapping } from '../../model/playback/midi-mappings.ts';
 import { storeWith } from '../../testing/console.ts';
 import { smallRig } from '../../testing/rig.ts';
 import { mmc, mmcLocate, timecodeFrom } from '../../testing/timecode.ts';
@@ -125,6 +126,21 @@ test('a pad that does something else already is taught nothing without a questio
   workspace.startMidiLearn('take-live');
   pads.play(0x90, 36, 100);
   expect([commands(), shell.state.control.midiConflict?.command]).toEqual([[], 'take-live']);
+});
+
+test('a pad that the lights can’t be taught keeps what it does', async () => {
+  const { shell, midi, desk, engines, pads } = await connected();
+  const workspace = engines.get(workspaceMidi);
+  await workspace.connectWorkspaceMidi();
+  workspace.startMidiLearn('take-live');
+  pads.play(0x90, 36, 100);
+  // As an imported show may bring it.
+  desk.commitShow(withMidiMapping(desk.show, 'own', { ...fader, type: 'note', number: 36 }, 'go'));
+  midi.toggleLearn();
+  pads.play(0x90, 36, 100);
+  midi.settle('replace');
+  expect(midi.status.get().text).toContain('already has a mapping');
+  expect(shell.state.control.midiBindings).toMatchObject([{ command: 'take-live' }]);
 });
 
 test('what a controller was taught on screen plays the lights while the operator runs the words', async () => {
