@@ -51,6 +51,8 @@ type Loaded = {
   /** Held levels that a fade has taken. They give way to the effect beneath them only as fast as that fade runs. */
   leaving: Leaving;
   groupMasters: GroupLevels;
+  /** Of groups that an edit has taken away. */
+  groupsPutAside: GroupLevels;
 };
 
 function glideOf({ glideMs = 0 }: Loose): number {
@@ -326,7 +328,7 @@ export class ShowPlayer {
     const rig = new Rig(show);
     const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig, () => this.above())];
     const byHand = { programmer: {}, putAside: {}, held: new Map() };
-    this.loaded = { rig, dmx, playback, ...byHand, leaving: nobodyLeaves, groupMasters: {} };
+    this.loaded = { rig, dmx, playback, ...byHand, leaving: nobodyLeaves, groupMasters: {}, groupsPutAside: {} };
     this.effects.stopAll();
     this.heldGlide.end();
     return this.loaded;
@@ -345,7 +347,9 @@ export class ShowPlayer {
     const fitting = fittedLook(show, byHand);
     this.program(loaded, isUndo ? fitting : fittedLook(show, programmer));
     loaded.putAside = lookWithout(byHand, fitting);
-    this.setGroupMasters(groupLevelsOf(show, groupMasters));
+    const [groups, known] = [showGroups(show), { ...loaded.groupsPutAside, ...groupMasters }];
+    loaded.groupsPutAside = Object.fromEntries(Object.entries(known).filter(([group]) => !groups.includes(group)));
+    this.setGroupMasters(groupLevelsOf(show, isUndo ? known : groupMasters));
     this.effects.moveTo(show.effects);
   }
 
