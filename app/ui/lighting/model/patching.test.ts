@@ -150,6 +150,9 @@ describe('profiles', () => {
     const corrected = { ...wash, virtualIntensity: true };
     expect(lackingProfiles([named], [wash])).toEqual([]);
     expect(lackingProfiles([named], [corrected])).toEqual([{ ...corrected, id: 'generic-manual-4-2' }]);
+    // A file counts its modes in the same way.
+    const second = { ...corrected, id: 'generic-manual-4-2', name: 'Second mode' };
+    expect(new Set(lackingProfiles([named], [corrected, second]).map(({ id }) => id)).size).toBe(2);
     expect([named, corrected, head].map((one, _, all) => listedName(one, all))).toEqual([
       'Generic 4-channel manual (1)',
       'Generic 4-channel manual (2, newest)',
