@@ -58,11 +58,8 @@ function take<Type extends NewsType>(desk: LightingConsole, type: Type, news: Ne
 
 const isOffered = ({ state }: Shell) => isTabShown(state.workspace, 'lighting');
 
-/** Also behind a hidden tab, while the lights play or are to go on with what played before the page was lost. */
-export function needsCompanion(shell: Shell, { state, engine }: LightingConsole): boolean {
-  const { engineEnabled, outputWanted } = state.get();
-  return isOffered(shell) || engineEnabled || (outputWanted && engine.lastPlayed !== undefined);
-}
+/** Also behind a hidden tab, while there is something to play. */
+export const needsCompanion = (shell: Shell, desk: LightingConsole): boolean => isOffered(shell) || desk.isInUse;
 
 /**
  * What the console does by itself: it looks for the companion, runs the engine where it can run, turns output on when

@@ -105,6 +105,12 @@ export class LightingConsole implements Engine {
     return outputWanted && !recoveryNeeded;
   }
 
+  /** The engine runs, or goes on with what it played as soon as it can. */
+  get isInUse(): boolean {
+    const { engineEnabled, outputWanted } = this.state.get();
+    return engineEnabled || (outputWanted && this.engine.lastPlayed !== undefined);
+  }
+
   /** What went well, or is news. */
   readonly report = (text: string): void => this.status.say(text);
 

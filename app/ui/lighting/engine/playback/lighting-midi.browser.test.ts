@@ -98,8 +98,11 @@ test('a key that is mapped to the lights is free for a song while their engine i
   const { midi, desk, engines } = await connected();
   midi.learnLightingMidiBinding(fader);
   const isTaken = () => engines.get(taughtMidi).isTaught({ type: 'cc', number: 7 });
-  expect(isTaken()).toBe(true);
+  await expect.poll(desk.engine.snapshot.get).toBeDefined();
+  // Lost in the middle of a service, it is back in a moment: the pad for GO must not play a note to the room.
   desk.stopEngine();
+  expect(isTaken()).toBe(true);
+  desk.chooseOutput(false);
   expect(isTaken()).toBe(false);
 });
 

@@ -97,7 +97,7 @@ export class LightingMidi implements Engine, MidiTeaching {
 
   get isAtWork(): boolean {
     const { connected, wanted } = this.state.get();
-    return connected && wanted && this.#parts.desk.state.get().engineEnabled;
+    return connected && wanted && this.#parts.desk.isInUse;
   }
 
   /** As the operator left it. After a no, only they may have the question put again. */
