@@ -13,8 +13,11 @@ type Glides = { readonly glideMs?: number };
 export type LightingEngineCommand =
   /** Starts afresh: only master, blackout, speed and tempo stay. */
   | { readonly type: 'show'; readonly show: LightingShow }
-  /** The same show after an edit: everything plays on that the edit didn't take away. */
-  | { readonly type: 'edit'; readonly show: LightingShow }
+  /**
+   * The same show after an edit: everything plays on that the edit didn't take away. `isUndo`, or a Redo: what comes back
+   * has the levels again that were set by hand.
+   */
+  | { readonly type: 'edit'; readonly show: LightingShow; readonly isUndo?: true }
   /**
    * `agoMs`: so long ago it played like that, and is where it would be by now. `wasHeard`: the console heard it from a
    * companion, and one that plays it still knows better.

@@ -55,6 +55,8 @@ type Loaded = {
   /** Held levels that a fade has taken. They give way to the effect beneath them only as fast as that fade runs. */
   leaving: Leaving;
   groupMasters: GroupLevels;
+  /** Of groups that an edit has taken away. */
+  groupsPutAside: GroupLevels;
 };
 
 function glideOf({ glideMs = 0 }: Loose): number {
@@ -228,7 +230,7 @@ export class ShowPlayer {
         break;
       }
       case 'edit':
-        this.edit(this.needed(), readLightingShow(command.show), now);
+        this.edit(this.needed(), readLightingShow(command.show), now, command.isUndo === true);
         break;
       case 'scene-library-add': {
         const loaded = this.needed();
@@ -336,14 +338,14 @@ export class ShowPlayer {
     const rig = new Rig(show);
     const [dmx, playback] = [new DmxWriter(rig), new Playback(show, rig, () => this.above())];
     const byHand = { programmer: {}, putAside: {}, held: new Map() };
-    this.loaded = { rig, dmx, playback, ...byHand, leaving: nobodyLeaves, groupMasters: {} };
+    this.loaded = { rig, dmx, playback, ...byHand, leaving: nobodyLeaves, groupMasters: {}, groupsPutAside: {} };
     this.effects.stopAll();
     this.heldGlide.end();
     return this.loaded;
   }
 
   /** Whatever the edited show still has goes on where it is. */
-  private edit(loaded: Loaded, show: LightingShow, now: number): void {
+  private edit(loaded: Loaded, show: LightingShow, now: number, isUndo = false): void {
     const { rig, playback, programmer, leaving, groupMasters } = loaded;
     playback.advanceFollowCues(now);
     loaded.rig = new Rig(show);
@@ -352,9 +354,12 @@ export class ShowPlayer {
     playback.moveTo(show, loaded.rig, now);
     this.heldGlide.end();
     const byHand = mergeLooks(loaded.putAside, programmer);
-    this.program(loaded, fittedLook(show, byHand));
-    loaded.putAside = lookWithout(byHand, loaded.programmer);
-    this.setGroupMasters(groupLevelsOf(show, groupMasters));
+    const fitting = fittedLook(show, byHand);
+    this.program(loaded, isUndo ? fitting : fittedLook(show, programmer));
+    loaded.putAside = lookWithout(byHand, fitting);
+    const [groups, known] = [showGroups(show), { ...loaded.groupsPutAside, ...groupMasters }];
+    loaded.groupsPutAside = Object.fromEntries(Object.entries(known).filter(([group]) => !groups.includes(group)));
+    this.setGroupMasters(groupLevelsOf(show, isUndo ? known : groupMasters));
     this.effects.moveTo(show.effects);
   }
 

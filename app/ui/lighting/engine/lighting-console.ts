@@ -89,13 +89,22 @@ export class LightingConsole implements Engine {
 
   /** What a scene takes: the stage as it will be once the running fade is over, and without its running effects. */
   get lookToSave(): LightingLook {
-    return stageLookOf(this.show, this.engine.snapshot.get()?.playback.target, this.workspace.programmer);
+    const { playback } = this.engine.snapshot.get() ?? {};
+    // A paused fade stands where the operator wants it.
+    const look = playback?.paused ? playback.baseLook : playback?.target;
+    return stageLookOf(this.show, look, this.workspace.programmer);
   }
 
   /** Output turns on as soon as it can. */
   get meansToPlay(): boolean {
     const { outputWanted, recoveryNeeded } = this.state.get();
     return outputWanted && !recoveryNeeded;
+  }
+
+  /** The engine runs, or goes on with what it played as soon as it can. */
+  get isInUse(): boolean {
+    const { engineEnabled, outputWanted } = this.state.get();
+    return engineEnabled || (outputWanted && this.engine.lastPlayed !== undefined);
   }
 
   /** What went well, or is news. */
@@ -310,13 +319,13 @@ export class LightingConsole implements Engine {
   /** What was said of the change, as that Undo restores it, is true no longer. */
   #back(step: typeof undone, words: string): void {
     const next = step(this.state.get());
-    if (next.show !== this.show && this.attempt(UNCHANGED, () => this.#step(next))) this.report(words);
+    if (next.show !== this.show && this.attempt(UNCHANGED, () => this.#step(next, true))) this.report(words);
   }
 
-  #step(next: DeskState): void {
+  #step(next: DeskState, isUndo?: true): void {
     const isNews = !sameShowIgnoringLabels(this.show, next.show);
     this.#change(next);
-    if (isNews) this.engine.send({ type: 'edit', show: this.show });
+    if (isNews) this.engine.send({ type: 'edit', show: this.show, isUndo });
   }
 
   #change(change: Partial<DeskState>): void {

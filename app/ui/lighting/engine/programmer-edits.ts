@@ -22,20 +22,11 @@ export function clickFixture(desk: LightingConsole, id: string, listed: readonly
   if (!shiftKey) desk.setSelectionAnchor(id);
 }
 
-/** On each selected light, those of the levels that it has a channel for. */
-export function setProgrammerAttributes(
-  desk: LightingConsole,
-  levels: readonly (readonly [FixtureAttribute, number])[],
-): void {
+/** On each selected light that has a channel for it. */
+export function setProgrammerAttribute(desk: LightingConsole, attribute: FixtureAttribute, level: number): void {
   const { selected, programmer } = desk.workspace;
-  const lights = lightsOf(desk.show, selected);
-  desk.setWorkspace({
-    programmer: levels.reduce((look, [attribute, level]) => withLevel(look, lights, attribute, level), programmer),
-  });
+  desk.setWorkspace({ programmer: withLevel(programmer, lightsOf(desk.show, selected), attribute, level) });
 }
-
-export const setProgrammerAttribute = (desk: LightingConsole, attribute: FixtureAttribute, level: number): void =>
-  setProgrammerAttributes(desk, [[attribute, level]]);
 
 /** Without a level, playback or the slot's home shows again. */
 export function setNamedChoice(

@@ -27,9 +27,9 @@ function controlsSetBy(command: LightingEngineCommand, show: LightingShow): read
     case 'play':
     case 'release':
       return command.takesHeld ? ['programmer'] : [];
-    // An Undo brings back what was set by hand on a light that was gone: the engine knows it.
+    // An Undo brings back what was set by hand on a light or a group that was gone: the engine knows it.
     case 'edit':
-      return mastersOf(show);
+      return command.isUndo ? [] : mastersOf(show);
     case 'show':
     case 'global-snapshot':
       return ['programmer', ...mastersOf(show)];

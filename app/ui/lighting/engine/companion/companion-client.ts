@@ -118,8 +118,10 @@ export class CompanionClient {
     if (this.#closed) return void this.#failed(DISCONNECTED);
     const nearest = this.#queue.findLastIndex((one) => !isContinuous(one) || controlOf(one) === controlOf(command));
     const waiting = this.#queue[nearest];
+    const last = this.#queue.at(-1);
+    const isNextLetter = command.type === 'edit' && last?.type === 'edit' && command.isUndo === last.isUndo;
     if (waiting && isContinuous(waiting)) this.#queue[nearest] = command;
-    else if (command.type === 'edit' && this.#queue.at(-1)?.type === 'edit') this.#queue.splice(-1, 1, command);
+    else if (isNextLetter) this.#queue.splice(-1, 1, command);
     else if (this.#queue.length >= LONGEST_QUEUE) this.#lose('Companion command queue full');
     else {
       this.#queue.push(command);

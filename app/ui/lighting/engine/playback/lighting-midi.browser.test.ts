@@ -2,12 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { changeCompositor } from '../../../compositor/operations/layers.ts';
 import { seekPlayhead } from '../../../compositor/operations/playhead.ts';
 import { parameterMidiMapper } from '../../../control/engine/parameter-midi-mapper.ts';
+import { taughtMidi } from '../../../control/engine/taught-midi.ts';
 import { workspaceMidi } from '../../../control/engine/workspace-midi.ts';
 import { settleMidiConflict } from '../../../control/operations/learn.ts';
 import type { Services } from '../../../shell/services.ts';
 import { openTestProduction } from '../../../testing/production.ts';
 import { virtualMidi } from '../../../testing/virtual-midi.ts';
 import { lighting } from '../../index.ts';
+import { withMidiMapping } from '../../model/playback/midi-mappings.ts';
 import { storeWith } from '../../testing/console.ts';
 import { smallRig } from '../../testing/rig.ts';
 import { mmc, mmcLocate, timecodeFrom } from '../../testing/timecode.ts';
@@ -95,6 +97,18 @@ test('a control of the workspace fires no mapping, and neither does another inpu
   expect(sent()).toEqual(['master']);
 });
 
+test('a key that is mapped to the lights is free for a song while their engine is off', async () => {
+  const { midi, desk, engines } = await connected();
+  midi.learnLightingMidiBinding(fader);
+  const isTaken = () => engines.get(taughtMidi).isTaught({ type: 'cc', number: 7 });
+  await expect.poll(desk.engine.snapshot.get).toBeDefined();
+  // Lost in the middle of a service, it is back in a moment: the pad for GO must not play a note to the room.
+  desk.stopEngine();
+  expect(isTaken()).toBe(true);
+  desk.chooseOutput(false);
+  expect(isTaken()).toBe(false);
+});
+
 test('a pad that does something else already is taught nothing without a question, whichever way', async () => {
   const { shell, midi, desk, engines, pads, controls } = await connected();
   const workspace = engines.get(workspaceMidi);
@@ -118,6 +132,21 @@ test('a pad that does something else already is taught nothing without a questio
   workspace.startMidiLearn('take-live');
   pads.play(0x90, 36, 100);
   expect([commands(), shell.state.control.midiConflict?.command]).toEqual([[], 'take-live']);
+});
+
+test('a pad that the lights can’t be taught keeps what it does', async () => {
+  const { shell, midi, desk, engines, pads } = await connected();
+  const workspace = engines.get(workspaceMidi);
+  await workspace.connectWorkspaceMidi();
+  workspace.startMidiLearn('take-live');
+  pads.play(0x90, 36, 100);
+  // As an imported show may bring it.
+  desk.commitShow(withMidiMapping(desk.show, 'own', { ...fader, type: 'note', number: 36 }, 'go'));
+  midi.toggleLearn();
+  pads.play(0x90, 36, 100);
+  midi.settle('replace');
+  expect(midi.status.get().text).toContain('already has a mapping');
+  expect(shell.state.control.midiBindings).toMatchObject([{ command: 'take-live' }]);
 });
 
 test('what a controller was taught on screen plays the lights while the operator runs the words', async () => {
