@@ -1,4 +1,4 @@
-import { type Check, isListOf, readAs, readEach } from '../../../shared/check.ts';
+import { type Check, isListOf, isText, readAs, readEach } from '../../../shared/check.ts';
 import { isRecord } from '../../../shared/record.ts';
 
 /** How a stored value is read back. */
@@ -8,6 +8,8 @@ export type Reader<T> = {
   /** Whether all of it can be used. */
   isWhole(stored: unknown): boolean;
 };
+
+export const readStoredText: Reader<string> = { read: (stored) => readAs(isText, stored), isWhole: isText };
 
 /** A list with all entries that can be read. One that has no such entry counts as none. */
 export function readStoredList<T>(isItem: Check<T>, fallback: readonly T[]): Reader<readonly T[]> {

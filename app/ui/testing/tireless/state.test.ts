@@ -46,6 +46,13 @@ const mended = [
     'a take of all strips begins or ends',
     'a snapshot is recalled › 1',
   ],
+  // The layers on Program meant the default camera, and that was forgotten.
+  [
+    'program › offerActiveCamera › [{"deviceId":"camera-1","label":"Camera 1"}]',
+    'program › setLiveMode › layer',
+    'program › takeSelected',
+    'the page is loaded anew',
+  ],
 ];
 
 playLevel(
