@@ -237,6 +237,7 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
     'corvellan-halvane-bible-translations': [{ id: 'own', name: 'Our own', language: 'English', imported: true }],
     'corvellan-halvane-plugin-imports': [{ id: 'pack', name: 'Songs', detail: 'songs.json', kind: 'Song Pack' }],
     'corvellan-halvane-live-background': { ...defaultLiveBackground, removal, colorGrade },
+    'corvellan-camera-looks-v1': { camera: { removal, colorGrade } },
     'corvellan-halvane-published-content': published,
     'corvellan-halvane-product-templates': [template],
     'corvellan-halvane-midi-bindings': [midiBinding],

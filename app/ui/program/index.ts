@@ -1,4 +1,4 @@
-import { isFlag, isListOf, isNumber, isOneOf, isText, readAs } from '../../shared/check.ts';
+import { isFlag, isListOf, isNumber, isOneOf, isRecordWithEach, isText, readAs } from '../../shared/check.ts';
 import { Endings } from '../../shared/endings.ts';
 import { lazyView } from '../kit/lazy-view.ts';
 import { isCue } from '../queue/model/cue.ts';
@@ -13,10 +13,12 @@ import { watchClock } from './engine/watch-clock.ts';
 import { darkProgram } from './model/dark-program.ts';
 import { isMasterEffects } from './model/effects.ts';
 import { isLayer } from './model/layer-check.ts';
-import { isLiveBackground } from './model/live-background.ts';
+import { isCameraLook, isLiveBackground } from './model/live-background.ts';
 import { dockKeys, isMonitorDockSize } from './model/monitor-dock.ts';
 import { readLiveBackground } from './model/program-background.ts';
 import { isTextFormat } from './model/text-format.ts';
+
+const isCameraLooks = isRecordWithEach(isCameraLook);
 
 /** What the audience sees. It comes back as it was, but the first TAKE after a start always goes through. */
 export const program: Area = {
@@ -32,6 +34,10 @@ export const program: Area = {
     storedField('program', 'liveBackgroundSelection', 'corvellan-halvane-live-background', 'computer', {
       read: readLiveBackground,
       isWhole: (stored) => readLiveBackground(stored) !== undefined,
+    }),
+    storedField('program', 'cameraLooks', 'corvellan-camera-looks-v1', 'computer', {
+      read: (stored) => readAs(isCameraLooks, stored),
+      isWhole: isCameraLooks,
     }),
     ...dockKeys.map((key) =>
       storedValue({
