@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { Button, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
+import { Button, CheckBox, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 
 beforeEach(() => page.viewport(1200, 800));
@@ -26,6 +26,9 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
         <Button onClick={pressed}>Left</Button>
         <Slider label="Pace" value={50} onChange={() => {}} />
+        <form onSubmit={(event) => event.preventDefault()}>
+          <CheckBox label="Remember login" />
+        </form>
       </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
@@ -59,6 +62,13 @@ test.each([
     async () => {
       await button('Delete').click();
       await expect.element(page.getByRole('alertdialog')).toBeVisible();
+    },
+  ],
+  [
+    'a form in a box that asks nothing',
+    async () => {
+      await button('Cameras').click();
+      await page.getByLabelText('Remember login').click();
     },
   ],
   [
