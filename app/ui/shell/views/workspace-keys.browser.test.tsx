@@ -2,7 +2,17 @@ import { useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { Button, CheckBox, confirmDeletion, Dialog, Menu, MenuItem, Slider, TextField } from '../../kit/index.ts';
+import {
+  Button,
+  CheckBox,
+  confirmDeletion,
+  Dialog,
+  Menu,
+  MenuItem,
+  NumberField,
+  Slider,
+  TextField,
+} from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 
 beforeEach(() => page.viewport(1200, 800));
@@ -11,6 +21,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
   const [asking, setAsking] = useState(false);
   const [isAside, setAside] = useState(false);
   const [noting, setNoting] = useState(true);
+  const [lines, setLines] = useState(4);
   return (
     <>
       <TextField label="Words" />
@@ -26,6 +37,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
       <Dialog open={isAside} onClose={() => setAside(false)} title="Cameras" modeless>
         <Button onClick={pressed}>Left</Button>
         <Slider label="Pace" value={50} onChange={() => {}} />
+        <NumberField label="Lines" value={lines} onValue={setLines} />
         <form onSubmit={(event) => event.preventDefault()}>
           <CheckBox label="Remember login" />
         </form>
@@ -102,6 +114,16 @@ test.each([
     async () => {
       await button('Cameras').click();
       await page.getByRole('slider', { name: 'Pace' }).click();
+    },
+  ],
+  [
+    'the arrow of a number in such a box',
+    async () => {
+      await button('Cameras').click();
+      const field = page.getByLabelText('Lines');
+      const { width } = field.element().getBoundingClientRect();
+      await field.click({ position: { x: width - 14, y: 7 } });
+      await expect.element(field).toHaveValue(5);
     },
   ],
   [
