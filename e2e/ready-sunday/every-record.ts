@@ -250,6 +250,7 @@ export function everyRecord(email: string): Readonly<Record<string, unknown>> {
       place: { token: 'place', fileName: 'Easter.corvellan-project' },
     },
     [`corvellan-halvane-chosen-template:${email}`]: template.id,
+    'corvellan-camera-looks-v1': { camera: { removal, colorGrade } },
     'corvellan-halvane-published-content': published,
     'corvellan-halvane-product-templates': [template],
     'corvellan-halvane-midi-bindings': [midiBinding],

@@ -2,7 +2,18 @@ import { useState } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { control } from '../../control/index.ts';
-import { Button, confirmDeletion, Dialog, Menu, MenuItem, ParameterKnob, Slider, TextField } from '../../kit/index.ts';
+import {
+  Button,
+  CheckBox,
+  confirmDeletion,
+  Dialog,
+  Menu,
+  MenuItem,
+  NumberField,
+  ParameterKnob,
+  Slider,
+  TextField,
+} from '../../kit/index.ts';
 import { drawConsole, tabOf } from '../../testing/draw-console.tsx';
 
 beforeEach(() => page.viewport(1200, 800));
@@ -11,6 +22,7 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
   const [asking, setAsking] = useState(false);
   const [isAside, setAside] = useState(false);
   const [noting, setNoting] = useState(true);
+  const [lines, setLines] = useState(4);
   return (
     <>
       <TextField label="Words" />
@@ -36,6 +48,10 @@ function Controls({ pressed }: { readonly pressed: () => void }) {
           resetValue={0}
           onChange={pressed}
         />
+        <NumberField label="Lines" value={lines} onValue={setLines} />
+        <form onSubmit={(event) => event.preventDefault()}>
+          <CheckBox label="Remember login" />
+        </form>
       </Dialog>
       {noting && <TextField label="Note" onChange={({ target }) => setNoting(target.value !== 'Dear')} />}
     </>
@@ -72,6 +88,13 @@ test.each([
     },
   ],
   [
+    'a form in a box that asks nothing',
+    async () => {
+      await button('Cameras').click();
+      await page.getByLabelText('Remember login').click();
+    },
+  ],
+  [
     'a dialog that has lost the focus',
     async () => {
       await button('Ask').click();
@@ -102,6 +125,16 @@ test.each([
     async () => {
       await button('Cameras').click();
       await page.getByRole('slider', { name: 'Pace' }).click();
+    },
+  ],
+  [
+    'the arrow of a number in such a box',
+    async () => {
+      await button('Cameras').click();
+      const field = page.getByLabelText('Lines');
+      const { width } = field.element().getBoundingClientRect();
+      await field.click({ position: { x: width - 14, y: 7 } });
+      await expect.element(field).toHaveValue(5);
     },
   ],
   [
