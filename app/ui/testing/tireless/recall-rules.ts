@@ -110,8 +110,10 @@ export const recallRules: readonly Rule<StateHouse>[] = [
     watch(house, step) {
       if (!step.startsWith('another')) return nothing;
       const [message, voices] = [programMessage(house.state), heard(house.state)];
+      // A guest room ends with its account, and no picture is left of who was in it.
+      const isGuest = house.state.program.liveBackgroundSelection.mode === 'guest';
       return () => {
-        if (!sameContent(message, programMessage(house.state))) return 'People see another Program';
+        if (!isGuest && !sameContent(message, programMessage(house.state))) return 'People see another Program';
         const fresh = heard(house.state).filter(({ id }) => !voices.some((one) => one.id === id));
         return told(
           fresh.map(({ name }) => name),
