@@ -68,11 +68,11 @@ export const awaitPassage: Operation<[passage: Omit<AwaitedCue, 'askedAt'> | nul
 });
 
 /** Puts a passage where it was asked for: at the end of the playlist, as that was then. */
-export const addPassageToPlaylist: Operation<[passage: Cue, request?: PassageRequest]> = (
+export const addPassageToPlaylist: Operation<[passage: Cue, request: PassageRequest]> = (
   state,
   moment,
   passage,
-  request = requestPassage(state, moment.newId('cue')),
+  request,
 ) => {
   const { playlists, activePlaylistId, selectedCueId, selectedSongLineOffset, newCue } = state.queue;
   const playlistId = playlists.some(({ id }) => id === request.playlistId) ? request.playlistId : activePlaylistId;

@@ -4,6 +4,7 @@ import { graphicElementPresets } from '../../library/model/graphic-elements.ts';
 import { motionBackgroundPresets } from '../../library/model/motion-backgrounds.ts';
 import { proceduralBackgroundPresets } from '../../library/model/procedural-backgrounds.ts';
 import { titleTemplates } from '../../library/model/title-templates.ts';
+import { requestPassage } from '../../library/operations/passages.ts';
 import { DIRECT_CAMERA, FOLLOW_MAIN, INDEPENDENT } from '../../outputs/model/channels.ts';
 import { defaultMasterEffects } from '../../program/model/effects.ts';
 import { keyframeParameters } from '../../program/model/keyframe.ts';
@@ -13,6 +14,7 @@ import { sceneMacros } from '../../queue/model/layer-stack.ts';
 import { activeCues } from '../../queue/model/playlists.ts';
 import { sectionLabels } from '../../queue/model/section-header.ts';
 import { singerRoles } from '../../queue/model/singer-role.ts';
+import { currentMoment } from '../../shell/engine/moment.ts';
 import type { Account } from '../../shell/model/account.ts';
 import { panelsIn } from '../../shell/model/panels.ts';
 import { workspaceIds } from '../../shell/model/workspace.ts';
@@ -107,6 +109,7 @@ const makers: Readonly<Record<string, Make>> = {
     ),
   boolean: oneOf(true, false),
   Cue: cue,
+  PassageRequest: ({ state }) => requestPassage(state, currentMoment().newId('cue')),
   'Partial<Cue>': oneOf({ title: 'Psalm' }, { content: 'One\nTwo\nThree' }),
   NewCue: oneOf({ title: 'Hymn', reference: '', content: 'A\nB\nC\nD\nE\nF', type: 'song' }),
   CueType: oneOf('song', 'bible', 'media', 'announcement'),
