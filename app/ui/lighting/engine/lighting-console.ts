@@ -108,7 +108,8 @@ export class LightingConsole implements Engine {
   /** The engine runs, or goes on with what it played as soon as it can. */
   get isInUse(): boolean {
     const { engineEnabled, outputWanted } = this.state.get();
-    return engineEnabled || (outputWanted && this.engine.lastPlayed !== undefined);
+    const goesOn = outputWanted && !this.link.isSentAway && this.engine.lastPlayed !== undefined;
+    return engineEnabled || goesOn;
   }
 
   /** What went well, or is news. */
