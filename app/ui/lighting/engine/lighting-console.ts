@@ -89,10 +89,16 @@ export class LightingConsole implements Engine {
 
   /** What a scene takes: the stage as it will be once the running fade is over, and without its running effects. */
   get lookToSave(): LightingLook {
+    return stageLookOf(this.show, this.engine.snapshot.get()?.playback.target, this.workspace.programmer);
+  }
+
+  /**
+   * A paused fade stands where the operator wants it. Only a new scene takes that: the one to which the fade leads would
+   * take the stage further back.
+   */
+  get lookOfNewScene(): LightingLook {
     const { playback } = this.engine.snapshot.get() ?? {};
-    // A paused fade stands where the operator wants it.
-    const look = playback?.paused ? playback.baseLook : playback?.target;
-    return stageLookOf(this.show, look, this.workspace.programmer);
+    return playback?.paused ? stageLookOf(this.show, playback.baseLook, this.workspace.programmer) : this.lookToSave;
   }
 
   /** Output turns on as soon as it can. */
@@ -104,7 +110,8 @@ export class LightingConsole implements Engine {
   /** The engine runs, or goes on with what it played as soon as it can. */
   get isInUse(): boolean {
     const { engineEnabled, outputWanted } = this.state.get();
-    return engineEnabled || (outputWanted && this.engine.lastPlayed !== undefined);
+    const goesOn = outputWanted && !this.link.isSentAway && this.engine.lastPlayed !== undefined;
+    return engineEnabled || goesOn;
   }
 
   /** What went well, or is news. */

@@ -79,7 +79,7 @@ export function setGroupDimmerChannel(
 export function saveNewScene(desk: LightingConsole): void {
   desk.attempt('Scene could not be saved', () => {
     const { sceneName, fadeMs, fadeCurve } = desk.workspace;
-    const scene = sceneFromStageLook(desk.show, desk.lookToSave, sceneName, fadeMs, newLightId());
+    const scene = sceneFromStageLook(desk.show, desk.lookOfNewScene, sceneName, fadeMs, newLightId());
     desk.addSceneToLibrary(fadeCurve === 'linear' ? scene : { ...scene, fadeCurve });
   });
 }

@@ -105,6 +105,10 @@ test('a key that is mapped to the lights is free for a song while their engine i
   // Lost in the middle of a service, it is back in a moment: the pad for GO must not play a note to the room.
   desk.stopEngine();
   expect(isTaken()).toBe(true);
+  desk.link.disconnect();
+  expect(isTaken()).toBe(false);
+  desk.link.reconnect();
+  expect(isTaken()).toBe(true);
   desk.chooseOutput(false);
   expect(isTaken()).toBe(false);
 });
