@@ -14,6 +14,11 @@ export function reviveOnCrash(window: PlatformWindow): void {
   let pause = 0;
   let revivedAt = 0;
   let hasKeys = false;
+  // A host that follows one that crashed comes too late to hear of it.
+  const look = async (): Promise<void> => {
+    if (await window.evaluate<boolean>('document.hasFocus()')) hasKeys = true;
+  };
+  look().catch(() => {});
   window.on('focus', () => {
     hasKeys = true;
   });

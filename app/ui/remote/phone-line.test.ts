@@ -99,6 +99,17 @@ test('TAKE means the cue that was tapped just before, and nothing when that tap 
   expect(onAir()).toBe(second?.id);
 });
 
+test('TAKE of the layers right after a background was put on air means them with that background', async () => {
+  const { pair } = await open();
+  const { link } = await pair();
+  await link.send({ type: 'live.mode', value: 'layer' });
+  const [, { id } = expect.unreachable()] = link.sight.get().state.queues?.backgrounds ?? [];
+  await link.send({ type: 'background.select', id });
+  const take = () => link.follow(({ revision = '' }) => ({ type: 'layer.take', expected: revision }));
+  await Promise.all([link.send({ type: 'background.apply', id, expected: id }), take()]);
+  expect(link.refusal.get()).toBe('');
+});
+
 test('after a restart of the service the phone has the state again; a press in between is never run', async () => {
   const { pair, service, trouble, place, close, startConsole } = await open();
   const { link, stands } = await pair();

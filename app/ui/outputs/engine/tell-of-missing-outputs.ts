@@ -13,7 +13,7 @@ import { outputWindows } from './output-windows.ts';
 
 const KEY = 'corvellan-open-outputs-v1';
 
-/** By output key. `missing`: open when the program was last quit, and not since. */
+/** By output key. `missing`: open when outputs were last used, and not since. */
 type Outputs = { readonly open: readonly string[]; readonly missing: readonly string[] };
 const isOutputs = isRecordOf<Outputs>({ open: isListOf(isText), missing: isListOf(isText) });
 
@@ -46,7 +46,7 @@ export function tellOfMissingOutputs(shell: Shell, { storage }: Services, engine
     tell(
       'missing outputs',
       names.map((name) => ({
-        sentence: `${name} isn’t open. It was when the program was last quit`,
+        sentence: `${name} isn’t open. It was when outputs were last used`,
         tone: 'warn',
         place: { workspace: 'live', panel: 'live-preview' },
       })),

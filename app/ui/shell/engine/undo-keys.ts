@@ -58,13 +58,18 @@ export function listenForUndo(shell: Shell, histories: WorkspaceUndo, page: Wind
   page.addEventListener('pointerup', () => void setTimeout(endGesture), early);
   for (const type of ['click', 'pointercancel']) page.addEventListener(type, () => endGesture(), early);
   let typing: number | undefined;
-  const type = (): void => {
+  const leaveField = (): void => {
+    typing = undefined;
+  };
+  const type = ({ target, inputType }: InputEvent): void => {
+    if (target instanceof HTMLInputElement && inputType === 'insertLineBreak') {
+      // Enter in a line of text does what the line is for.
+      leaveField();
+      return;
+    }
     // The letter is in the record by then, or the field has no room for it.
     setTimeout(histories.beginGesture(typing));
     typing = histories.gesture;
-  };
-  const leaveField = (): void => {
-    typing = undefined;
   };
   page.addEventListener('beforeinput', type, early);
   page.addEventListener('focusout', leaveField, early);

@@ -64,6 +64,28 @@ test('what is typed in one field is one step, and what came meanwhile another', 
   expect(undone).toEqual(['Adve', 'From a phone', 'Advent', 'Sunday Service']);
 });
 
+test('each Enter in a field is a step, also when the next thing is typed there', async () => {
+  const { rename, name } = open();
+  draw(
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        const field = event.currentTarget.querySelector('input');
+        rename(`${name()} / ${field?.value}`);
+        if (field) field.value = '';
+      }}
+    >
+      <input />
+      <button type="button">Elsewhere</button>
+    </form>,
+  );
+  await userEvent.type(page.getByRole('textbox'), 'One{Enter}Two{Enter}');
+  await page.getByRole('button').click();
+  const done = name();
+  await userEvent.keyboard(UNDO);
+  expect([done, name()]).toEqual(['Sunday Service / One / Two', 'Sunday Service / One']);
+});
+
 test.each([
   ['a text field', <input key="" data-testid="focus" />, false],
   [

@@ -46,7 +46,7 @@ type UnderWay = {
 
 /** Whoever turns a page on Program and presses TAKE means the cue that the phone shows, not one that came since. */
 const changesPreview = (command: RemoteCommand): boolean =>
-  scopeOf(command) === 'queues' && !/^(queue\.(lines|blackout|clear)|background)\b/.test(command.type);
+  scopeOf(command) === 'queues' && !/^queue\.(lines|blackout|clear)\b/.test(command.type);
 
 const queueOf = (ticket: string) => ticket.split('.')[0];
 
